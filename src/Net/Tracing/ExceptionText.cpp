@@ -1,0 +1,29 @@
+#include "ExceptionText.h"
+
+#include <Platform/Exceptions.h>
+
+#include <fmt/ranges.h>
+
+#include <algorithm>
+#include <iterator>
+
+namespace TavuNet {
+
+std::string GetInnerExceptionChainText(const std::exception_ptr& exception) {
+    std::vector<std::string> names;
+    for (const auto& link : Platform::Describe(exception)) names.push_back(Platform::ShortTypeName(link.type));
+    return fmt::format("{}", fmt::join(names, "->"));
+}
+
+std::string GetInnerExceptionChainMessage(const std::exception_ptr& exception) {
+    std::vector<std::string> messages;
+    for (const auto& link : Platform::Describe(exception)) messages.push_back(link.message);
+    return fmt::format("{}", fmt::join(messages, " | "));
+}
+
+std::string GetMessage(const std::exception_ptr& exception) {
+    const auto chain = Platform::Describe(exception);
+    return chain.empty() ? std::string() : chain.front().message;
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <source_location>
+#include <string_view>
+
+namespace TavuNet::Invariant {
+
+/// The soft assertion: a false condition becomes a warning in the log and a crash-report message, and the program goes
+/// on. Say in `message` what was expected.
+void Assert(bool condition, std::string_view message = {},
+            std::source_location location = std::source_location::current());
+
+}  // namespace TavuNet::Invariant

@@ -1,0 +1,154 @@
+#include "Exceptions.h"
+
+#include <Async/Task.h>
+
+#include <cxxabi.h>
+#include <dlfcn.h>
+#include <execinfo.h>
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <mutex>
+#include <typeinfo>
+
+#if __has_feature(address_sanitizer)
+extern "C" void __asan_handle_no_return();
+#endif
+
+namespace {
+
+struct Throw {
+    const void* object = nullptr;
+    int depth = 0;
+    std::array<void*, 48> calls;
+};
+
+/// The latest throws. C++ exceptions do not know where they come from, and crash reports live on it.
+struct Throws {
+    std::mutex mutex;
+    std::array<Throw, 64> ring;
+    std::size_t next = 0;
+
+    static Throws& Latest() {
+        static auto* latest = new Throws;  // also there while the program ends
+        return *latest;
+    }
+
+    void Remember(const void* object) {
+        Throw thrown{.object = object};
+        thrown.depth = backtrace(thrown.calls.data(), static_cast<int>(thrown.calls.size()));
+        std::scoped_lock lock(mutex);
+        ring[next++ % ring.size()] = thrown;
+    }
+
+    Throw Find(const void* object) {
+        std::scoped_lock lock(mutex);
+        for (std::size_t back = 1; back <= ring.size(); ++back)
+            if (const Throw& thrown = ring[(next - back) % ring.size()]; thrown.object == object) return thrown;
+        return {};
+    }
+};
+
+std::string Demangled(const char* name) {
+    int status = 0;
+    const std::unique_ptr<char, decltype(&std::free)> text(abi::__cxa_demangle(name, nullptr, nullptr, &status),
+                                                           &std::free);
+    return status == 0 ? text.get() : name;
+}
+
+std::string FileName(const char* path) {
+    const char* slash = path ? std::strrchr(path, '/') : nullptr;
+    return slash ? slash + 1 : path ? path : "";
+}
+
+/// "Net::Client::Send(int)" as "Net.Client.Send(int)", the form that the report's frames are read from.
+std::string Dotted(std::string function) {
+    int depth = 0;
+    std::string dotted;
+    for (std::size_t i = 0; i < function.size(); ++i) {
+        const char c = function[i];
+        if (c == '(' || c == '<') ++depth;
+        if (c == ')' || c == '>') --depth;
+        const bool isSeparator = depth == 0 && function.compare(i, 2, "::") == 0;
+        dotted += isSeparator ? '.' : c;
+        i += isSeparator;
+    }
+    return dotted;
+}
+
+std::string Line(void* call) {
+    Dl_info info{};
+    // A call returns behind itself, which may already be the next function.
+    const auto* address = static_cast<const char*>(call) - 1;
+    if (!dladdr(address, &info)) return "   at unknown.unknown\n";
+    if (info.dli_sname) return "   at " + Dotted(Demangled(info.dli_sname)) + "\n";
+    std::array<char, 32> offset{};
+    std::snprintf(offset.data(), offset.size(), "0x%zx", address - static_cast<const char*>(info.dli_fbase));
+    return "   at " + FileName(info.dli_fname) + "." + offset.data() + "\n";
+}
+
+constexpr int ownCalls = 2;  // Remember and __cxa_throw
+
+void AddTrace(Platform::ExceptionFacts& facts, const Throw& thrown) {
+    for (int i = ownCalls; i < thrown.depth; ++i) facts.stackTrace += Line(thrown.calls[i]);
+    Dl_info info{};
+    if (thrown.depth > ownCalls && dladdr(thrown.calls[ownCalls], &info)) facts.module = FileName(info.dli_fname);
+}
+
+/// `std::throw_with_nested` throws a type of its own around the one that was meant.
+std::string Meant(std::string type) {
+    constexpr std::string_view wrapper = "std::_Nested_exception<";
+    return type.starts_with(wrapper) ? type.substr(wrapper.size(), type.size() - wrapper.size() - 1) : type;
+}
+
+const void* ObjectOf(const std::exception_ptr& exception) {
+    static_assert(sizeof(exception) == sizeof(void*));
+    const void* object = nullptr;
+    std::memcpy(&object, &exception, sizeof object);
+    return object;
+}
+
+}  // namespace
+
+/// Stands before the runtime's function of this name and notes the place of each throw.
+extern "C" void __cxa_throw(void* object, std::type_info* type, void (*destroy)(void*)) {
+    using Function = void (*)(void*, std::type_info*, void (*)(void*));
+    static const auto next = reinterpret_cast<Function>(dlsym(RTLD_NEXT, "__cxa_throw"));
+    if (*type != typeid(Async::OperationCanceled)) Throws::Latest().Remember(object);
+#if __has_feature(address_sanitizer)
+    __asan_handle_no_return();
+#endif
+    next(object, type, destroy);
+    __builtin_unreachable();
+}
+
+namespace Platform {
+
+std::vector<ExceptionFacts> Describe(const std::exception_ptr& exception) {
+    std::vector<ExceptionFacts> chain;
+    for (std::exception_ptr current = exception; current && chain.size() < 32;) {
+        ExceptionFacts& facts = chain.emplace_back();
+        AddTrace(facts, Throws::Latest().Find(ObjectOf(current)));
+        std::exception_ptr inner;
+        try {
+            std::rethrow_exception(current);
+        } catch (const std::exception& error) {
+            facts.type = Meant(Demangled(typeid(error).name()));
+            facts.message = error.what();
+            if (const auto* nested = dynamic_cast<const std::nested_exception*>(&error)) inner = nested->nested_ptr();
+        } catch (...) {
+            facts.type = Demangled(abi::__cxa_current_exception_type()->name());
+        }
+        current = inner;
+    }
+    return chain;
+}
+
+std::string ShortTypeName(const std::string& type) {
+    const std::size_t arguments = type.find('<');
+    const std::size_t separator = type.rfind("::", arguments);
+    return separator == std::string::npos ? type : type.substr(separator + 2);
+}
+
+}  // namespace Platform

@@ -1,0 +1,33 @@
+#include "Folders.h"
+
+#include <QDir>
+#include <QStandardPaths>
+
+#include <filesystem>
+
+namespace Platform {
+
+namespace {
+
+QString Own(const QString& base) {
+    const QString path = base + QStringLiteral("/tavu");
+    const std::filesystem::path folder = QFile::encodeName(path).toStdString();
+    std::error_code failure;
+    std::filesystem::create_directories(folder, failure);
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all, failure);
+    return failure ? QString() : path;
+}
+
+/// Qt has no location for XDG_STATE_HOME.
+QString StateHome() {
+    const QString home = qEnvironmentVariable("XDG_STATE_HOME");
+    return QDir::isAbsolutePath(home) ? home : QDir::homePath() + QStringLiteral("/.local/state");
+}
+
+}  // namespace
+
+QString DataFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)); }
+QString StateFolder() { return Own(StateHome()); }
+QString CacheFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)); }
+
+}  // namespace Platform

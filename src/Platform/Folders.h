@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QString>
+
+namespace Platform {
+
+/// Our folders on this machine, by the XDG rules, made on first use and private to the user. Empty when that fails.
+QString DataFolder();   ///< what the user would miss: libraries, queues, settings
+QString StateFolder();  ///< what describes past runs: logs
+QString CacheFolder();  ///< what may vanish at any time, but outlives a restart
+
+}  // namespace Platform

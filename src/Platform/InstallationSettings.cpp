@@ -1,0 +1,22 @@
+#include "InstallationSettings.h"
+
+#include <QSettings>
+#include <QStandardPaths>
+
+namespace Platform {
+
+InstallationSettings InstallationSettings::Read() {
+    const QString file = QStandardPaths::locate(QStandardPaths::GenericConfigLocation,
+                                                QStringLiteral("tavu/installation.conf"));
+    if (file.isEmpty()) return {};
+    const QSettings settings(file, QSettings::IniFormat);
+    const auto text = [&](const char* key) { return settings.value(QLatin1String(key)).toString().trimmed(); };
+    return {
+        .crashReportEndpoint = text("CrashReports/Endpoint"),
+        .syslogHost = text("Syslog/Host"),
+        .syslogPort = text("Syslog/Port"),
+        .secureDirectHostSuffix = text("Account/SecureDirectHostSuffix"),
+    };
+}
+
+}  // namespace Platform

@@ -1,0 +1,174 @@
+#include <Async/Lock.h>
+#include <Async/Scope.h>
+
+#include <Support/Await.h>
+
+#include <QPointer>
+#include <QStringList>
+
+#include <semaphore>
+
+using namespace Async;
+using namespace std::chrono_literals;
+
+namespace {
+
+Task<int> SquareAsync(int number) {
+    co_return co_await RunInBackground([number] {
+        if (number == 13) throw std::runtime_error("unlucky");
+        return number * number;
+    });
+}
+
+class Page : public QObject, public Object {
+public:
+    static inline int alive = 0;
+    Page() { ++alive; }
+    ~Page() override { --alive; }
+
+    Task<int> LoadAsync(int items) {
+        co_await Delay(1ms);
+        co_return loaded += items;
+    }
+    Task<> RefreshForEverAsync(std::stop_token token) {
+        for (;;) co_await Delay(1ms, token);
+    }
+
+    int loaded = 0;
+    Latest refresh{Token()};
+};
+
+}  // namespace
+
+TEST(Task, ContinuesOnTheThreadThatAwaits) {
+    const auto trip = [](QThread* home) -> Task<bool> {
+        for (int i = 0; i < 1000; ++i) {
+            co_await SquareAsync(2);
+            if (QThread::currentThread() != home) co_return false;
+        }
+        co_return true;
+    };
+    EXPECT_TRUE(Await(trip(QThread::currentThread())));
+}
+
+TEST(Task, CanBeAwaitedByMany) {
+    const auto plusOne = [](Task<int> task) -> Task<int> { co_return co_await task + 1; };
+    const auto shared = SquareAsync(7);
+    const auto first = plusOne(shared), second = plusOne(shared);
+    EXPECT_EQ(Await(first), 50);
+    EXPECT_EQ(Await(second), 50);
+}
+
+TEST(Task, ReportsAFailureThatNobodyAwaited) {
+    std::atomic<int> reports = 0;
+    unobservedFailure = [&](auto) { ++reports; };
+    EXPECT_THROW(Await(SquareAsync(13)), std::runtime_error);
+    EXPECT_EQ(reports, 0);
+    {
+        const auto forgotten = SquareAsync(13);
+        while (!forgotten.IsDone()) QCoreApplication::processEvents();
+    }
+    QThreadPool::globalInstance()->waitForDone();
+    unobservedFailure = {};
+    EXPECT_EQ(reports, 1);
+}
+
+TEST(Object, LivesUntilItsCoroutinesHaveFinished) {
+    auto page = Make<Page>();
+    const auto load = page->LoadAsync(3);
+    page.reset();
+    EXPECT_EQ(Await(load), 3);
+    EXPECT_TRUE(Eventually([] { return Page::alive == 0; }));
+}
+
+TEST(Object, EndsItsWorkWhenTheLastOwnerLetsGo) {
+    auto page = Make<Page>();
+    const auto refresh = page->RefreshForEverAsync(page->refresh.Begin());
+    page.reset();
+    EXPECT_THROW(Await(refresh), OperationCanceled);
+    EXPECT_TRUE(Eventually([] { return Page::alive == 0; }));
+}
+
+TEST(Cancellation, EndsAWaitFromAnotherThread) {
+    std::stop_source stop;
+    const auto wait = Delay(1h, stop.get_token());
+    const auto stopping = RunInBackground([stop]() mutable { return stop.request_stop(); });
+    EXPECT_THROW(Await(wait), OperationCanceled);
+    EXPECT_TRUE(Await(stopping));
+}
+
+TEST(Cancellation, EndsAWaitWhoseSenderIsGone) {
+    auto sender = std::make_unique<QObject>();
+    const auto wait = Emitted(sender.get(), &QObject::objectNameChanged);
+    sender.reset();
+    EXPECT_THROW(Await(wait), OperationCanceled);
+}
+
+TEST(Cancellation, DropsAnAnswerThatWasGivenUp) {
+    std::binary_semaphore answer(0);
+    QStringList shown;
+    const auto search = [](QStringList* shown, QString text, std::binary_semaphore* answer, std::stop_token) -> Task<> {
+        *shown << co_await RunInBackground([text, answer] {
+            answer->acquire();
+            return text;
+        });
+    };
+    Latest latest({});
+    const auto old = search(&shown, "old", &answer, latest.Begin());
+    answer.release();
+    QThreadPool::globalInstance()->waitForDone();  // the old answer is on its way to this thread
+    answer.release();
+    Await(search(&shown, "new", &answer, latest.Begin()));
+    EXPECT_THROW(Await(old), OperationCanceled);
+    EXPECT_EQ(shown, QStringList("new"));
+}
+
+TEST(Cancellation, LeavesTheCleanUpUndisturbed) {
+    const auto play = [](QStringList* log, std::stop_token token) -> Task<> {
+        const auto playing = Delay(1h, token);
+        co_await playing.Ended();
+        co_await Delay(1ms);
+        *log << "last position sent";
+        co_await Delay(1ms);
+        *log << "session closed";
+        co_await playing;
+    };
+    Latest player({});
+    QStringList log;
+    const auto playing = play(&log, player.Begin());
+    player.End();
+    EXPECT_THROW(Await(playing), OperationCanceled);
+    EXPECT_EQ(log, QStringList({"last position sent", "session closed"}));
+}
+
+TEST(Emitted, ContinuesAfterTheSignalSoThatItsSenderCanGo) {
+    auto* sender = new QObject;
+    const QPointer alive(sender);
+    const auto use = [](QObject* raw) -> Task<> {
+        const std::unique_ptr<QObject> sender(raw);
+        co_await Emitted(sender.get(), &QObject::objectNameChanged);
+    };
+    const auto using_ = use(sender);
+    sender->setObjectName("ready");
+    EXPECT_TRUE(alive);
+    Await(using_);
+    EXPECT_FALSE(alive);
+}
+
+TEST(Lock, LetsOneAtATimeThroughInOrder) {
+    Lock lock;
+    QString order;
+    std::stop_source impatient;
+    const auto pass = [](Lock* lock, QString* order, QChar name, std::stop_token token) -> Task<> {
+        const auto turn = co_await lock->Obtain(token);
+        *order += name;
+        co_await Delay(1ms);
+        *order += name;
+    };
+    const auto first = pass(&lock, &order, 'a', {}), second = pass(&lock, &order, 'b', impatient.get_token()),
+               third = pass(&lock, &order, 'c', {});
+    impatient.request_stop();
+    EXPECT_THROW(Await(second), OperationCanceled);
+    Await(first), Await(third);
+    EXPECT_EQ(order, "aacc");
+}
