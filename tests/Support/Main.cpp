@@ -1,29 +1,3 @@
-#include <Async/Home.h>
+#include "RunTests.h"
 
-#include <gtest/gtest.h>
-
-#include <QTemporaryDir>
-
-#include <cstdio>
-
-namespace {
-
-/// Tests write into folders of their own, never into those of the developer.
-void UseOwnFolders(const QTemporaryDir& home) {
-    for (const char* folder : {"XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"})
-        qputenv(folder, QFile::encodeName(home.filePath(QLatin1String(folder))));
-}
-
-}  // namespace
-
-int main(int argc, char** argv) {
-    const QTemporaryDir home;
-    UseOwnFolders(home);
-    QCoreApplication application(argc, argv);
-    Async::Home::Declare();
-    testing::InitGoogleTest(&argc, argv);
-    const int failed = RUN_ALL_TESTS();
-    const auto hanging = Async::Home::Leave(std::chrono::seconds(1));
-    for (const auto& coroutine : hanging) std::fprintf(stderr, "%s still waits\n", coroutine.c_str());
-    return failed || !hanging.empty();
-}
+int main(int argc, char** argv) { return RunTests<QCoreApplication>(argc, argv); }

@@ -1,0 +1,25 @@
+#include "UserInterface.h"
+
+#include "Controls/ArtProvider.h"
+
+#include <QFont>
+#include <QGuiApplication>
+#include <QQuickWindow>
+
+#include <stdexcept>
+
+namespace Tavu {
+
+UserInterface::UserInterface() {
+    QFont font;
+    font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
+    QGuiApplication::setFont(font);
+
+    engine_.addImportPath(":/qt/qml");
+    engine_.addImageProvider("art", new ArtProvider);  // belongs to the engine
+    engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
+    if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
+    window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,52 @@
+#include "Process.h"
+
+#include <QCoreApplication>
+#include <QFile>
+#include <QSocketNotifier>
+
+#include <csignal>
+#include <ctime>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace Platform {
+
+std::chrono::milliseconds TimeSinceStart() {
+    QFile file(QStringLiteral("/proc/self/stat"));
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    const QByteArray stat = file.readAll();
+    // The name in brackets may hold blanks; the start is the twentieth field behind it, in ticks since the boot.
+    const QByteArrayList fields = stat.mid(stat.lastIndexOf(')') + 2).split(' ');
+    const std::chrono::milliseconds started(fields.value(19).toLongLong() * 1000 / sysconf(_SC_CLK_TCK));
+    timespec now{};
+    clock_gettime(CLOCK_BOOTTIME, &now);
+    return std::chrono::seconds(now.tv_sec) + std::chrono::milliseconds(now.tv_nsec / 1'000'000) - started;
+}
+
+namespace {
+
+int wishes[2];  // a pipe: little else may be done in a signal handler
+
+void PassOn(int) {
+    const int error = errno;
+    [[maybe_unused]] const auto written = write(wishes[1], "", 1);
+    errno = error;
+}
+
+}  // namespace
+
+void QuitOnTerminationSignals() {
+    if (pipe2(wishes, O_CLOEXEC | O_NONBLOCK) != 0) return;
+    auto* notifier = new QSocketNotifier(wishes[0], QSocketNotifier::Read, QCoreApplication::instance());
+    QObject::connect(notifier, &QSocketNotifier::activated, [notifier] {
+        notifier->setEnabled(false);
+        QCoreApplication::quit();
+    });
+    struct sigaction action{};
+    action.sa_handler = PassOn;
+    action.sa_flags = SA_RESTART | SA_RESETHAND;  // who asks twice does not want to wait
+    for (const int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+}
+
+}  // namespace Platform

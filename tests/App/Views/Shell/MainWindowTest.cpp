@@ -1,0 +1,41 @@
+#include <App/UserInterface.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QGuiApplication>
+#include <QTimer>
+
+class MainWindow : public testing::Test {
+protected:
+    void SetUp() override { ASSERT_TRUE(QTest::qWaitForWindowExposed(&window)); }
+
+    Tavu::UserInterface userInterface;
+    QQuickWindow& window = userInterface.Window();
+};
+
+TEST_F(MainWindow, ShowsItsNameOverArt) {
+    EXPECT_EQ(window.title(), "Tavu");
+    QImage picture;
+    // The art is read in the background and fades in.
+    EXPECT_TRUE(Eventually([&] {
+        picture = TakePicture(window, "window");
+        return picture.pixelColor(700, 200).blue() > 60;
+    }));
+    EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp of the sign";
+}
+
+TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
+    const auto ringed = [&] { return window.grabWindow().pixelColor(1283, 2).lightness() > 240; };
+    QTest::keyClick(&window, Qt::Key_Tab);
+    EXPECT_TRUE(Eventually(ringed)) << "around the first button of the title bar";
+    TakePicture(window, "window-keyboard");
+    QTest::mouseClick(&window, Qt::LeftButton, {}, {700, 700});
+    EXPECT_FALSE(ringed());
+}
+
+TEST_F(MainWindow, EndsTheApplicationWhenClosed) {
+    QTimer::singleShot(0, [&] { Click(*FindByText(window.contentItem(), "Close")); });
+    QTimer::singleShot(5000, [] { QGuiApplication::exit(1); });
+    EXPECT_EQ(QGuiApplication::exec(), 0);
+    EXPECT_FALSE(window.isVisible());
+}

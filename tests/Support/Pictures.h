@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QDir>
+#include <QQuickItem>
+#include <QQuickWindow>
+#include <QTest>
+
+/// Leaves a picture of the window in build/pictures/, for people to look at.
+inline QImage TakePicture(QQuickWindow& window, const QString& name) {
+    const QImage picture = window.grabWindow();
+    QDir().mkpath(PICTURES);
+    picture.save(QStringLiteral(PICTURES "/%1.png").arg(name));
+    return picture;
+}
+
+/// The visible item whose text or accessible name is `text`; null when there is none.
+inline QQuickItem* FindByText(QQuickItem* root, const QString& text) {
+    if (!root->isVisible()) return nullptr;
+    if (root->property("text").toString() == text) return root;
+    for (QQuickItem* child : root->childItems())
+        if (auto* found = FindByText(child, text)) return found;
+    return nullptr;
+}
+
+inline void Click(QQuickItem& item) {
+    QTest::mouseClick(item.window(), Qt::LeftButton, {}, item.mapToScene(item.boundingRect().center()).toPoint());
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <Async/Home.h>
+
+#include <gtest/gtest.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include <cstdio>
+
+/// The `main` of a test program, around an application object of its kind.
+template <class Application>
+int RunTests(int argc, char** argv) {
+    // Tests write into folders of their own, never into those of the developer.
+    const QTemporaryDir home;
+    for (const char* folder : {"XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"})
+        qputenv(folder, QFile::encodeName(home.filePath(folder)));
+
+    Application application(argc, argv);
+    Async::Home::Declare();
+    testing::InitGoogleTest(&argc, argv);
+    const int failed = RUN_ALL_TESTS();
+    const auto hanging = Async::Home::Leave(std::chrono::seconds(1));
+    for (const auto& coroutine : hanging) std::fprintf(stderr, "%s still waits\n", coroutine.c_str());
+    return failed || !hanging.empty();
+}
