@@ -11,7 +11,10 @@ std::atomic<NetworkInformation*> current = nullptr;
 }  // namespace
 
 NetworkInformation::NetworkInformation() { current = this; }
-NetworkInformation::~NetworkInformation() { current = nullptr; }
+NetworkInformation::~NetworkInformation() {
+    NetworkInformation* self = this;
+    current.compare_exchange_strong(self, nullptr);  // a successor may be there already
+}
 
 NetworkInformation* NetworkInformation::Current() { return current; }
 

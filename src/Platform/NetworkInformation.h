@@ -10,13 +10,29 @@ namespace Platform {
 /// How far the present connection reaches.
 enum class ConnectivityLevel { None, LocalAccess, ConstrainedInternetAccess, InternetAccess };
 
-/// The connection that leads to the internet.
+/// The kinds of line that IANA numbers, as far as they matter here.
+namespace InterfaceType {
+inline constexpr int Other = 1;
+inline constexpr int Ethernet = 6;
+inline constexpr int WiFi = 71;
+inline constexpr int Cellular = 243;
+inline constexpr int CellularCdma = 244;
+}  // namespace InterfaceType
+
+/// The connection that leads to the internet, or at least to the local network.
 struct ConnectionProfile {
-    int interfaceType = 0;  ///< IANA's number: 6 Ethernet, 71 Wi-Fi, 243 and 244 cellular, others as they come
+    int interfaceType = InterfaceType::Other;  ///< a VPN or bridge counts as the line beneath it
     ConnectivityLevel connectivity = ConnectivityLevel::None;
-    std::optional<int> signalBars;  ///< 0 to 5, where there is a signal
-    std::optional<QString> serviceProviderId;
+    bool isMetered = false;
+    std::optional<int> signalBars;             ///< 0 to 5, on Wi-Fi
+    std::optional<QString> serviceProviderId;  ///< country and network code, "26201", on cellular lines
     std::optional<qint64> inboundBitsPerSecond;
+};
+
+/// What is known of the network at one moment.
+struct NetworkState {
+    std::optional<ConnectionProfile> internetConnection;  ///< none when offline
+    QStringList hostNames;                                ///< every name and address of this machine
 };
 
 /// What is known of the network now, kept up to date in the background. Lives on the main thread; any thread may ask.
@@ -35,6 +51,7 @@ public:
     virtual QStringList HostNames() const = 0;
 
 signals:
+    /// Another line, another reach or other addresses; not for a mere change of signal or speed.
     void networkStatusChanged();
 };
 

@@ -1,0 +1,135 @@
+#include "DesktopNetwork.h"
+
+#include <Async/Cancellation.h>
+
+#include <QDBusArgument>
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QDBusPendingCallWatcher>
+#include <QScopedValueRollback>
+
+namespace Platform {
+
+namespace {
+
+const QString networkManager = QStringLiteral("org.freedesktop.NetworkManager");
+
+/// Every object of the service with its interfaces and their properties.
+using ManagedObjects = QMap<QDBusObjectPath, QMap<QString, QVariantMap>>;
+
+ConnectivityLevel ConnectivityOf(uint connectivity) {
+    if (connectivity == 2) return ConnectivityLevel::ConstrainedInternetAccess;  // a portal wants to be answered first
+    const bool isLimited = connectivity == 1 || connectivity == 3;
+    return isLimited ? ConnectivityLevel::LocalAccess : ConnectivityLevel::InternetAccess;  // also where nobody checks
+}
+
+/// None without a connection that NetworkManager made itself.
+std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int typeBeneath) {
+    const auto read = [&](const QDBusObjectPath& object, const char* interface) {
+        return objects.value(object).value(networkManager + QLatin1String(interface));
+    };
+    const QVariantMap manager = read(QDBusObjectPath("/org/freedesktop/NetworkManager"), "");
+    const auto connection = manager.value("PrimaryConnection").value<QDBusObjectPath>();
+    const auto devices = qdbus_cast<QList<QDBusObjectPath>>(read(connection, ".Connection.Active").value("Devices"));
+    if (devices.isEmpty()) return {};
+
+    const QDBusObjectPath& device = devices.first();
+    const uint deviceType = read(device, ".Device").value("DeviceType").toUInt();
+    const QHash<uint, int> hardware{
+        {1, InterfaceType::Ethernet}, {2, InterfaceType::WiFi}, {8, InterfaceType::Cellular}};
+    const QVariantMap wireless = read(device, ".Device.Wireless");
+    const auto accessPoint = wireless.value("ActiveAccessPoint").value<QDBusObjectPath>();
+    const QVariant strength = read(accessPoint, ".AccessPoint").value("Strength");
+    const QString operatorCode = read(device, ".Device.Modem").value("OperatorCode").toString();
+    const qint64 bitsPerSecond = wireless.value("Bitrate").toLongLong() * 1'000 +
+                                 read(device, ".Device.Wired").value("Speed").toLongLong() * 1'000'000;
+    const uint metered = manager.value("Metered").toUInt();
+
+    ConnectionProfile profile{
+        .interfaceType = hardware.value(deviceType, typeBeneath),
+        .connectivity = ConnectivityOf(manager.value("Connectivity").toUInt()),
+        .isMetered = metered == 1 || metered == 3,  // it is, or looks so
+    };
+    if (strength.isValid()) profile.signalBars = qRound(strength.toInt() / 20.0);
+    if (!operatorCode.isEmpty()) profile.serviceProviderId = operatorCode;
+    if (bitsPerSecond > 0) profile.inboundBitsPerSecond = bitsPerSecond;
+    return profile;
+}
+
+/// What makes it another network.
+auto Identity(const NetworkState& state) {
+    const ConnectionProfile profile = state.internetConnection.value_or(ConnectionProfile());
+    return std::tuple(state.internetConnection.has_value(), profile.interfaceType, profile.connectivity,
+                      profile.isMetered, profile.serviceProviderId, state.hostNames);
+}
+
+}  // namespace
+
+DesktopNetwork::DesktopNetwork(std::function<NetworkState()> readKernel)
+    : readKernel_(std::move(readKernel)), state_(readKernel_()) {
+    FollowKernelNetwork(this, [this] { Refresh(); });
+    const auto follow = [this] {
+        if (!Token().stop_requested()) static_cast<void>(FollowNetworkManagerAsync(Token()));
+    };
+    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines come after the constructor
+}
+
+std::optional<ConnectionProfile> DesktopNetwork::InternetConnectionProfile() const {
+    std::scoped_lock lock(mutex_);
+    return state_.internetConnection;
+}
+
+QStringList DesktopNetwork::HostNames() const {
+    std::scoped_lock lock(mutex_);
+    return state_.hostNames;
+}
+
+Async::Task<> DesktopNetwork::FollowNetworkManagerAsync(std::stop_token) {
+    bus_ = co_await Async::RunInBackground([] { return QDBusConnection::systemBus(); });  // waits for the bus
+    const auto refreshAt = [this](const char* interface, const char* signal, const QString& firstArgument) {
+        // Without the sender's name, since Qt would wait for the bus to find him.
+        bus_.connect({}, {}, interface, signal, {firstArgument}, {}, this, SLOT(Refresh()));
+    };
+    for (const char* changed : {"", ".Device.Wireless", ".AccessPoint"})
+        refreshAt("org.freedesktop.DBus.Properties", "PropertiesChanged", networkManager + changed);
+    refreshAt("org.freedesktop.DBus", "NameOwnerChanged", networkManager);
+    Refresh();
+}
+
+/// Reads once more when something changes meanwhile, so a burst of changes costs two readings.
+void DesktopNetwork::Refresh() {
+    isStale_ = true;
+    if (!isReading_ && !Token().stop_requested()) static_cast<void>(ReadAsync(Token()));
+}
+
+Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
+    const QScopedValueRollback reading(isReading_, true);
+    while (std::exchange(isStale_, false)) {
+        NetworkState now = co_await Async::RunInBackground(readKernel_);
+        const int typeBeneath = now.internetConnection ? now.internetConnection->interfaceType : InterfaceType::Other;
+        if (const auto managed = co_await AskNetworkManagerAsync(typeBeneath, token)) now.internetConnection = managed;
+        Keep(std::move(now));
+    }
+}
+
+Async::Task<std::optional<ConnectionProfile>> DesktopNetwork::AskNetworkManagerAsync(int typeBeneath,
+                                                                                     std::stop_token token) {
+    if (!bus_.isConnected()) co_return std::nullopt;
+    QDBusMessage question = QDBusMessage::createMethodCall(networkManager, "/org/freedesktop",
+                                                           "org.freedesktop.DBus.ObjectManager", "GetManagedObjects");
+    question.setAutoStartService(false);
+    QDBusPendingCallWatcher answer(bus_.asyncCall(question, 5000));
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    co_return ReadProfile(qdbus_cast<ManagedObjects>(answer.reply().arguments().value(0)), typeBeneath);
+}
+
+void DesktopNetwork::Keep(NetworkState now) {
+    const bool isOther = Identity(now) != Identity(state_);
+    {
+        std::scoped_lock lock(mutex_);
+        state_ = std::move(now);
+    }
+    if (isOther) emit networkStatusChanged();
+}
+
+}  // namespace Platform

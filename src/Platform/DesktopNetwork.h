@@ -1,0 +1,39 @@
+#pragma once
+
+#include "KernelNetwork.h"
+
+#include <Async/Task.h>
+
+#include <QDBusConnection>
+
+#include <mutex>
+
+namespace Platform {
+
+/// Follows NetworkManager. Where that is missing, or leaves the line to others (on Debian often the wired one), the
+/// kernel says what it sees. Made with `Async::Make` on the main thread; there are answers from the start.
+class DesktopNetwork : public NetworkInformation, public Async::Object {
+    Q_OBJECT
+public:
+    explicit DesktopNetwork(std::function<NetworkState()> readKernel = ReadKernelNetwork);
+
+    std::optional<ConnectionProfile> InternetConnectionProfile() const override;
+    QStringList HostNames() const override;
+
+private:
+    Async::Task<> FollowNetworkManagerAsync(std::stop_token token);
+    Async::Task<> ReadAsync(std::stop_token token);
+    Async::Task<std::optional<ConnectionProfile>> AskNetworkManagerAsync(int typeBeneath, std::stop_token token);
+    void Keep(NetworkState now);
+    Q_SLOT void Refresh();
+
+    const std::function<NetworkState()> readKernel_;
+    QDBusConnection bus_{QString()};
+    bool isReading_ = false;
+    bool isStale_ = false;
+
+    mutable std::mutex mutex_;
+    NetworkState state_;  ///< guarded by the mutex; written on the main thread alone
+};
+
+}  // namespace Platform

@@ -1,0 +1,107 @@
+#include "KernelNetwork.h"
+
+#include <QFile>
+#include <QHostInfo>
+#include <QNetworkInterface>
+#include <QSocketNotifier>
+
+#include <linux/netlink.h>
+#include <linux/rtnetlink.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <array>
+#include <tuple>
+
+namespace Platform {
+
+namespace {
+
+QList<QStringList> Rows(const QString& path) {
+    QFile file(path);
+    QList<QStringList> rows;
+    if (!file.open(QIODevice::ReadOnly)) return rows;
+    for (const QByteArray& row : file.readAll().split('\n')) rows << QString::fromLatin1(row.simplified()).split(' ');
+    return rows;
+}
+
+/// The metric of each interface that has a default route; the lowest is taken.
+QHash<QString, uint> DefaultRoutes() {
+    QHash<QString, uint> metrics;
+    const auto add = [&](const QString& interface, uint metric) {
+        metrics[interface] = std::min(metric, metrics.value(interface, metric));
+    };
+    for (const QStringList& row : Rows("/proc/net/route"))  // interface, destination, …, metric, mask, …
+        if (row.size() > 7 && row[1] == "00000000" && row[7] == "00000000") add(row[0], row[6].toUInt());
+    for (const QStringList& row : Rows("/proc/net/ipv6_route"))  // destination, its length, …, metric, …, interface
+        if (row.size() > 9 && row[0] == QString(32, '0') && row[1] == "00") add(row[9], row[5].toUInt(nullptr, 16));
+    return metrics;
+}
+
+int TypeOf(const QNetworkInterface& interface) {
+    QFile file(QStringLiteral("/sys/class/net/%1/uevent").arg(interface.name()));
+    const QByteArray facts = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    if (facts.contains("DEVTYPE=wlan")) return InterfaceType::WiFi;
+    if (facts.contains("DEVTYPE=wwan")) return InterfaceType::Cellular;
+    return interface.type() == QNetworkInterface::Ethernet ? InterfaceType::Ethernet : InterfaceType::Other;
+}
+
+/// Not for one that has no more than the address it gave itself.
+bool IsInUse(const QNetworkInterface& interface) {
+    const auto flags = interface.flags();
+    const auto addresses = interface.addressEntries();
+    return flags.testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) &&
+           !flags.testFlag(QNetworkInterface::IsLoopBack) &&
+           std::any_of(addresses.begin(), addresses.end(), [](const auto& entry) { return !entry.ip().isLinkLocal(); });
+}
+
+}  // namespace
+
+NetworkState ReadKernelNetwork() {
+    NetworkState state;
+    state.hostNames << QHostInfo::localHostName();
+    if (const QString domain = QHostInfo::localDomainName(); !domain.isEmpty())
+        state.hostNames << state.hostNames.first() + '.' + domain;
+
+    const auto routes = DefaultRoutes();
+    // What leads to the internet comes first, then real interfaces before the tunnels that run over them.
+    std::optional<std::tuple<bool, bool, uint>> best;
+    for (const QNetworkInterface& interface : QNetworkInterface::allInterfaces()) {
+        for (const QNetworkAddressEntry& entry : interface.addressEntries()) {
+            QHostAddress address = entry.ip();
+            address.setScopeId({});
+            state.hostNames << address.toString();
+        }
+        if (!IsInUse(interface)) continue;
+        const int type = TypeOf(interface);
+        const bool hasRoute = routes.contains(interface.name());
+        const std::tuple rank(!hasRoute, type == InterfaceType::Other, routes.value(interface.name()));
+        if (best && *best <= rank) continue;
+        best = rank;
+        state.internetConnection = ConnectionProfile{
+            .interfaceType = type,
+            .connectivity = hasRoute ? ConnectivityLevel::InternetAccess : ConnectivityLevel::LocalAccess,
+        };
+    }
+    return state;
+}
+
+void FollowKernelNetwork(QObject* receiver, std::function<void()> changed) {
+    const int socket = ::socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC | SOCK_NONBLOCK, NETLINK_ROUTE);
+    if (socket < 0) return;
+    auto* notifier = new QSocketNotifier(socket, QSocketNotifier::Read, receiver);
+    QObject::connect(notifier, &QObject::destroyed, [socket] { ::close(socket); });
+    QObject::connect(notifier, &QSocketNotifier::activated, receiver, [socket, changed = std::move(changed)] {
+        std::array<char, 8192> message;  // only that something changed matters, not what
+        while (::recv(socket, message.data(), message.size(), 0) > 0) {
+        }
+        changed();
+    });
+    sockaddr_nl address{};
+    address.nl_family = AF_NETLINK;
+    address.nl_groups = RTMGRP_LINK | RTMGRP_IPV4_IFADDR | RTMGRP_IPV6_IFADDR | RTMGRP_IPV4_ROUTE | RTMGRP_IPV6_ROUTE;
+    ::bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
+}
+
+}  // namespace Platform

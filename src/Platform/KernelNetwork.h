@@ -1,0 +1,16 @@
+#pragma once
+
+#include "NetworkInformation.h"
+
+#include <functional>
+
+namespace Platform {
+
+/// The network as the kernel sees it, without any service: whoever has a default route is taken to reach the internet.
+/// Can stall for a moment while a line goes up or down.
+NetworkState ReadKernelNetwork();
+
+/// Calls `changed` on the thread of `receiver` after each change of a line, an address or a route.
+void FollowKernelNetwork(QObject* receiver, std::function<void()> changed);
+
+}  // namespace Platform

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <Platform/NetworkInformation.h>
+
+/// The network that a test decides on.
+struct FakeNetwork : Platform::NetworkInformation {
+    explicit FakeNetwork(Platform::NetworkState state = {}) : state(std::move(state)) {}
+
+    std::optional<Platform::ConnectionProfile> InternetConnectionProfile() const override {
+        return state.internetConnection;
+    }
+    QStringList HostNames() const override { return state.hostNames; }
+
+    Platform::NetworkState state;
+};
