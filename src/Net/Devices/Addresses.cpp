@@ -1,0 +1,86 @@
+#include "Addresses.h"
+
+#include <Net/Tracing/Invariant.h>
+#include <Platform/NetworkInformation.h>
+
+#include <QHostAddress>
+#include <QRegularExpression>
+
+#include <atomic>
+
+namespace TavuNet {
+
+namespace {
+
+QString secureDirectHostSuffix;
+std::atomic<int> selfServerPort = -1;
+
+bool IsIpv6(const QString& host) { return QHostAddress(host).protocol() == QAbstractSocket::IPv6Protocol; }
+
+/// The host that answers: a secure direct host is the address in its name.
+QString FallbackHost(const QUrl& uri) {
+    return IsSecureTavuDirectHost(uri) ? ConvertTavuDirectHostToFallbackHost(uri) : uri.host();
+}
+
+/// How long scheme and authority of an address are; 0 for a relative one.
+qsizetype AuthorityEnd(const QString& address) {
+    static const QRegularExpression authority("^[A-Za-z][A-Za-z0-9+.-]*://[^/?#]*");
+    return authority.match(address).capturedLength();
+}
+
+}  // namespace
+
+void SetSecureDirectHostSuffix(const QString& suffix) { secureDirectHostSuffix = suffix.toLower(); }
+void SetSelfServerPort(std::optional<quint16> port) { selfServerPort = port ? *port : -1; }
+
+bool IsHttpsScheme(const QUrl& uri) { return uri.scheme() == "https"; }
+bool IsHttpScheme(const QUrl& uri) { return uri.scheme() == "http"; }
+
+bool IsSecureTavuDirectHost(const QUrl& uri) {
+    return !secureDirectHostSuffix.isEmpty() && IsHttpsScheme(uri) && uri.host().endsWith(secureDirectHostSuffix);
+}
+
+QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri) {
+    Invariant::Assert(IsSecureTavuDirectHost(uri), "a secure direct host");
+    return uri.host().section('.', 0, 0).replace('-', '.');
+}
+
+bool IsLocalhost(const QUrl& uri) { return IsLocalhost(FallbackHost(uri)); }
+
+bool IsLocalhost(const QString& host) {
+    if (host.isEmpty()) return false;
+    if (host == "127.0.0.1" || host.compare("localhost", Qt::CaseInsensitive) == 0) return true;
+    const auto* network = Platform::NetworkInformation::Current();
+    return network && network->HostNames().contains(host, Qt::CaseInsensitive);
+}
+
+bool IsSelfServer(const QUrl& uri) { return uri.port() != -1 && uri.port() == selfServerPort && IsLocalhost(uri); }
+
+bool IsPrivateNetworkHost(const QUrl& uri) { return IsPrivateNetworkHost(FallbackHost(uri)); }
+
+bool IsPrivateNetworkHost(const QString& host) {
+    if (host.count('.') != 3) return false;  // QHostAddress also takes shorter forms
+    const QHostAddress address(host);
+    const auto isIn = [&](const char* network, int bits) { return address.isInSubnet(QHostAddress(network), bits); };
+    return isIn("10.0.0.0", 8) || isIn("172.16.0.0", 12) || isIn("192.168.0.0", 16);
+}
+
+bool IsApipa(const QString& host) { return QHostAddress(host).isInSubnet(QHostAddress("169.254.0.0"), 16); }
+
+bool IsCompatible(const QString& host, const QString& otherHost) { return IsIpv6(host) == IsIpv6(otherHost); }
+
+bool IsValidPort(int port) { return port >= 0 && port <= 65535; }
+bool IsHttp11OrGreater(const QVersionNumber& version) { return version >= QVersionNumber(1, 1); }
+
+QString SafeToString(const QUrl& uri) { return QString::fromLatin1(uri.toEncoded()); }
+QString SafeAbsolutePathAndQuery(const QString& address) { return address.mid(AuthorityEnd(address)); }
+QString SafeAbsolutePath(const QString& address) { return SafeAbsolutePathAndQuery(address).section('?', 0, 0); }
+
+QString ToRelativeUri(const QString& address) {
+    const qsizetype path = AuthorityEnd(address);
+    if (path == 0) return address;
+    const QString relative = address.mid(path).section('#', 0, 0);
+    return relative.startsWith('/') ? relative : '/' + relative;
+}
+
+}  // namespace TavuNet

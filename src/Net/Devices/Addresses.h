@@ -1,0 +1,50 @@
+#pragma once
+
+#include <QUrl>
+#include <QVersionNumber>
+
+#include <optional>
+
+/// What an address tells about where it leads, and how it is written. Any thread.
+namespace TavuNet {
+
+/// The account service gives each server a name with a certificate, which begins with the server's IPv4 address:
+/// "192-168-1-20.<more>" and this suffix, leading dot included. Said once, at the start, from the installation's
+/// settings; without it no address is such a name.
+void SetSecureDirectHostSuffix(const QString& suffix);
+
+/// Where this application's own media server listens; nowhere unless said.
+void SetSelfServerPort(std::optional<quint16> port);
+
+bool IsHttpsScheme(const QUrl& uri);
+bool IsHttpScheme(const QUrl& uri);
+bool IsSecureTavuDirectHost(const QUrl& uri);
+/// The address that the name of a secure direct host begins with: "192.168.1.20".
+QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri);
+
+/// This machine, by whichever of its names and addresses.
+bool IsLocalhost(const QUrl& uri);
+bool IsLocalhost(const QString& host);
+/// This application's own media server.
+bool IsSelfServer(const QUrl& uri);
+
+/// In one of the IPv4 ranges for private networks; loopback and link-local addresses are not.
+bool IsPrivateNetworkHost(const QUrl& uri);
+bool IsPrivateNetworkHost(const QString& host);
+/// An IPv4 address that a machine gave itself because nobody else did.
+bool IsApipa(const QString& host);
+/// Whether one host can talk to the other: names and IPv4 addresses can among themselves, IPv6 addresses likewise.
+bool IsCompatible(const QString& host, const QString& otherHost);
+
+bool IsValidPort(int port);
+bool IsHttp11OrGreater(const QVersionNumber& version);
+
+/// For log lines and for joining addresses: with the escapes that it was given.
+QString SafeToString(const QUrl& uri);
+// These cut texts, since QUrl would write parts of them anew, and twice-escaped paths must reach a server unchanged.
+QString SafeAbsolutePathAndQuery(const QString& address);
+QString SafeAbsolutePath(const QString& address);
+/// Path and query of an absolute address; any other text as it is.
+QString ToRelativeUri(const QString& address);
+
+}  // namespace TavuNet

@@ -1,0 +1,103 @@
+#include "ConnectionRules.h"
+
+#include "Addresses.h"
+#include "NetworkBehavior.h"
+
+#include <Net/Tracing/Invariant.h>
+
+#include <QHostAddress>
+
+#include <algorithm>
+#include <stdexcept>
+
+namespace TavuNet {
+
+namespace {
+
+bool IsLoopback(const QString& host) { return host == "localhost" || QHostAddress(host).isLoopback(); }
+
+bool WasTypedInByHand(const TavuDevice& device) {
+    const auto connections = device.Connections();
+    return !connections.isEmpty() && std::all_of(connections.begin(), connections.end(), [](const auto& connection) {
+        return connection->origin == ConnectionOrigin::Manual;
+    });
+}
+
+}  // namespace
+
+bool IsSecure(const TavuConnection& connection) {
+    const QUrl& address = connection.address;
+    return IsHttpsScheme(address) || IsSelfServer(address) || IsLoopback(address.host());
+}
+
+bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other) {
+    return connection.address.host() == other.address.host();
+}
+
+bool IsOwnedOrInHome(ConnectionOwnership ownership) {
+    return ownership == ConnectionOwnership::Owned || ownership == ConnectionOwnership::Home;
+}
+
+bool IsAvailableOrUntested(ConnectionState state) {
+    return state == ConnectionState::Available || state == ConnectionState::Untested;
+}
+
+bool AreUnknown(ConnectionCapabilities capabilities) {
+    return capabilities == ConnectionCapability::Unknown || capabilities == ConnectionCapability::LegacyUnknown;
+}
+
+bool IsSupported(ConnectionCapabilities capabilities, ConnectionCapabilities asked) {
+    return !AreUnknown(capabilities) && (capabilities & asked) == asked;
+}
+
+bool IsSupported(const TavuConnection& connection, ConnectionCapabilities asked) {
+    return IsSupported(connection.Capabilities(), asked);
+}
+
+bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked) {
+    return IsSupported(device.capabilities, asked);
+}
+
+bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
+    switch (mediaType) {
+        case MediaType::Video:
+            return IsSupported(connection, ConnectionCapability::VideoTranscoder);
+        case MediaType::Music:
+            return IsSupported(connection, ConnectionCapability::AudioTranscoder);
+        case MediaType::Photo:
+            return IsSupported(connection, ConnectionCapability::PhotoTranscoder);
+        default:
+            throw std::out_of_range("mediaType");
+    }
+}
+
+bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
+    Invariant::Assert(setting != AutoDowngradeToInsecureConnection::Invalid, "the user's choice is known");
+    if (dynamic_cast<const TavuPlayer*>(&device)) return true;
+    const auto* server = dynamic_cast<const TavuServer*>(&device);
+    const bool isHttpsRequired = server && server->isHttpsRequired;
+    switch (setting) {
+        case AutoDowngradeToInsecureConnection::Never:
+            return WasTypedInByHand(device);
+        case AutoDowngradeToInsecureConnection::OnSameNetwork:
+            return device.isOnOurNetwork && !isHttpsRequired;
+        case AutoDowngradeToInsecureConnection::Always:
+            return !isHttpsRequired;
+        default:
+            return false;
+    }
+}
+
+bool PrefersLocalConnections(const TavuDevice& device) {
+    return device.isOnOurNetwork && GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
+}
+
+bool CanBePrimaryServer(const TavuServerManager& manager, const TavuServer& server, QString& reason) {
+    reason = manager.CanUseServer(server)
+                 ? QString()
+                 : QStringLiteral("Version %1 is required").arg(TavuServerManager::MinimumServerVersion.toString());
+    const auto active = server.ActiveConnection();
+    return active && active->State() == ConnectionState::Available;
+}
+
+}  // namespace TavuNet

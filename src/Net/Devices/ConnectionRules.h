@@ -1,0 +1,41 @@
+#pragma once
+
+#include "TavuServerManager.h"
+
+#include <Net/Model/MediaType.h>
+
+/// What may be done with a connection or device, and over which. Main thread only, like the connections.
+namespace TavuNet {
+
+/// May servers be reached over plain http? The user's choice.
+enum class AutoDowngradeToInsecureConnection { Invalid = 0, Never = 1, OnSameNetwork = 2, Always = 3 };
+
+/// What the user chose; set at the start and when he changes his mind.
+inline AutoDowngradeToInsecureConnection allowInsecureConnections = AutoDowngradeToInsecureConnection::Invalid;
+
+/// Nobody can listen in: https, or the way does not leave this machine.
+bool IsSecure(const TavuConnection& connection);
+bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other);
+bool IsOwnedOrInHome(ConnectionOwnership ownership);
+bool IsAvailableOrUntested(ConnectionState state);
+
+/// Nobody has asked the server yet what it can do.
+bool AreUnknown(ConnectionCapabilities capabilities);
+/// Everything asked for is there; false while nobody knows.
+bool IsSupported(ConnectionCapabilities capabilities, ConnectionCapabilities asked);
+bool IsSupported(const TavuConnection& connection, ConnectionCapabilities asked);
+bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked);
+/// For video, music or photos.
+bool CanTranscode(const TavuConnection& connection, MediaType mediaType);
+
+/// Whether the device may be reached over plain http when https fails.
+bool AllowDowngradeToInsecureConnection(const TavuDevice& device,
+                                        AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
+
+/// Whether the device's local connections come before its remote ones.
+bool PrefersLocalConnections(const TavuDevice& device);
+
+/// Whether the server can be reached. `reason` becomes what speaks against a server that is too old, reached or not.
+bool CanBePrimaryServer(const TavuServerManager& manager, const TavuServer& server, QString& reason);
+
+}  // namespace TavuNet

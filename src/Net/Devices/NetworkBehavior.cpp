@@ -1,0 +1,31 @@
+#include "NetworkBehavior.h"
+
+namespace TavuNet {
+
+using namespace std::chrono_literals;
+
+std::optional<Platform::ConnectionProfile> GetInternetConnectionProfile() {
+    const auto* network = Platform::NetworkInformation::Current();
+    return network ? network->InternetConnectionProfile() : std::nullopt;
+}
+
+NetworkType GetConnectionType(const std::optional<Platform::ConnectionProfile>& profile) {
+    if (!profile) return NetworkType::None;
+    switch (profile->interfaceType) {
+        case Platform::InterfaceType::Ethernet:
+            return NetworkType::Ethernet;
+        case Platform::InterfaceType::WiFi:
+            return NetworkType::WiFi;
+        case Platform::InterfaceType::Cellular:
+        case Platform::InterfaceType::CellularCdma:
+            return NetworkType::Cellular;
+        default:
+            return NetworkType::Other;
+    }
+}
+
+std::chrono::milliseconds GetCompensatedTimeout(std::chrono::milliseconds timeout) {
+    return GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular ? timeout + 15s : timeout;
+}
+
+}  // namespace TavuNet

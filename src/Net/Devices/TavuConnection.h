@@ -1,0 +1,88 @@
+#pragma once
+
+#include <Async/Clock.h>
+
+#include <QFlags>
+#include <QUrl>
+
+#include <memory>
+
+namespace TavuNet {
+
+class TavuDevice;
+
+// The numbers are those of saved files.
+enum class TavuConnectionType { Local = 0, Remote = 1, MyTavu = 2, Relay = 3 };  // MyTavu is the account service
+enum class ConnectionOwnership { Unknown = 0, Owned = 1, Home = 2, Shared = 3 };
+enum class ConnectionOrigin { Manual = 0, Discovered = 1, MyTavu = 2, MediaServer = 3 };
+enum class ConnectionState { Untested = 0, Available = 1, Unavailable = 2, Unauthorized = 3 };
+
+/// What a server says that it can do. `Unknown` and `LegacyUnknown` stand alone: nobody asked it yet.
+enum class ConnectionCapability : quint32 {
+    AudioTranscoder = 1,
+    VideoTranscoder = 2,
+    AllowMediaDeletion = 4,
+    Multiuser = 8,
+    Secondary = 16,  ///< a small server beside full ones, like this application's own
+    IsSignedIntoMyTavu = 32,
+    PhotoTranscoder = 128,
+    SubtitlesTranscoder = 256,
+    RemuxOnlyVideoTranscoder = 512,
+    AllowCameraUpload = 1024,
+    Hubs = 2048,
+    Channels = 4096,
+    StreamingDecision = 8192,
+    MyTavu = 16384,
+    PhotoAutoTag = 32768,
+    Unknown = 1u << 26,
+    LegacyUnknown = 1u << 31,
+};
+Q_DECLARE_FLAGS(ConnectionCapabilities, ConnectionCapability)
+Q_DECLARE_OPERATORS_FOR_FLAGS(ConnectionCapabilities)
+
+/// One way to reach a device, or a host without one. Main thread only; work elsewhere takes along what it needs.
+class TavuConnection {
+public:
+    explicit TavuConnection(QUrl address = {}) : address(std::move(address)) {}
+
+    TavuConnectionType type = TavuConnectionType::Local;
+    QUrl address;
+    QString accessToken;
+    ConnectionOwnership ownership = ConnectionOwnership::Unknown;
+    ConnectionOrigin origin = ConnectionOrigin::Manual;
+    QString originMediaServerId;  ///< who told of it, for the origin MediaServer
+
+    ConnectionState State() const { return state_; }
+    void SetConnectionState(ConnectionState state) { state_ = state; }
+
+    /// A connection does not keep its device: whoever sends over it holds both. A connection without a device is one
+    /// without a `DeviceId`, not one whose device has gone.
+    std::shared_ptr<TavuDevice> Device() const { return device_.lock(); }
+    const QString& DeviceId() const { return deviceId_; }
+    void SetDevice(const std::shared_ptr<TavuDevice>& device);
+
+    /// Those of its device.
+    ConnectionCapabilities Capabilities() const;
+    /// Players may be listed from this server.
+    bool HasPlayers() const;
+
+    /// When a request last succeeded; a recent success spares a test.
+    std::optional<Async::Clock::Time> LastSuccessfulCommunication() const { return lastSuccessfulCommunication_; }
+    /// Does not count before the server has said what it can do: that takes a test.
+    void InformCommunicationSuccessful(Async::Clock::Time now);
+    void ForgetLastSuccessfulCommunication() { lastSuccessfulCommunication_.reset(); }
+
+    /// The same way, for a request with another token. Its device does not list it.
+    std::shared_ptr<TavuConnection> Clone() const;
+
+    /// For the log: "https://10.0.0.5:32400 - (Available)".
+    QString ToString() const;
+
+private:
+    ConnectionState state_ = ConnectionState::Untested;
+    std::weak_ptr<TavuDevice> device_;
+    QString deviceId_;
+    std::optional<Async::Clock::Time> lastSuccessfulCommunication_;
+};
+
+}  // namespace TavuNet

@@ -1,0 +1,127 @@
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/NetworkBehavior.h>
+
+#include <Support/FakeNetwork.h>
+
+#include <gtest/gtest.h>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+std::shared_ptr<TavuConnection> Connect(const std::shared_ptr<TavuDevice>& device, const char* address,
+                                        ConnectionOrigin origin = ConnectionOrigin::Manual) {
+    auto connection = std::make_shared<TavuConnection>(QUrl(address));
+    connection->origin = origin;
+    device->AddOrReplaceConnection(connection);
+    return connection;
+}
+
+}  // namespace
+
+TEST(ConnectionRules, PlainHttpIsSecureOnlyOnThisMachine) {
+    const auto isSecure = [](const char* address) { return IsSecure(TavuConnection(QUrl(address))); };
+    EXPECT_TRUE(isSecure("https://media.example.org"));
+    EXPECT_TRUE(isSecure("http://127.0.0.7:32400"));
+    EXPECT_TRUE(isSecure("http://[::1]:32400"));
+    EXPECT_FALSE(isSecure("http://192.168.1.20:32500"));
+
+    const FakeNetwork network({.hostNames = {"192.168.1.20"}});
+    SetSelfServerPort(32500);
+    EXPECT_TRUE(isSecure("http://192.168.1.20:32500")) << "our own server";
+    EXPECT_FALSE(isSecure("http://192.168.1.20:32400"));
+}
+
+TEST(ConnectionRules, NothingIsSupportedBeforeTheServerWasAsked) {
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto connection = Connect(server, "http://10.0.0.5");
+    EXPECT_FALSE(IsSupported(*server, {}));
+    EXPECT_FALSE(CanTranscode(*connection, MediaType::Music));
+    connection->InformCommunicationSuccessful({});
+    EXPECT_FALSE(connection->LastSuccessfulCommunication()) << "it still has to be tested";
+
+    server->capabilities = ConnectionCapability::AudioTranscoder | ConnectionCapability::PhotoTranscoder;
+    EXPECT_TRUE(IsSupported(*server, {}));
+    EXPECT_TRUE(CanTranscode(*connection, MediaType::Music));
+    EXPECT_FALSE(CanTranscode(*connection, MediaType::Video));
+    EXPECT_THROW(CanTranscode(*connection, MediaType::All), std::out_of_range);
+    connection->InformCommunicationSuccessful({});
+    EXPECT_TRUE(connection->LastSuccessfulCommunication());
+    EXPECT_FALSE(connection->Clone()->LastSuccessfulCommunication());
+    EXPECT_EQ(connection->Clone()->DeviceId(), "a1b2");
+}
+
+TEST(ConnectionRules, PlainHttpTakesTheUsersChoice) {
+    using enum AutoDowngradeToInsecureConnection;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, Never)) << "no connection was typed in";
+    EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, Always));
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, OnSameNetwork));
+    server->isOnOurNetwork = true;
+    EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, OnSameNetwork));
+
+    server->isHttpsRequired = true;
+    Connect(server, "http://10.0.0.5");
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, OnSameNetwork));
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, Always));
+    EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, Never)) << "typed in by the user";
+    Connect(server, "http://10.0.0.6", ConnectionOrigin::Discovered);
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, Never));
+
+    EXPECT_TRUE(AllowDowngradeToInsecureConnection(TavuPlayer("c3d4"), Never));
+}
+
+TEST(ConnectionRules, CellularNetworksAreSlowAndNeverTheServers) {
+    FakeNetwork network({.internetConnection = Platform::ConnectionProfile{.interfaceType = 71}});
+    TavuServer server("a1b2");
+    server.isOnOurNetwork = true;
+    EXPECT_TRUE(PrefersLocalConnections(server));
+    EXPECT_EQ(GetCompensatedTimeout(20s), 20s);
+
+    network.state.internetConnection->interfaceType = 244;
+    EXPECT_FALSE(PrefersLocalConnections(server));
+    EXPECT_EQ(GetCompensatedTimeout(20s), 35s);
+}
+
+TEST(ConnectionRules, AnOldServerSaysWhyItCannotBePrimary) {
+    TavuServerManager manager;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto connection = Connect(server, "http://10.0.0.5");
+    QString reason;
+    EXPECT_FALSE(CanBePrimaryServer(manager, *server, reason));
+    EXPECT_EQ(reason, "");
+
+    connection->SetConnectionState(ConnectionState::Available);
+    server->version = QVersionNumber{0, 9, 8, 13};
+    EXPECT_TRUE(CanBePrimaryServer(manager, *server, reason));
+    EXPECT_EQ(reason, "Version 0.9.8.14 is required");
+    connection->type = TavuConnectionType::MyTavu;
+    EXPECT_TRUE(CanBePrimaryServer(manager, *server, reason));
+    EXPECT_EQ(reason, "");
+}
+
+TEST(TavuServerManager, FindsServersByIdentifierAndHost) {
+    TavuServerManager manager;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto first = Connect(server, "http://10.0.0.5:32400", ConnectionOrigin::MyTavu);
+    const auto second = Connect(server, "https://Attic.example.org", ConnectionOrigin::MyTavu);
+    manager.AddServer(server);
+    manager.AddPlayer(std::make_shared<TavuPlayer>("a1b2"));
+
+    EXPECT_EQ(manager.FindDevice("a1b2"), server);
+    EXPECT_EQ(manager.GetConnection(QUrl("http://attic.EXAMPLE.org:1")), second);
+    EXPECT_EQ(manager.GetConnection(QUrl("http://cellar")), nullptr);
+    EXPECT_EQ(server->ActiveConnection(), first);
+
+    second->ownership = ConnectionOwnership::Shared;
+    EXPECT_EQ(manager.FindServer("a1b2", SharedServers::LeftOut), nullptr);
+    EXPECT_EQ(manager.FindServer("a1b2", SharedServers::Included), server);
+    EXPECT_TRUE(manager.NonSharedServers().isEmpty());
+
+    const auto replacement = Connect(server, "http://10.0.0.5:32400");
+    EXPECT_EQ(server->Connections(), QList({replacement, second}));
+    EXPECT_EQ(server->ActiveConnection(), replacement);
+    EXPECT_FALSE(server->TrySetActiveConnection(first)) << "no longer listed";
+}
