@@ -50,14 +50,19 @@ public:
     static void SetDefaultTagValue(const QString& key, const std::optional<QString>& value);
     static void SetDefaultExtraData(const QString& key, const std::optional<QString>& value);
 
-    /// Tokens in the crumb are masked.
+    /// What the user or the system just did; the latest crumbs travel with each report. Tokens are masked.
     static void LeaveBreadCrumb(std::string_view crumb);
     /// The same, and writes the crumb to the log at `level`.
     template <class... Arguments>
     static void LeaveBreadCrumb(TavuEventLevel level, fmt::format_string<const Arguments&...> format,
                                 const Arguments&... arguments) {
         if (level > TavuTrace::Level() && !GetCrashReportAdapter()) return;
-        LeaveFormattedBreadCrumb(level, fmt::format(format, arguments...));
+        LeaveFormattedBreadCrumb(level, TavuTrace::Format(format, fmt::make_format_args(arguments...)));
+    }
+    template <class First, class... Rest>
+    static void LeaveBreadCrumb(fmt::format_string<const First&, const Rest&...> format, const First& first,
+                                const Rest&... rest) {
+        LeaveBreadCrumb(TavuEventLevel::Verbose, format, first, rest...);
     }
 
     static void LogException(std::exception_ptr exception, CrashReportTags tags = {}, CrashReportExtra extra = {});

@@ -1,5 +1,7 @@
 #include "ExceptionText.h"
 
+#include "CrashReportHelper.h"
+
 #include <Platform/Exceptions.h>
 
 #include <fmt/ranges.h>
@@ -8,6 +10,23 @@
 #include <iterator>
 
 namespace TavuNet {
+
+namespace {
+
+/// A request wraps its cancellation into an error of its own.
+bool IsCancellation(const std::exception_ptr& exception) {
+    try {
+        if (exception) std::rethrow_exception(exception);
+    } catch (const Async::OperationCanceled&) {
+        return true;
+    } catch (const std::nested_exception& outer) {
+        return IsCancellation(outer.nested_ptr());
+    } catch (...) {
+    }
+    return false;
+}
+
+}  // namespace
 
 std::string GetInnerExceptionChainText(const std::exception_ptr& exception) {
     std::vector<std::string> names;
@@ -24,6 +43,15 @@ std::string GetInnerExceptionChainMessage(const std::exception_ptr& exception) {
 std::string GetMessage(const std::exception_ptr& exception) {
     const auto chain = Platform::Describe(exception);
     return chain.empty() ? std::string() : chain.front().message;
+}
+
+void Detail::LogUnobserved(const std::exception_ptr& exception, const std::source_location& caller) {
+    if (IsCancellation(exception)) return;
+    TavuTrace::Error("[{0}] - Unobserved {1} at line {2}: {3}\n{4}", "Async::Task",
+                     GetInnerExceptionChainText(exception), caller.line(), GetMessage(exception),
+                     Platform::Describe(exception).front().stackTrace);
+    CrashReportHelper::LogException(exception, {{QStringLiteral("Source"), QStringLiteral("LogExceptionIfFaulted")},
+                                                {QStringLiteral("Line Number"), QString::number(caller.line())}});
 }
 
 }  // namespace TavuNet

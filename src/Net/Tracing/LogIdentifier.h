@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+#include <span>
+
+namespace TavuNet {
+
+/// Which process writes a log file. The "Previous" ones name the newest older file of a process, for reading.
+enum class LogIdentifier {
+    Tavu = 0,
+    TavuPrevious = 1,
+    LiveTileBackgroundTask = 2,
+    LiveTileBackgroundTaskPrevious = 3,
+    CameraUploadBackgroundTask = 4,
+    CameraUploadBackgroundTaskPrevious = 5,
+    VoiceCommandBackgroundTask = 6,
+    TavuBackgroundAudioPlayer = 7,
+    TavuBackgroundAudioPlayerPrevious = 8,
+};
+
+/// Those whose files are worth a look, whether they exist or not.
+std::span<const LogIdentifier> GetLogIdentifiers();
+
+/// "Tavu", also for `TavuPrevious`. Empty for a number that names nobody.
+QString GetProcessName(LogIdentifier identifier);
+
+/// "Tavu.log", and "Tavu.log.1" for `TavuPrevious`. The log of the voice commands is given to nobody.
+std::optional<QString> GetLog(LogIdentifier identifier);
+
+/// "Tavu.log" for index 0, "Tavu.log.2" for index 2.
+QString GetFilename(const QString& baseName, int index);
+
+}  // namespace TavuNet

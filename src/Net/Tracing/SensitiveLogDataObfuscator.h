@@ -1,0 +1,10 @@
+#pragma once
+
+#include <string>
+
+namespace TavuNet::SensitiveLogDataObfuscator {
+
+/// Masks every access token in `text`, however long, with twenty x. Whatever is logged or reported passes here.
+std::string Obscure(std::string text);
+
+}  // namespace TavuNet::SensitiveLogDataObfuscator
