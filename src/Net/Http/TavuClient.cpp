@@ -5,6 +5,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuDevice.h>
+#include <Net/Model/TavuObject.h>
 
 namespace TavuNet {
 
@@ -17,6 +18,8 @@ TavuClient::TavuClient(const std::shared_ptr<TavuConnection>& connection, std::c
       deviceId_(connection->DeviceId()) {
     if (const auto device = connection->Device()) deviceName_ = device->name;
 }
+
+std::shared_ptr<const TavuClient> TavuClient::FromItem(const TavuAddressableObject& object) { return object.Client(); }
 
 bool TavuClient::IsSecondaryServer() const { return IsSupported(capabilities_, ConnectionCapability::Secondary); }
 bool TavuClient::IsMultiuserServer() const { return IsSupported(capabilities_, ConnectionCapability::Multiuser); }

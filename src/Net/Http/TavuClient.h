@@ -37,6 +37,7 @@ public:
     /// Null without a device.
     const QString& DeviceId() const { return deviceId_; }
     const QString& DeviceName() const { return deviceName_; }
+    const QUrl& Address() const { return address_; }
 
     /// The address of `path` on this server, with the access token where the rules allow it.
     QString MakeAbsoluteUrl(const QString& path) const;
