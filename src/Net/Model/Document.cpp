@@ -11,7 +11,6 @@ namespace TavuNet {
 /// Makes the flat document from pugixml's tree, which takes several times the memory and is gone afterwards.
 class Document::Reader {
 public:
-    /// The numbers may be too large.
     Reader(Document& document, std::size_t elements, std::size_t attributes, qsizetype text)
         : document_(document), seen_(1 << 14) {
         // On a large document, growing takes as long as reading.
@@ -89,6 +88,7 @@ private:
 
     void Finish() {
         document_.elements_.push_back({.firstAttribute = static_cast<std::uint32_t>(document_.attributes_.size())});
+        document_.elements_.shrink_to_fit();  // there is room for the end tags, too
         document_.text_.squeeze();
     }
 
@@ -109,7 +109,7 @@ std::shared_ptr<const Document> Document::Read(QByteArray text) {
     if (!result) throw XmlException(fmt::format("{0} at byte {1}", result.description(), result.offset));
 
     const auto document = std::make_shared<Document>();
-    Reader(*document, tags + 1, attributes + tags, text.size() / 2).Read(tree.document_element());
+    Reader(*document, tags, attributes, text.size() / 2).Read(tree.document_element());
 
     const auto isForbidden = [](char c) {
         return static_cast<unsigned char>(c) < ' ' && c && c != '\t' && c != '\n' && c != '\r';
