@@ -98,7 +98,7 @@ void CheckElement(const Document& document, Document::Element element, Role role
 
 }  // namespace
 
-void CheckContainer(const Document& document) {
+void CheckContainer(const Document& document) try {
     constexpr auto root = Document::Root;
     CheckRoot(document);
     CheckElement(document, root, Role::Container);
@@ -123,6 +123,8 @@ void CheckContainer(const Document& document) {
             ++element;
         }
     }
+} catch (const std::out_of_range& error) {  // a wrong boolean
+    throw XmlException(error.what());
 }
 
 }  // namespace TavuNet
