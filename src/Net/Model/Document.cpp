@@ -8,6 +8,19 @@
 
 namespace TavuNet {
 
+namespace {
+
+/// Null characters stand between texts.
+void CheckCharacters(QByteArrayView text) {
+    const auto isForbidden = [](char c) {
+        return static_cast<unsigned char>(c) < ' ' && c && c != '\t' && c != '\n' && c != '\r';
+    };
+    if (std::ranges::count_if(text, isForbidden) || !text.isValidUtf8())
+        throw XmlException("The document has characters that XML does not allow");
+}
+
+}  // namespace
+
 /// Makes the flat document from pugixml's tree, which takes several times the memory and is gone afterwards.
 class Document::Reader {
 public:
@@ -45,8 +58,14 @@ private:
     Element Add(const pugi::xml_node& node) {
         const auto element = static_cast<Element>(document_.elements_.size());
         const auto firstAttribute = static_cast<std::uint32_t>(document_.attributes_.size());
-        for (const pugi::xml_attribute attribute : node.attributes())
-            AddAttribute(NameId(attribute.name()), attribute.value());
+        for (const pugi::xml_attribute attribute : node.attributes()) {
+            const std::uint16_t name = NameId(attribute.name());
+            if (std::exchange(lastUses_[name], element + 1) == element + 1)
+                throw XmlException(fmt::format("An element has {0} twice", attribute.name()));
+            AddAttribute(name, attribute.value());
+        }
+        if (document_.attributes_.size() - firstAttribute > MaximumAttributes)
+            throw XmlException("An element has too many attributes");
 
         std::string text;
         for (const pugi::xml_node child : node.children()) text += child.value();  // elements have none
@@ -66,8 +85,10 @@ private:
         auto& names = document_.names_;
         if (names.size() > std::numeric_limits<std::uint16_t>::max())
             throw XmlException("The document has too many names");
+        CheckCharacters(name);
         const auto id = static_cast<std::uint16_t>(names.size());
         names.push_back(document_.nameIds_.emplace(name, id).first->first);
+        lastUses_.push_back(0);
         return id;
     }
 
@@ -93,6 +114,7 @@ private:
     }
 
     Document& document_;
+    std::vector<Element> lastUses_;    ///< of each name as an attribute: the number behind that of the element
     std::vector<std::uint32_t> seen_;  ///< where values stand, by their hash
 };
 
@@ -104,18 +126,13 @@ std::shared_ptr<const Document> Document::Read(QByteArray text) {
 
     pugi::xml_document tree;
     constexpr unsigned flags = pugi::parse_cdata | pugi::parse_escapes | pugi::parse_wconv_attribute;
-    const auto result =
-        tree.load_buffer_inplace(text.data(), static_cast<std::size_t>(text.size()), flags, pugi::encoding_utf8);
+    const auto result = tree.load_buffer_inplace(text.data(), static_cast<std::size_t>(text.size()), flags);
     if (!result) throw XmlException(fmt::format("{0} at byte {1}", result.description(), result.offset));
 
     const auto document = std::make_shared<Document>();
     Reader(*document, tags, attributes, text.size() / 2).Read(tree.document_element());
 
-    const auto isForbidden = [](char c) {
-        return static_cast<unsigned char>(c) < ' ' && c && c != '\t' && c != '\n' && c != '\r';
-    };
-    if (std::ranges::count_if(document->text_, isForbidden) || !document->text_.isValidUtf8())
-        throw XmlException("The document has characters that XML does not allow");
+    CheckCharacters(document->text_);
     return document;
 }
 

@@ -37,8 +37,9 @@ public:
 
     // Strangers write documents, so there are bounds. A section of 50,000 films takes about half of them.
     static constexpr qsizetype MaximumSize = 256 << 20;
-    static constexpr qsizetype MaximumParts =
-        10'000'000;  ///< tags and attributes; reading takes up to 128 bytes for each
+    /// Tags and attributes, each of which takes up to 128 bytes during the reading.
+    static constexpr qsizetype MaximumParts = 10'000'000;
+    static constexpr std::size_t MaximumAttributes = 1000;  ///< of one element
     static constexpr std::size_t MaximumDepth = 100;
 
     /// Fails with an `XmlException`. Slow for large texts: a function for the thread pool.

@@ -39,8 +39,7 @@ void PropertyContainer::Set(std::string_view name, std::string_view value) {
 }
 
 void PropertyContainer::Set(std::string_view name, const QString& value) { Set(name, Platform::Utf8(value.toUtf8())); }
-void PropertyContainer::Set(std::string_view name, qint64 value) { Set(name, fmt::to_string(value)); }
-void PropertyContainer::Set(std::string_view name, double value) { Set(name, fmt::to_string(value)); }
+void PropertyContainer::Set(std::string_view name, double value) { Set(name, std::string_view(fmt::to_string(value))); }
 
 bool PropertyContainer::Delete(std::string_view name) {
     if (!Has(name)) return false;

@@ -45,9 +45,11 @@ public:
     void Set(std::string_view name, const char* value) { Set(name, std::string_view(value)); }
     void Set(std::string_view name, const QString& value);
     void Set(std::string_view name, bool value) { Set(name, value ? "1" : "0"); }
-    void Set(std::string_view name, qint64 value);
-    void Set(std::string_view name, int value) { Set(name, qint64(value)); }
     void Set(std::string_view name, double value);
+    template <std::integral Integer>
+    void Set(std::string_view name, Integer value) {
+        Set(name, std::string_view(std::to_string(value)));
+    }
 
     /// False when there is no such name.
     bool Delete(std::string_view name);

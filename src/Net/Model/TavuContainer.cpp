@@ -59,9 +59,10 @@ void TavuContainer::ToXml(XmlWriter& writer, FailedItems failedItems) const {
 TavuContainer::Items& TavuContainer::ReadItems() const {
     if (!children_) {
         children_.emplace();
-        const PropertyContainer properties(SourceDocument(), Document::Root);
-        for (const auto element : SourceDocument()->Children(Document::Root))
-            children_->push_back(std::make_shared<TavuItem>(client_, address, properties, element));
+        const auto& document = SourceDocument();
+        const PropertyContainer properties(document, Document::Root);  // as the server sent them
+        for (const auto element : document->Children(Document::Root))
+            children_->push_back(std::make_shared<TavuItem>(document, element, client_, address, properties));
     }
     return *children_;
 }

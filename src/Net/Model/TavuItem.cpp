@@ -18,9 +18,14 @@ bool IsSameServer(const std::shared_ptr<const TavuClient>& client, const std::sh
     return !client->DeviceId().isEmpty() || client->Address() == other->Address();
 }
 
+/// None for what is no entry of a hub.
 std::optional<TavuHubItemType> GetHubItemType(std::string_view element) {
-    const auto type = ParseEnum<TavuHubItemType>(element);
-    return type && EnumName(*type) == element ? type : std::nullopt;
+    using enum TavuHubItemType;
+    for (const auto& [name, type] :
+         {std::pair("Video", Video), std::pair("Directory", Directory), std::pair("Photo", Photo),
+          std::pair("Track", Track), std::pair("Playlist", Playlist), std::pair("Hub", Hub)})
+        if (element == name) return type;
+    return std::nullopt;
 }
 
 QString GetTrackTitle(const TavuItem& item) {
@@ -71,12 +76,13 @@ void CompleteTrack(const TavuMedia& media, TavuPart& part) {
 TavuItem::TavuItem(const TavuContainer& container, TavuItemType type)
     : containerAddress(container.address), containerProperties(container), type_(type), client_(container.Client()) {}
 
-TavuItem::TavuItem(std::shared_ptr<const TavuClient> client, QString containerAddress,
-                   PropertyContainer containerProperties, Document::Element element)
-    : TavuAddressableObject(containerProperties.SourceDocument(), element),
+TavuItem::TavuItem(const std::shared_ptr<const Document>& document, Document::Element element,
+                   std::shared_ptr<const TavuClient> client, QString containerAddress,
+                   PropertyContainer containerProperties)
+    : TavuAddressableObject(document, element),
       containerAddress(std::move(containerAddress)),
       containerProperties(std::move(containerProperties)),
-      type_(GetItemType(*SourceDocument(), element)),
+      type_(GetItemType(*document, element)),
       client_(std::move(client)) {
     if (type_ != TavuItemType::TrackItem) return;
     // Libraries of plug-ins have names of their own.
@@ -86,7 +92,7 @@ TavuItem::TavuItem(std::shared_ptr<const TavuClient> client, QString containerAd
 }
 
 std::shared_ptr<TavuItem> TavuItem::ReadItem(Document::Element element) const {
-    return std::make_shared<TavuItem>(client_, containerAddress, containerProperties, element);
+    return std::make_shared<TavuItem>(SourceDocument(), element, client_, containerAddress, containerProperties);
 }
 
 void TavuItem::ToXml(XmlWriter& writer) const {
@@ -189,11 +195,10 @@ void TavuItem::SynthesizeMedia() {
         const auto part = std::make_shared<TavuPart>();
         part->Set("key", Get("key"));
         if (const auto [container, codec] = GuessAudioFormat(*this); container) {
-            for (PropertyContainer* properties :
-                 {static_cast<PropertyContainer*>(media.get()), static_cast<PropertyContainer*>(part.get())}) {
-                properties->Set("container", container);
-                properties->Set("audioCodec", codec);
-            }
+            media->Set("container", container);
+            media->Set("audioCodec", codec);
+            part->Set("container", container);
+            part->Set("audioCodec", codec);
         }
         media->AddPart(part);
         AddMedia(media);
@@ -217,7 +222,7 @@ bool TavuItem::IsChannelItem() const {
 }
 
 bool TavuItem::IsCloudSyncItem() const { return IsLibraryItem() && Client()->IsMyTavu(); }
-bool TavuItem::IsFromKnownServer() const { return !Client()->DeviceId().isNull() || Client()->IsMyTavu(); }
+bool TavuItem::IsFromKnownServer() const { return !Client()->DeviceId().isEmpty() || Client()->IsMyTavu(); }
 bool TavuItem::IsItemFromSecondaryServer() const { return Client()->IsSecondaryServer(); }
 
 bool TavuItem::IsLocalOrOwnedLibraryItem() const {

@@ -26,9 +26,9 @@ class TavuItem : public TavuAddressableObject, public std::enable_shared_from_th
 public:
     /// One that no server sent, as if it came in `container`.
     TavuItem(const TavuContainer& container, TavuItemType type);
-    /// The one in `element` of the document of `containerProperties`.
-    TavuItem(std::shared_ptr<const TavuClient> client, QString containerAddress, PropertyContainer containerProperties,
-             Document::Element element);
+    /// One that a server sent, by `client`, in the container that is described.
+    TavuItem(const std::shared_ptr<const Document>& document, Document::Element element,
+             std::shared_ptr<const TavuClient> client, QString containerAddress, PropertyContainer containerProperties);
     TavuItem(const TavuItem&) = delete;
     /// One that came in the same container and stands somewhere below this one.
     std::shared_ptr<TavuItem> ReadItem(Document::Element element) const;
@@ -156,6 +156,14 @@ private:
     std::shared_ptr<const TavuClient> client_;                ///< it came by this one
     mutable std::shared_ptr<const TavuClient> chosenClient_;  ///< null until somebody asks
     mutable std::unique_ptr<Children> below_;                 ///< the same
+};
+
+/// For sets and maps of items that come from one server, where the address alone tells them apart.
+struct TavuItemEqualityComparer {
+    bool operator()(const std::shared_ptr<TavuItem>& item, const std::shared_ptr<TavuItem>& other) const {
+        return item->Address() == other->Address();
+    }
+    std::size_t operator()(const std::shared_ptr<TavuItem>& item) const { return qHash(item->Address()); }
 };
 
 }  // namespace TavuNet

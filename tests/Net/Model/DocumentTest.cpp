@@ -26,8 +26,10 @@ TEST(Document, KeepsWhatWasSent) {
 }
 
 TEST(Document, FromAStrangerEndsInAnErrorAndNotInAFullMemory) {
-    QByteArray manyNames = "<a";
-    for (int i = 0; i < 70'000; ++i) manyNames += " n" + QByteArray::number(i) + "=''";
+    QByteArray manyAttributes;
+    for (int i = 0; i < 1001; ++i) manyAttributes += " a" + QByteArray::number(i) + "=''";
+    QByteArray manyNames;
+    for (int i = 0; i < 70'000; ++i) manyNames += "<a" + QByteArray::number(i) + "/>";
     const QByteArray documents[] = {
         "",
         "Service unavailable",
@@ -36,7 +38,9 @@ TEST(Document, FromAStrangerEndsInAnErrorAndNotInAFullMemory) {
         QByteArray("<a>").repeated(1'000'000),
         QByteArray("<a>").repeated(101) + QByteArray("</a>").repeated(101),
         "<a>" + QByteArray("<a/>").repeated(Document::MaximumParts) + "</a>",
-        manyNames + "/>",
+        "<a>" + manyNames + "</a>",
+        "<a" + manyAttributes + "/>",
+        "<a b='1' b='2'/>",
         QByteArray(Document::MaximumSize + 1, ' '),
         QByteArray("<a b='x\0y'/>", 12),
         "<a b='\x01'/>",
