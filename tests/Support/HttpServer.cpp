@@ -75,14 +75,15 @@ struct HttpServer::State {
     };
 
     HttpAnswer Answer(HttpRequest request) {
-        const QString called = QString::fromLatin1(request.method + ' ' + request.Path());
+        const QByteArray method = request.method == "HEAD" ? "GET" : request.method;
+        const QString called = QString::fromLatin1(method + ' ' + request.Path());
         std::unique_lock lock(mutex);
         log.push_back(request);
         Handler handler = [](const HttpRequest&) { return HttpAnswer{.status = 404}; };
         for (const auto& route : std::views::reverse(routes)) {
             const auto match = route.pattern.match(called);
             if (!match.hasMatch()) continue;
-            request.wildcards = match.capturedTexts().mid(1);
+            for (const QString& part : match.capturedTexts().mid(1)) request.wildcards << part.toLatin1();
             handler = route.action;
             break;
         }
@@ -122,6 +123,7 @@ protected:
     void incomingConnection(qintptr descriptor) override {
         Socket socket(encryption_ ? new QSslSocket : new QTcpSocket, [](QObject* socket) { socket->deleteLater(); });
         socket->setSocketDescriptor(descriptor);
+        socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
         if (encryption_) {
             auto& secure = static_cast<QSslSocket&>(*socket);
             secure.setSslConfiguration(*encryption_);

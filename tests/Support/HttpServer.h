@@ -4,7 +4,6 @@
 
 #include <QHostAddress>
 #include <QUrl>
-#include <QUrlQuery>
 
 #include <chrono>
 
@@ -18,11 +17,10 @@ struct HttpRequest {
 
     QByteArray method, target;  // "GET", "/library/sections?sort=titleSort%3Aasc"
     HttpHeaders headers;
-    QStringList wildcards;  // what the stars of the route stood for
+    QList<QByteArray> wildcards;  // what the stars of the route stood for
 
     QByteArray Line() const { return head.left(head.indexOf("\r\n")); }
     QByteArray Path() const { return target.split('?').first(); }
-    QUrlQuery Query() const { return QUrlQuery(QUrl::fromEncoded(target)); }
     bool HasHeader(QByteArrayView name) const;
     QByteArray Header(QByteArrayView name) const;  // in any letter case; empty when there is none
 };
