@@ -1,17 +1,90 @@
 #include "UserInterface.h"
 
-#include <Async/Home.h>
+#include <Core/CrashReporting/SentryAdapter.h>
+#include <Core/CrashReporting/UnhandledErrors.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Services/ReleaseInformation.h>
+#include <Net/Services/TaskHelper.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/LogIdentifier.h>
+#include <Platform/DesktopNetwork.h>
+#include <Platform/InstallationSettings.h>
 #include <Platform/Process.h>
 
+#include <QFile>
 #include <QGuiApplication>
+#include <QQuickWindow>
+
+using namespace TavuNet;
+
+namespace {
+
+void ReadReleaseInformation() {
+    QFile file(":/ReleaseInfo.txt");
+    file.open(QIODevice::ReadOnly);
+    ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
+}
+
+/// While there are no preferences yet, a beta writes everything and any other release nothing.
+void InitializeLogging() {
+    TavuTrace::Initialize(LogIdentifier::Tavu,
+                          ReleaseInformation::IsBetaTest() ? TavuEventLevel::Verbose : TavuEventLevel::Off);
+    TavuTrace::Info("[{0}] - Tavu {1} ({2})", "main", ReleaseInformation::FullSemVer(), ReleaseInformation::Hash());
+}
+
+/// Sends what earlier runs have left, too.
+void InitializeCrashReporting(const QString& endpoint) {
+    if (endpoint.isEmpty()) return;
+    try {
+        Tavu::SentryAdapter::Initialize(endpoint);
+    } catch (const std::exception& failure) {
+        return TavuTrace::Error("[{0}] - No crash reports: {1}", "main", failure.what());
+    }
+    Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();
+    CrashReportHelper::SetRelease(ReleaseInformation::Hash());
+    CrashReportHelper::SetEnvironment(ReleaseInformation::IsBetaTest() ? "beta" : "production");
+}
+
+/// The line tells how long people waited.
+void LogWhenShown(const QQuickWindow& window) {
+    const auto log = [] {
+        TavuTrace::Info("[{0}] - window shown after {1} ms", "main", Platform::TimeSinceStart().count());
+    };
+    QObject::connect(&window, &QQuickWindow::frameSwapped, qApp, log, Qt::SingleShotConnection);
+}
+
+/// Whatever still waits at the end would keep what it uses.
+void EndMainThread() {
+    for (const auto& coroutine : Async::Home::Leave(std::chrono::seconds(5)))
+        TavuTrace::Warning("[{0}] - {1} still waits", "main", coroutine);
+    TavuTrace::Close();
+}
+
+}  // namespace
 
 int main(int argc, char** argv) {
-    QGuiApplication application(argc, argv);
+    Tavu::UnhandledErrors::Register();
+    Tavu::CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
     Platform::QuitOnTerminationSignals();
     Async::Home::Declare();
+    TaskHelper::SetSynchronizationContext();
 
-    Tavu::UserInterface userInterface;
-    return QGuiApplication::exec();
+    const auto installation = Platform::InstallationSettings::Read();
+    ReadReleaseInformation();
+    InitializeLogging();
+    InitializeCrashReporting(installation.crashReportEndpoint);
+
+    auto network = Async::Make<Platform::DesktopNetwork>();
+    SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
+
+    auto userInterface = std::make_unique<Tavu::UserInterface>();
+    LogWhenShown(userInterface->Window());
+    const int status = QGuiApplication::exec();
+
+    userInterface.reset();
+    network.reset();
+    EndMainThread();
+    return status;
 }

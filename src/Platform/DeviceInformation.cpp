@@ -18,13 +18,27 @@ QString Firmware(const char* fact) {
 /// The kinds of case that the SMBIOS standard numbers, as far as anyone plays media on them.
 QString Category(int chassis) {
     switch (chassis) {
-        case 3: case 4: case 5: case 6: case 7: case 15: case 16: case 24: case 34: case 35: return "Desktop";
-        case 8: case 9: case 10: case 14: return "Notebook";
+        case 3:
+        case 4:
+        case 5:
+        case 6:
+        case 7:
+        case 15:
+        case 16:
+        case 24:
+        case 34:
+        case 35: return "Desktop";
+        case 8:
+        case 9:
+        case 10:
+        case 14: return "Notebook";
         case 11: return "Handheld";
         case 13: return "All in One";
-        case 17: case 23: return "Server";
+        case 17:
+        case 23: return "Server";
         case 30: return "Tablet";
-        case 31: case 32: return "Convertible";
+        case 31:
+        case 32: return "Convertible";
         default: return {};
     }
 }

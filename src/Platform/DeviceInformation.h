@@ -7,12 +7,12 @@ namespace Platform {
 
 /// What this machine says of itself. A value that it does not tell is a null text.
 struct DeviceInformation {
-    QString manufacturer;           ///< "LENOVO"
-    QString model;                  ///< "ThinkPad X1 Carbon"
-    QString category;               ///< by the shape of its case: "Notebook", "Desktop", "Tablet"
-    QString systemName;             ///< "Debian GNU/Linux"
-    QVersionNumber systemVersion;   ///< of the distribution, 12; the kernel's where it names none
-    QString architecture;           ///< "x86_64"
+    QString manufacturer;          ///< "LENOVO"
+    QString model;                 ///< "ThinkPad X1 Carbon"
+    QString category;              ///< by the shape of its case: "Notebook", "Desktop", "Tablet"
+    QString systemName;            ///< "Debian GNU/Linux"
+    QVersionNumber systemVersion;  ///< of the distribution, 12; the kernel's where it names none
+    QString architecture;          ///< "x86_64"
 };
 
 /// Read once, then kept. Any thread.

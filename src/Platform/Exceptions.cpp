@@ -82,10 +82,11 @@ std::string Line(void* call) {
     // A call returns behind itself, which may already be the next function.
     const auto* address = static_cast<const char*>(call) - 1;
     if (!dladdr(address, &info)) return "   at unknown.unknown\n";
-    if (info.dli_sname) return "   at " + Dotted(Demangled(info.dli_sname)) + "\n";
     std::array<char, 32> offset{};
     std::snprintf(offset.data(), offset.size(), "0x%zx", address - static_cast<const char*>(info.dli_fbase));
-    return "   at " + FileName(info.dli_fname) + "." + offset.data() + "\n";
+    const std::string function = info.dli_sname ? Dotted(Demangled(info.dli_sname)) : offset.data();
+    const bool isInNamespace = function.find('.') != std::string::npos;
+    return "   at " + (isInNamespace ? "" : FileName(info.dli_fname) + ".") + function + "\n";
 }
 
 constexpr int ownCalls = 2;  // Remember and __cxa_throw

@@ -8,7 +8,7 @@ namespace Platform {
 
 /// What can be said of an exception after it was caught.
 struct ExceptionFacts {
-    std::string type;        ///< with its namespace, "TavuNet::TavuException"
+    std::string type;  ///< with its namespace, "TavuNet::TavuException"
     std::string message;
     std::string stackTrace;  ///< a line a function, the throwing one first: "   at Net.TavuClient.Send(int)"
     std::string module;      ///< the program or library that threw

@@ -6,8 +6,8 @@
 namespace Platform {
 
 InstallationSettings InstallationSettings::Read() {
-    const QString file = QStandardPaths::locate(QStandardPaths::GenericConfigLocation,
-                                                QStringLiteral("tavu/installation.conf"));
+    const QString file =
+        QStandardPaths::locate(QStandardPaths::GenericConfigLocation, QStringLiteral("tavu/installation.conf"));
     if (file.isEmpty()) return {};
     const QSettings settings(file, QSettings::IniFormat);
     const auto text = [&](const char* key) { return settings.value(QLatin1String(key)).toString().trimmed(); };

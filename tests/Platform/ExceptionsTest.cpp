@@ -19,6 +19,8 @@ namespace Attic {
 
 }  // namespace Attic
 
+extern "C" [[gnu::noinline]] void KnockInC() { throw std::runtime_error("nobody is there"); }
+
 TEST(Exceptions, TellTheirChainAndWhereTheyWereThrown) {
     std::exception_ptr caught;
     try {
@@ -35,6 +37,15 @@ TEST(Exceptions, TellTheirChainAndWhereTheyWereThrown) {
     EXPECT_EQ(chain[1].module, "PlatformTests");
     EXPECT_TRUE(chain[1].stackTrace.starts_with("   at Attic.OpenDoor(int)\n   at Attic.EnterHouse()\n"))
         << chain[1].stackTrace;
+}
+
+TEST(Exceptions, NameTheProgramWhereThereIsNoNamespace) {
+    try {
+        KnockInC();
+    } catch (...) {
+        const auto trace = Platform::Describe(std::current_exception()).front().stackTrace;
+        EXPECT_TRUE(trace.starts_with("   at PlatformTests.KnockInC\n")) << trace;
+    }
 }
 
 TEST(Exceptions, AreDescribedEvenWhenNobodyThrewThem) {

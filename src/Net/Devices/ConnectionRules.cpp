@@ -60,14 +60,10 @@ bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked) {
 
 bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
     switch (mediaType) {
-        case MediaType::Video:
-            return IsSupported(connection, ConnectionCapability::VideoTranscoder);
-        case MediaType::Music:
-            return IsSupported(connection, ConnectionCapability::AudioTranscoder);
-        case MediaType::Photo:
-            return IsSupported(connection, ConnectionCapability::PhotoTranscoder);
-        default:
-            throw std::out_of_range("mediaType");
+        case MediaType::Video: return IsSupported(connection, ConnectionCapability::VideoTranscoder);
+        case MediaType::Music: return IsSupported(connection, ConnectionCapability::AudioTranscoder);
+        case MediaType::Photo: return IsSupported(connection, ConnectionCapability::PhotoTranscoder);
+        default: throw std::out_of_range("mediaType");
     }
 }
 
@@ -77,14 +73,10 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeT
     const auto* server = dynamic_cast<const TavuServer*>(&device);
     const bool isHttpsRequired = server && server->isHttpsRequired;
     switch (setting) {
-        case AutoDowngradeToInsecureConnection::Never:
-            return WasTypedInByHand(device);
-        case AutoDowngradeToInsecureConnection::OnSameNetwork:
-            return device.isOnOurNetwork && !isHttpsRequired;
-        case AutoDowngradeToInsecureConnection::Always:
-            return !isHttpsRequired;
-        default:
-            return false;
+        case AutoDowngradeToInsecureConnection::Never: return WasTypedInByHand(device);
+        case AutoDowngradeToInsecureConnection::OnSameNetwork: return device.isOnOurNetwork && !isHttpsRequired;
+        case AutoDowngradeToInsecureConnection::Always: return !isHttpsRequired;
+        default: return false;
     }
 }
 

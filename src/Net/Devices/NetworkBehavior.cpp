@@ -12,15 +12,11 @@ std::optional<Platform::ConnectionProfile> GetInternetConnectionProfile() {
 NetworkType GetConnectionType(const std::optional<Platform::ConnectionProfile>& profile) {
     if (!profile) return NetworkType::None;
     switch (profile->interfaceType) {
-        case Platform::InterfaceType::Ethernet:
-            return NetworkType::Ethernet;
-        case Platform::InterfaceType::WiFi:
-            return NetworkType::WiFi;
+        case Platform::InterfaceType::Ethernet: return NetworkType::Ethernet;
+        case Platform::InterfaceType::WiFi: return NetworkType::WiFi;
         case Platform::InterfaceType::Cellular:
-        case Platform::InterfaceType::CellularCdma:
-            return NetworkType::Cellular;
-        default:
-            return NetworkType::Other;
+        case Platform::InterfaceType::CellularCdma: return NetworkType::Cellular;
+        default: return NetworkType::Other;
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "CrashReportHelper.h"
 
+#include <Net/Tools/Cancellation.h>
 #include <Platform/Exceptions.h>
 
 #include <fmt/ranges.h>
@@ -10,23 +11,6 @@
 #include <iterator>
 
 namespace TavuNet {
-
-namespace {
-
-/// A request wraps its cancellation into an error of its own.
-bool IsCancellation(const std::exception_ptr& exception) {
-    try {
-        if (exception) std::rethrow_exception(exception);
-    } catch (const Async::OperationCanceled&) {
-        return true;
-    } catch (const std::nested_exception& outer) {
-        return IsCancellation(outer.nested_ptr());
-    } catch (...) {
-    }
-    return false;
-}
-
-}  // namespace
 
 std::string GetInnerExceptionChainText(const std::exception_ptr& exception) {
     std::vector<std::string> names;
@@ -46,7 +30,7 @@ std::string GetMessage(const std::exception_ptr& exception) {
 }
 
 void Detail::LogUnobserved(const std::exception_ptr& exception, const std::source_location& caller) {
-    if (IsCancellation(exception)) return;
+    if (IsOperationCanceledException(exception)) return;
     TavuTrace::Error("[{0}] - Unobserved {1} at line {2}: {3}\n{4}", "Async::Task",
                      GetInnerExceptionChainText(exception), caller.line(), GetMessage(exception),
                      Platform::Describe(exception).front().stackTrace);

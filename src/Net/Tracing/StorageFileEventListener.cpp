@@ -3,6 +3,8 @@
 #include "Invariant.h"
 #include "SensitiveLogDataObfuscator.h"
 
+#include <Net/Services/TaskHelper.h>
+
 #include <fmt/chrono.h>
 
 #include <QFile>
@@ -25,10 +27,6 @@ constexpr int mostOutstandingLines = 200;
 constexpr std::size_t mostKeptBytes = 16 << 20;
 
 thread_local bool isLogThread = false;
-
-bool HasDispatcherThreadAccess() {
-    return QCoreApplication::instance() && QThread::currentThread() == QCoreApplication::instance()->thread();
-}
 
 int ThreadId() {
     static thread_local const int id = gettid();
@@ -62,7 +60,7 @@ void StorageFileEventListener::OnEventWritten(TavuEventLevel level, std::string 
     const std::string line = LogLine(time, level, message);
 
     std::unique_lock lock(mutex_);
-    if (!HasRoom() && !isLogThread && !HasDispatcherThreadAccess())
+    if (!HasRoom() && !isLogThread && !TaskHelper::HasDispatcherThreadAccess())
         room_.wait_for(lock, longestWait, [this] { return HasRoom(); });
     if (isClosing_) return;
     lines_ += line;

@@ -23,18 +23,12 @@ StorageFileEventListener& Listener() {
 
 std::string_view GetUpperName(TavuEventLevel level) {
     switch (level) {
-        case TavuEventLevel::Verbose:
-            return "VERBOSE";
-        case TavuEventLevel::Debug:
-            return "DEBUG";
-        case TavuEventLevel::Info:
-            return "INFO";
-        case TavuEventLevel::Warning:
-            return "WARNING";
-        case TavuEventLevel::Error:
-            return "ERROR";
-        case TavuEventLevel::Off:
-            break;
+        case TavuEventLevel::Verbose: return "VERBOSE";
+        case TavuEventLevel::Debug: return "DEBUG";
+        case TavuEventLevel::Info: return "INFO";
+        case TavuEventLevel::Warning: return "WARNING";
+        case TavuEventLevel::Error: return "ERROR";
+        case TavuEventLevel::Off: break;
     }
     return "OFF";
 }

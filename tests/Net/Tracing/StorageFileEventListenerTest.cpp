@@ -1,3 +1,4 @@
+#include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/StorageFileEventListener.h>
 
 #include "LogFolder.h"
@@ -77,6 +78,7 @@ TEST(StorageFileEventListener, KeepsEveryLineOfEveryThreadInOrder) {
 }
 
 TEST(StorageFileEventListener, LetsTheOtherThreadsWaitForASlowDiskButNeverTheMainThread) {
+    TaskHelper::SetSynchronizationContext();
     InfoLog log;
     log.Write("first");
     Await(log.FlushAsync());

@@ -30,8 +30,8 @@ ApplicationWindow {
     }
 
     Binding { target: Theme; property: "windowWidth"; value: window.width }
-    Shortcut { sequences: [StandardKey.FullScreen]; onActivated: window.toggleFullScreen() }
-    Shortcut { sequences: [StandardKey.Quit]; onActivated: window.close() }
+    Shortcut { sequence: "F11"; onActivated: window.toggleFullScreen() }
+    Shortcut { sequence: "Ctrl+Q"; onActivated: window.close() }
 
     Backdrop { anchors.fill: parent; file: "defaults/3" }
     TitleBar {

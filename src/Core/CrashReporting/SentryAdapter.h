@@ -1,0 +1,55 @@
+#pragma once
+
+#include <CrashClient/CrashClient.h>
+#include <Net/Tracing/CrashReportHelper.h>
+
+#include <QDateTime>
+
+#include <deque>
+#include <mutex>
+
+namespace Tavu {
+
+/// Stands behind `CrashReportHelper` and gives every report the trail of what happened before. Any thread.
+class SentryAdapter : public TavuNet::ICrashReportAdapter {
+public:
+    explicit SentryAdapter(std::shared_ptr<CrashClient::CrashClient> client) : client_(std::move(client)) {}
+
+    /// Turns crash reporting on for the rest of the process and sends what earlier runs have left. Main thread. Throws
+    /// std::invalid_argument when `dsn` is no address of a service.
+    static void Initialize(const QString& dsn);
+
+    /// From now on a failure in work that was posted to the main thread, which calls this, or in a task that nobody
+    /// awaited, becomes a report, and the program goes on. Comes after `Initialize`.
+    static void EnsureAsyncHandlerContextRegistered();
+
+    bool IsInitialized() const override { return true; }
+    void SetRelease(const QString& release) override { client_->SetRelease(release); }
+    void SetEnvironment(const QString& environment) override { client_->SetEnvironment(environment); }
+    void SetUser(const QString& id, const QString& userName, const QString& eMail) override;
+    void LeaveBreadCrumb(const QString& crumb) override;
+    void SetDefaultExtraData(const QString& key, const std::optional<QString>& value) override;
+    void SetDefaultTagValue(const QString& key, const std::optional<QString>& value) override;
+    /// Throws std::out_of_range for a level that is none.
+    Async::Task<> LogMessageAsync(QString message, TavuNet::CrashReportLogLevel level,
+                                  TavuNet::CrashReportTags tags) override;
+    Async::Task<> LogExceptionAsync(std::exception_ptr exception, TavuNet::CrashReportTags tags,
+                                    TavuNet::CrashReportExtra extra) override;
+    void LogLastException(std::exception_ptr exception) override;
+    Async::Task<> FlushAsync() override { return client_->FlushAsync(); }
+
+private:
+    struct Breadcrumb {
+        QDateTime timestamp;
+        QString crumb;
+    };
+
+    /// The trail as the extra data of a report.
+    TavuNet::CrashReportExtra Breadcrumbs() const;
+
+    const std::shared_ptr<CrashClient::CrashClient> client_;
+    mutable std::mutex mutex_;
+    std::deque<Breadcrumb> breadcrumbs_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,63 @@
+#include "UnhandledErrors.h"
+
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Platform/Exceptions.h>
+
+#include <unistd.h>
+
+#include <atomic>
+#include <chrono>
+#include <csignal>
+#include <cstdlib>
+#include <stdexcept>
+
+namespace Tavu::UnhandledErrors {
+
+namespace {
+
+/// Then the process ends without: the thread that failed may hold the very lock that the log or the report needs.
+constexpr unsigned secondsToReport = 10;
+
+std::exception_ptr WhatHappened() {
+    if (auto exception = std::current_exception()) return exception;
+    try {
+        throw std::logic_error("Something ended the process without an exception.");
+    } catch (...) {
+        return std::current_exception();
+    }
+}
+
+void Report(const std::exception_ptr& exception) {
+    TavuNet::TavuTrace::SetTemporaryOverrideLevel(TavuNet::TavuEventLevel::Verbose);
+    std::string text, stackTrace;
+    for (const auto& link : Platform::Describe(exception)) {
+        text += (text.empty() ? "" : " ---> ") + link.type + ": " + link.message;
+        stackTrace += link.type + "\n" + link.stackTrace;
+    }
+    TavuNet::TavuTrace::Error("[{0}] - Unhandled {1}: {2}\r\n{3}\r\nStack trace:\r\n{4}", "UnhandledErrors",
+                              TavuNet::GetInnerExceptionChainText(exception), TavuNet::GetMessage(exception), text,
+                              stackTrace);
+    TavuNet::CrashReportHelper::LogLastException(exception);
+    TavuNet::TavuTrace::FlushNow(std::chrono::seconds(2));
+}
+
+}  // namespace
+
+void Register() {
+    std::set_terminate([] { EndProcess(WhatHappened()); });
+}
+
+void EndProcess(const std::exception_ptr& exception) noexcept {
+    static std::atomic_flag isEnding;
+    while (isEnding.test_and_set()) pause();  // the first failure is the one to report
+    std::signal(SIGALRM, SIG_DFL);
+    alarm(secondsToReport);
+    try {
+        Report(exception);
+    } catch (...) {  // nothing is left to be done
+    }
+    std::_Exit(EXIT_FAILURE);
+}
+
+}  // namespace Tavu::UnhandledErrors

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <exception>
+
+class QEvent;
+class QObject;
+
+namespace Tavu {
+
+/// What becomes of an exception that nobody caught: a line in the log, a crash report that the next start sends, and
+/// the end of the process. A failure in work that was posted to the main thread is milder, see
+/// AsyncSynchronizationContext.
+namespace UnhandledErrors {
+
+/// From now on this happens on every thread. Comes first in `main`.
+void Register();
+
+/// Ends the process with a failure, without destructors and whatever else runs at an exit. Any thread.
+[[noreturn]] void EndProcess(const std::exception_ptr& exception) noexcept;
+
+}  // namespace UnhandledErrors
+
+/// The application object, `CatchingApplication<QGuiApplication>` with a window and `<QCoreApplication>` without: no
+/// exception may travel through Qt, so what leaves an event handler, a button's slot for example, ends here.
+template <class Application>
+class CatchingApplication : public Application {
+public:
+    using Application::Application;
+
+    bool notify(QObject* receiver, QEvent* event) override {
+        try {
+            return Application::notify(receiver, event);
+        } catch (...) {
+            UnhandledErrors::EndProcess(std::current_exception());
+        }
+    }
+};
+
+}  // namespace Tavu

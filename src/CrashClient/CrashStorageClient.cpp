@@ -1,0 +1,54 @@
+#include "CrashStorageClient.h"
+
+#include <Platform/Folders.h>
+
+#include <nlohmann/json.hpp>
+
+#include <QDir>
+#include <QRegularExpression>
+#include <QSaveFile>
+
+#include <stdexcept>
+
+namespace CrashClient::CrashStorageClient {
+
+namespace {
+
+/// Far more than a report takes. Several are in memory at once while they are sent.
+constexpr qint64 maximumSize = 4 << 20;
+
+QDir CrashFolder() {
+    const QString cache = Platform::CacheFolder();
+    if (cache.isEmpty() || !QDir(cache).mkpath("crash"))
+        throw std::runtime_error("There is no folder for crash reports");
+    return {cache + "/crash"};
+}
+
+}  // namespace
+
+void StoreException(const QString& eventId, const QByteArray& report) {
+    QSaveFile file(CrashFolder().filePath(eventId));
+    const bool isStored = file.open(QIODevice::WriteOnly) &&
+                          file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
+                          file.write(report) == report.size() && file.commit();
+    if (!isStored) throw std::runtime_error(file.errorString().toStdString());
+}
+
+QStringList ListStoredExceptions() {
+    // While a report is being written, its file has a longer name with a dot.
+    static const QRegularExpression eventId("^[0-9A-Za-z_-]+$");
+    return CrashFolder().entryList(QDir::Files, QDir::Unsorted).filter(eventId);
+}
+
+std::optional<QByteArray> GetPayloadById(const QString& eventId) {
+    QFile file(CrashFolder().filePath(eventId));
+    if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
+    const QByteArray report = file.read(maximumSize + 1);
+    if (report.size() <= maximumSize && report.startsWith('{') && nlohmann::json::accept(report)) return report;
+    file.remove();
+    return std::nullopt;
+}
+
+void DeleteStoredException(const QString& eventId) { QFile::remove(CrashFolder().filePath(eventId)); }
+
+}  // namespace CrashClient::CrashStorageClient

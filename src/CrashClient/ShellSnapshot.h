@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QList>
+#include <QSizeF>
+#include <QString>
+
+#include <functional>
+
+namespace CrashClient {
+
+/// What the window shows at the moment of a report, in copies.
+struct ShellSnapshot {
+    struct BackStackEntry {
+        QString page;
+        QString parameter;  ///< as a short text
+    };
+
+    QString sourcePage;
+    QList<BackStackEntry> backStack;  ///< the oldest first
+    QSizeF windowSize;
+    bool isFullScreen = false;
+};
+
+/// Set by the shell as long as there is a window. Only the main thread asks.
+inline std::function<ShellSnapshot()> takeShellSnapshot;
+
+}  // namespace CrashClient

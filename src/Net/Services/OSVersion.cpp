@@ -1,0 +1,13 @@
+#include "OSVersion.h"
+
+#include <Platform/DeviceInformation.h>
+
+namespace TavuNet {
+
+QVersionNumber OSVersion::Get() {
+    QList<int> parts = Platform::ThisDevice().systemVersion.segments();
+    parts.resize(4);
+    return QVersionNumber(parts);
+}
+
+}  // namespace TavuNet

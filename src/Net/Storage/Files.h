@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QString>
+
+#include <optional>
+
+/// Files and folders that servers, controllers and users name. Everything here may wait for the disk, so it belongs on
+/// pool and service threads; the main thread has the pool do it:
+///
+///     co_await Async::RunInBackground([path] { return TryDelete(path); });
+///
+/// For sizes, dates and lists of files there are QFileInfo and QDir.
+namespace TavuNet {
+
+/// Where `relativePath` lies in `folder`, whether or not it exists. None when it leads out of there (absolute, "..",
+/// symbolic links), is the folder itself, or is too long for the system: 255 bytes a name, 4096 a path.
+std::optional<QString> PathInFolder(const QString& folder, const QString& relativePath);
+
+/// The path of an existing file or folder; none when it is missing or the other of the two.
+std::optional<QString> TryGetFile(const QString& folder, const QString& relativePath);
+std::optional<QString> TryGetFolder(const QString& folder, const QString& relativePath);
+
+/// The path of a folder, which is made when it is missing. None when it cannot be there, for instance because a file
+/// has its name. A failure of the disk is a TavuException, or none as well in the `Try` form.
+std::optional<QString> GetOrCreateFolder(const QString& folder, const QString& relativePath);
+std::optional<QString> TryGetOrCreateFolder(const QString& folder, const QString& relativePath);
+
+enum class CreationCollisionOption { ReplaceExisting, FailIfExists, OpenIfExists };
+
+/// The path of a new folder. A failure is logged.
+std::optional<QString> TryCreateFolder(const QString& folder, const QString& desiredName,
+                                       CreationCollisionOption option);
+
+/// Deletes a file, or a folder with all that is in it, for good. False when it was missing or some of it is left.
+bool TryDelete(const QString& path);
+
+}  // namespace TavuNet

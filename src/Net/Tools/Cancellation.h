@@ -1,0 +1,34 @@
+#pragma once
+
+#include <Async/Task.h>
+
+namespace TavuNet {
+
+/// Whether `exception` means that somebody gave up: a cancellation, or a `TavuException` that has one among its inner
+/// exceptions.
+bool IsOperationCanceledException(const std::exception_ptr& exception);
+
+/// Whether `exception` is a `TavuException` around a `TimeoutException`.
+bool IsTimeoutException(const std::exception_ptr& exception);
+
+/// Waits for `task` and takes its cancellation for a normal end.
+template <class T>
+Async::Task<> AwaitAndIgnoreCancellation(Async::Task<T> task) {
+    try {
+        co_await task;
+    } catch (...) {
+        if (!IsOperationCanceledException(std::current_exception())) throw;
+    }
+}
+
+/// The same, for work that another machine may keep waiting.
+template <class T>
+Async::Task<> AwaitAndIgnoreCancellationOrTimeout(Async::Task<T> task) {
+    try {
+        co_await AwaitAndIgnoreCancellation(task);
+    } catch (...) {
+        if (!IsTimeoutException(std::current_exception())) throw;
+    }
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,75 @@
+#include <Async/Cancellation.h>
+#include <Core/CrashReporting/SentryAdapter.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Platform/Folders.h>
+
+#include <Support/Await.h>
+
+#include <nlohmann/json.hpp>
+
+#include <QDir>
+#include <QRegularExpression>
+
+using TavuNet::CrashReportHelper, TavuNet::CrashReportLogLevel;
+
+namespace {
+
+struct SentryAdapterTest : testing::Test {
+    SentryAdapterTest() {
+        Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();  // too early, which does no harm
+        Tavu::SentryAdapter::Initialize("http://public:secret@127.0.0.1:9/42");
+        Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();
+    }
+
+    /// Waits for the reports in the store and takes them out, each under its message.
+    std::map<std::string, nlohmann::json> TakeReports(int count) {
+        const QDir store(Platform::CacheFolder() + "/crash");
+        EXPECT_TRUE(Eventually([&] { return store.entryList(QDir::Files).size() >= count; }));
+        std::map<std::string, nlohmann::json> reports;
+        for (const QString& name : store.entryList(QDir::Files)) {
+            QFile file(store.filePath(name));
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            const auto report = nlohmann::json::parse(file.readAll());
+            reports[report["message"]] = report;
+            file.remove();
+        }
+        return reports;
+    }
+
+    std::shared_ptr<TavuNet::ICrashReportAdapter> Adapter() { return CrashReportHelper::GetCrashReportAdapter(); }
+};
+
+}  // namespace
+
+TEST_F(SentryAdapterTest, GivesAReportItsTrailUnlessItHasOne) {
+    CrashReportHelper::LeaveBreadCrumb("a");
+    CrashReportHelper::LeaveBreadCrumb("b");
+    const auto failure = std::make_exception_ptr(std::runtime_error("refused"));
+    Await(Adapter()->LogExceptionAsync(failure, {{"Page", "Home"}}, {}));
+    const auto report = TakeReports(1).begin()->second;
+    EXPECT_EQ(report["tags"]["Page"], "Home");
+    const QString trail = QString::fromStdString(report["extra"]["Tavu Breadcrumbs"]);
+    const QRegularExpression lines(R"(^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d: a\r\n\d{4}-\d\d-\d\d \d\d:\d\d:\d\d: b\r\n$)");
+    EXPECT_TRUE(lines.match(trail).hasMatch()) << trail.toStdString();
+
+    Await(Adapter()->LogExceptionAsync(failure, {}, {{"Tavu Breadcrumbs", "x"}}));
+    EXPECT_EQ(TakeReports(1).begin()->second["extra"]["Tavu Breadcrumbs"], "x");
+}
+
+TEST_F(SentryAdapterTest, RefusesAMessageWithoutLevel) {
+    EXPECT_THROW(static_cast<void>(Adapter()->LogMessageAsync("hm", CrashReportLogLevel::Invalid, {})),
+                 std::out_of_range);
+    Await(Adapter()->LogMessageAsync("hm", CrashReportLogLevel::Debug, {}));
+    EXPECT_EQ(TakeReports(1)["hm"]["level"], "debug");
+}
+
+TEST_F(SentryAdapterTest, ReportsFailuresThatNobodyAwaitsAndGoesOn) {
+    bool isAlive = false;
+    Async::Home::Current().Post([] { throw std::runtime_error("posted"); });
+    Async::Home::Current().Post([&] { isAlive = true; });
+    EXPECT_TRUE(Eventually([&] { return isAlive; }));
+    static_cast<void>(Async::RunInBackground([] { throw std::runtime_error("dropped"); }));
+    const auto reports = TakeReports(2);
+    EXPECT_EQ(reports.count("std::runtime_error: posted"), 1);
+    EXPECT_EQ(reports.count("std::runtime_error: dropped"), 1);
+}
