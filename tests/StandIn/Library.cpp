@@ -182,11 +182,13 @@ Library::Library(int films) {
                      "5d0b3c3e-1f2a-4b6c-8d7e-" + QByteArray::number(sections).rightJustified(12, '0'));
     }
     Complete(Root());
-    for (const auto& entry : Root().select_nodes("Playlist/Entry")) {
-        const QByteArray title = Text(entry.node(), "title");
-        const auto item = std::ranges::find_if(
-            items_, [&](Item item) { return Text(item, "title") == title && Leaves(item) == Items{item}; });
-        SetAttribute(entry.node(), "item", Text(*item, "ratingKey"));
+    for (const auto& match : Root().select_nodes("Playlist/Entry")) {
+        const Item entry = match.node();
+        const auto isMeant = [&](Item item) {
+            return Text(item, "title") == Text(entry, "title") && Leaves(item) == Items{item};
+        };
+        SetAttribute(entry, "item", Text(*std::ranges::find_if(items_, isMeant), "ratingKey"));
+        SetAttribute(entry, "id", QByteArray::number(entry.previous_sibling().attribute("id").as_int() + 1));
     }
 }
 

@@ -47,7 +47,7 @@ void Move(Item list, const HttpRequest& request) {
     else list.prepend_move(entry);
 }
 
-/// The selected item stays where it is in the order of play, at the front of a shuffled queue.
+/// A shuffled queue begins with the item that was selected.
 void Shuffle(Item queue, bool isShuffled) {
     const auto children = queue.children("Entry");
     Items entries(children.begin(), children.end());
@@ -99,11 +99,11 @@ HttpAnswer CreateQueue(ListState& state, const HttpRequest& request) {
     }
     Item queue = state.queues.append_child("PlayQueue");
     Insert(queue, items);
-    Item selected = queue.find_child_by_attribute("Entry", "item", first.constData());
-    if (!selected) selected = queue.child("Entry");
+    const Item selected = queue.find_child_by_attribute("Entry", "item", first.constData());
     Add(queue,
         {{"id", Number(++state.queueCount)}, {"version", "1"}, {"shuffled", "0"}, {"selected", Text(selected, "id")}});
     if (address.IsSet("shuffle")) Shuffle(queue, true);
+    if (!selected) Add(queue, {{"selected", Text(queue.child("Entry"), "id")}});
     return AnswerQueue(*state.library, queue);
 }
 
@@ -122,6 +122,7 @@ HttpAnswer CreatePlaylist(Library& library, const HttpRequest& request) {
     if (isSmart) Add(playlist, {{"content", uri.mid(uri.indexOf("/directory/") + 11).percentDecoded()}});
     else Insert(playlist, ItemsOf(library, uri));
     library.Complete(playlist);
+    library.Changed();
     return Answer(request, {playlist});
 }
 

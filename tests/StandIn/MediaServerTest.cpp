@@ -94,6 +94,24 @@ TEST_F(MediaServerTest, PlaysWhatALibraryAddressNames) {
               QStringList({"What the Snow Kept", "Bellweather", "The Door in Room Nine", "Eleven Lanterns"}));
 }
 
+TEST_F(MediaServerTest, KeepsPlaylists) {
+    const QByteArray rainy = Get("/playlists/all?type=15&sort=titleSort")
+                                 .find_child_by_attribute("title", "Rainy Sundays")
+                                 .attribute("key")
+                                 .value();
+    EXPECT_STREQ(Get(rainy).first_child().attribute("playlistItemID").value(), "1");
+    Get(rainy + "/4/move?after=1", {}, "PUT");
+    Get(rainy + "/2", {}, "DELETE");
+    Send("DELETE", Find("Amber Hour"));
+    EXPECT_EQ(Titles(Get(rainy)), QStringList({"Above the Tree Line", "Overwinter"}));
+
+    Get("/playlists?type=video&title=Short+ones&smart=1&uri=library%3A%2F%2Fx%2Fdirectory%2F%252Flibrary%252Fsections"
+        "%252F1%252Fall%253Fsort%253Dduration",
+        {}, "POST");
+    const auto made = Get("/playlists/all").find_child_by_attribute("title", "Short ones");
+    EXPECT_EQ(Titles(Get(made.attribute("key").value())).first(), "All the Tall Pines");
+}
+
 TEST_F(MediaServerTest, SendsPicturesInTheAskedSizeAndPartsOfFiles) {
     const auto film = Get(Find("Amber Hour")).first_child();
     const QByteArray thumb = "http://127.0.0.1:32400" + QByteArray(film.attribute("thumb").value());

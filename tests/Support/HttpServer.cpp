@@ -13,6 +13,7 @@
 
 #include <zlib.h>
 
+#include <deque>
 #include <ranges>
 
 namespace {
@@ -79,6 +80,7 @@ struct HttpServer::State {
         const QString called = QString::fromLatin1(method + ' ' + request.Path());
         std::unique_lock lock(mutex);
         log.push_back(request);
+        if (log.size() > 50'000) log.pop_front();  // a stand-in may run for days
         Handler handler = [](const HttpRequest&) { return HttpAnswer{.status = 404}; };
         for (const auto& route : std::views::reverse(routes)) {
             const auto match = route.pattern.match(called);
@@ -99,7 +101,7 @@ struct HttpServer::State {
     std::mutex mutex;
     std::vector<Route<Handler>> routes;
     std::vector<Route<std::function<void(HttpAnswer&)>>> disturbances;
-    std::vector<HttpRequest> log;
+    std::deque<HttpRequest> log;
     Async::Completion<> released;
     std::stop_source end;
 };
@@ -180,38 +182,20 @@ private:
     /// False when the connection has to end afterwards.
     static Async::Task<bool> SendAsync(std::shared_ptr<State> state, Socket socket, HttpRequest request,
                                        HttpAnswer answer, std::stop_token token) {
-        if (answer.encoding == HttpAnswer::Gzip) {
-            answer.body = Compressed(answer.body, 15 + 16);
-            answer.headers.emplace_back("Content-Encoding", "gzip");
-        } else if (answer.encoding == HttpAnswer::Deflate) {
-            answer.body = Compressed(answer.body, -15);
-            answer.headers.emplace_back("Content-Encoding", "deflate");
-        }
-        if (answer.isEndless) answer.body = answer.body.repeated(1 + pieceSize / (1 + answer.body.size()));
         if (!answer.file.isEmpty() && !QFile::exists(answer.file)) answer = {.status = 404};
+        Encode(answer);
+        if (answer.isEndless) answer.body = answer.body.repeated(1 + pieceSize / (1 + answer.body.size()));
         QFile file(answer.file);
         QBuffer buffer(&answer.body);
         QIODevice& body = answer.file.isEmpty() ? static_cast<QIODevice&>(buffer) : file;
         body.open(QIODevice::ReadOnly);
 
-        const bool isPlain = answer.hasLength && !answer.isEndless;
-        const auto range = isPlain && answer.status == 200 ? Range(request, body.size()) : std::nullopt;
-        const auto [begin, end] = range.value_or(std::pair<qint64, qint64>(0, body.size()));
-        if (range) {
-            answer.status = begin < end ? 206 : 416;
-            const QByteArray part =
-                begin < end ? QByteArray::number(begin) + '-' + QByteArray::number(end - 1) : QByteArray("*");
-            answer.headers.emplace_back("Content-Range", "bytes " + part + '/' + QByteArray::number(body.size()));
-        }
-        if (isPlain) answer.headers.emplace_back("Content-Length", QByteArray::number(end - begin));
-
-        const bool isLast = !isPlain || answer.cutAfter || request.Line().endsWith("1.0") ||
+        const bool hasLength = answer.hasLength && !answer.isEndless;
+        const auto [begin, end] = hasLength ? Select(request, answer, body.size()) : std::pair(qint64(0), body.size());
+        const bool isLast = !hasLength || answer.cutAfter || request.Line().endsWith("1.0") ||
                             request.Header("Connection").compare("close", Qt::CaseInsensitive) == 0;
         if (isLast) answer.headers.emplace_back("Connection", "close");
-        QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + " \r\n";
-        for (const auto& [name, value] : answer.headers)
-            head += (answer.hasLowerCaseHeaders ? name.toLower() : name) + ": " + value + "\r\n";
-        socket->write(head + "\r\n");
+        socket->write(Head(answer));
         if (request.method == "HEAD") co_return !isLast;
 
         body.seek(begin);
@@ -232,15 +216,39 @@ private:
         co_return !isLast;
     }
 
-    /// The part of a body that a request asks for. Its begin is its end when there is no such part.
-    static std::optional<std::pair<qint64, qint64>> Range(const HttpRequest& request, qint64 size) {
+    static void Encode(HttpAnswer& answer) {
+        if (answer.encoding == HttpAnswer::Plain) return;
+        const bool isGzip = answer.encoding == HttpAnswer::Gzip;
+        answer.body = Compressed(answer.body, isGzip ? 15 + 16 : -15);
+        answer.headers.emplace_back("Content-Encoding", isGzip ? "gzip" : "deflate");
+    }
+
+    /// Where the part of the body begins and ends that the request asks for, and the headers that say so.
+    static std::pair<qint64, qint64> Select(const HttpRequest& request, HttpAnswer& answer, qint64 size) {
         static const QRegularExpression form("^bytes=(\\d*)-(\\d*)$");
-        const auto match = form.match(QString::fromLatin1(request.Header("Range")));
-        const QString first = match.captured(1), last = match.captured(2);
-        if (first.isEmpty() && last.isEmpty()) return std::nullopt;
-        if (first.isEmpty()) return std::pair(std::max(size - last.toLongLong(), qint64(0)), size);
-        const qint64 end = last.isEmpty() ? size : std::min(last.toLongLong() + 1, size);
-        return std::pair(std::min(first.toLongLong(), end), end);
+        const auto range = form.match(QString::fromLatin1(request.Header("Range")));
+        const QString first = range.captured(1), last = range.captured(2);
+        qint64 begin = 0, end = size;
+        if (answer.status == 200 && !(first.isEmpty() && last.isEmpty())) {
+            if (first.isEmpty()) begin = std::max<qint64>(size - last.toLongLong(), 0);
+            else if (!last.isEmpty()) end = std::min(last.toLongLong() + 1, size);
+            if (!first.isEmpty()) begin = std::min(first.toLongLong(), end);
+            answer.status = begin < end ? 206 : 416;
+            answer.headers.emplace_back("Content-Range",
+                                        QStringLiteral("bytes %1/%2")
+                                            .arg(begin < end ? QStringLiteral("%1-%2").arg(begin).arg(end - 1) : "*")
+                                            .arg(size)
+                                            .toLatin1());
+        }
+        answer.headers.emplace_back("Content-Length", QByteArray::number(end - begin));
+        return {begin, end};
+    }
+
+    static QByteArray Head(const HttpAnswer& answer) {
+        QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + " \r\n";
+        for (const auto& [name, value] : answer.headers)
+            head += (answer.hasLowerCaseHeaders ? name.toLower() : name) + ": " + value + "\r\n";
+        return head + "\r\n";
     }
 
     static Async::Task<> HasRoomAsync(Socket socket, std::stop_token token) {
