@@ -126,8 +126,8 @@ private:
     }
 
     Document& document_;
-    std::vector<Element> lastUses_;         ///< of each name as an attribute: the number behind that of the element
-    std::vector<std::uint32_t> seen_;       ///< where values stand, by their hash
+    std::vector<Element> lastUses_;    ///< of each name as an attribute: the number behind that of the element
+    std::vector<std::uint32_t> seen_;  ///< where values stand, by their hash
 };
 
 std::shared_ptr<const Document> Document::Read(QByteArray text) {
