@@ -4,12 +4,15 @@
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
 #include <Foundation/Foundation.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
+#include <Platform/DeviceInformation.h>
 #include <Platform/InstallationSettings.h>
 #include <Platform/Process.h>
 
@@ -47,6 +50,16 @@ void InitializeCrashReporting(const QString& endpoint) {
     CrashReportHelper::SetEnvironment(ReleaseInformation::IsBetaTest() ? "beta" : "production");
 }
 
+/// While there are no preferences yet, servers learn what kind of program asks, and not which one of them.
+void InitializeHttpHeaders() {
+    TavuDefaultHttpHeaders::SetCurrent({.acceptLanguage = QLocale().bcp47Name(),
+                                        .device = Platform::ThisDevice().architecture,
+                                        .platform = "Linux",
+                                        .product = "Tavu for Linux",
+                                        .version = ReleaseInformation::FullSemVer(),
+                                        .clientPlatform = "Linux"});
+}
+
 /// The line tells how long people waited.
 void LogWhenShown(const QQuickWindow& window) {
     const auto log = [] {
@@ -82,6 +95,8 @@ int main(int argc, char** argv) {
     Tavu::TellScreen(*QGuiApplication::primaryScreen(), *foundation.display);
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
+    MyTavuHosts::Initialize(installation);
+    InitializeHttpHeaders();
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
