@@ -4,15 +4,14 @@
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
 #include <Foundation/Foundation.h>
+#include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
-#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
-#include <Platform/DeviceInformation.h>
 #include <Platform/InstallationSettings.h>
 #include <Platform/Process.h>
 
@@ -48,16 +47,6 @@ void InitializeCrashReporting(const QString& endpoint) {
     Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();
     CrashReportHelper::SetRelease(ReleaseInformation::Hash());
     CrashReportHelper::SetEnvironment(ReleaseInformation::IsBetaTest() ? "beta" : "production");
-}
-
-/// While there are no preferences yet, servers learn what kind of program asks, and not which one of them.
-void InitializeHttpHeaders() {
-    TavuDefaultHttpHeaders::SetCurrent({.acceptLanguage = QLocale().bcp47Name(),
-                                        .device = Platform::ThisDevice().architecture,
-                                        .platform = "Linux",
-                                        .product = "Tavu for Linux",
-                                        .version = ReleaseInformation::FullSemVer(),
-                                        .clientPlatform = "Linux"});
 }
 
 /// The line tells how long people waited.
@@ -96,7 +85,7 @@ int main(int argc, char** argv) {
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
-    InitializeHttpHeaders();
+    Tavu::SetDefaultHttpHeaders({.version = ReleaseInformation::FullSemVer()});
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
