@@ -35,6 +35,7 @@ unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*
 Async::Task<bool> IsSecretServiceUnlockedAsync() {
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
+    if (!bus.isConnected()) co_return false;
     QDBusMessage question =
         QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets/aliases/default",
                                        "org.freedesktop.DBus.Properties", "Get");
