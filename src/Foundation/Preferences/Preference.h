@@ -36,7 +36,7 @@ public:
     QString ToString() const;
 
     /// Calls `react` after each change, on the thread of `context`, until that goes.
-    void OnChanged(QObject* context, std::function<void()> react) const;
+    void OnChanged(const QObject* context, std::function<void()> react) const;
 
 protected:
     friend PreferenceTable;

@@ -41,7 +41,7 @@ QString PreferenceRow::ToString() const {
     return std::visit([](const auto& value) { return ToText(value); }, stored_ ? *stored_ : Default());
 }
 
-void PreferenceRow::OnChanged(QObject* context, std::function<void()> react) const {
+void PreferenceRow::OnChanged(const QObject* context, std::function<void()> react) const {
     QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, context,
                      [key = key, react](const QString& name) {
                          if (name == key) react();
