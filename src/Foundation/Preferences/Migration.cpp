@@ -1,13 +1,9 @@
 #include "Preferences.h"
 
+#include <Foundation/Storage/FileStorage.h>
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/Invariant.h>
 #include <Platform/Folders.h>
-
-#include <QFile>
-#include <QSaveFile>
-
-#include <pugixml.hpp>
 
 namespace Tavu {
 
@@ -15,15 +11,14 @@ using TavuNet::TavuTrace;
 
 namespace {
 
-/// What the versions before 1.0.2.2 kept as a setting.
+/// A setting once, a file now.
 void KeepServerManagerState(const QString& xml) {
-    pugi::xml_document document;
-    if (!document.load_string(xml.toUtf8()) || !document.child("TavuServerManagerState")) return;
-    QSaveFile file(Platform::DataFolder() + "/ServerManagerState.xml");
-    if (!file.open(QIODevice::WriteOnly)) return;
-    file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-    file.write(xml.toUtf8());
-    file.commit();
+    if (xml.isEmpty()) return;
+    try {
+        Detail::WriteSavedFile("ServerManagerState.xml", "TavuServerManagerState",
+                               [&](QIODevice& file) { file.write(xml.toUtf8()); });
+    } catch (const FileStorageException&) {  // the log has it; the servers will be found again
+    }
 }
 
 /// Of four parts, so that they compare well.

@@ -2,7 +2,9 @@
 
 #include "Resources.h"
 
+#include <Net/Model/TavuItem.h>
 #include <Net/Tools/ProtocolText.h>
+#include <Net/Tools/Text.h>
 
 #include <QHash>
 #include <QLocale>
@@ -125,6 +127,11 @@ QString ToTraceString(const QList<std::pair<QString, QString>>& values) {
     QStringList texts;
     for (const auto& [name, value] : values) texts += value.isEmpty() ? name : name + " = " + value;
     return '(' + texts.join(", ") + ')';
+}
+
+QString GetAudioTag(const TavuNet::TavuItem& track) {
+    const QString address = track.Address();
+    return "2245699cbc0e::" + (address.size() > 128 ? TavuNet::ToSha1(address) : address);
 }
 
 }  // namespace Tavu

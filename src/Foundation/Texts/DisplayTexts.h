@@ -7,6 +7,10 @@
 
 #include <optional>
 
+namespace TavuNet {
+class TavuItem;
+}
+
 /// Values of media and devices in words. Numbers look the same in every language, and a value that is not there gives
 /// an empty text. Any thread.
 namespace Tavu {
@@ -32,5 +36,7 @@ QString ToAccessString(Platform::ConnectivityLevel connectivity);
 QString ToNetworkAdapterName(int interfaceType);
 QString ToArchitectureString(const QString& architecture);                ///< "x64" for what the system calls "x86_64"
 QString ToTraceString(const QList<std::pair<QString, QString>>& values);  ///< "(name = value, name without value)"
+/// By which the background player knows a track again.
+QString GetAudioTag(const TavuNet::TavuItem& track);
 
 }  // namespace Tavu

@@ -12,9 +12,10 @@ constexpr char homeVideoAgent[] = "com.tavuapp.agents.none";
 
 /// Some servers forget how far a track was played, and send an old place.
 bool KeepsAudioOffsets(const TavuClient& client) {
+    if (client.IsSelf()) return true;
     const auto* manager = TavuServerManager::Current();
     const auto server = manager ? manager->FindServer(client.DeviceId(), SharedServers::Included) : nullptr;
-    return server && (client.IsSelf() || server->IsVersionOrGreater(ServerKnowledge::AudioOffsetVersion));
+    return server && server->IsVersionOrGreater(ServerKnowledge::AudioOffsetVersion);
 }
 
 }  // namespace

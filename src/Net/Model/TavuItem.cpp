@@ -131,7 +131,8 @@ QString TavuItem::MakeFullPath(const QString& path) const {
 }
 
 QString TavuItem::MakeAbsoluteUrl(const QString& path) const {
-    return Client()->MakeAbsoluteUrl(CombinePaths(containerAddress, path));
+    const QString address = CombinePaths(containerAddress, path);
+    return Client() ? Client()->MakeAbsoluteUrl(address) : address;
 }
 
 void TavuItem::AddMedia(std::shared_ptr<TavuMedia> media) {

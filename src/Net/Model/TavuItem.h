@@ -51,7 +51,7 @@ public:
     QString GetFullPath(std::string_view attribute) const override { return MakeFullPath(Get(attribute)); }
     /// Nothing stays nothing.
     QString MakeFullPath(const QString& path) const;
-    /// Complete, with the access token where the rules allow it.
+    /// Complete where the client is known, with the access token where the rules allow it.
     QString MakeAbsoluteUrl(const QString& path) const;
     QString AbsoluteUrl() const { return MakeAbsoluteUrl(Address()); }
 
@@ -83,7 +83,7 @@ public:
     /// Fails with a `std::logic_error` for what is neither video, track nor photo.
     TavuNet::MediaType MediaType() const;
 
-    // Where it comes from.
+    // Where it comes from. This, and what the user may do, is for items with a client.
     bool IsLibraryItem() const;
     bool IsMyTavuItem() const;
     bool IsChannelItem() const;

@@ -38,7 +38,7 @@ protected:
     mutable std::vector<TavuTag> tags_;
 };
 
-/// An element that knows from which server it came, by which address that has it, and what it is called.
+/// An element with a title and an address of its own, which knows the server that it came from.
 class TavuAddressableObject : public TavuObject {
 public:
     using TavuObject::TavuObject;

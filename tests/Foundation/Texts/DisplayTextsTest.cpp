@@ -1,5 +1,6 @@
 #include <Foundation/MediaDecision/StreamingTranscodeProtocol.h>
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Model/TavuContainer.h>
 
 #include <gtest/gtest.h>
 
@@ -50,6 +51,16 @@ TEST(DisplayTexts, CountItemsInWords) {
     }
     EXPECT_EQ(ToUnitString(Unknown, 1), "");
     EXPECT_EQ(ToYesNo(true) + ToYesNo(false) + ToYesNo(std::nullopt), "YesNo");
+}
+
+TEST(DisplayTexts, MarkTracksByTheirAddress) {
+    const TavuNet::TavuContainer album(nullptr, TavuNet::TavuItemType::AlbumDirectory, {});
+    TavuNet::TavuItem track(album, TavuNet::TavuItemType::TrackItem);
+    const QString address = '/' + QString(127, 'a');
+    track.Set("key", address);
+    EXPECT_EQ(GetAudioTag(track), "2245699cbc0e::" + address);
+    track.Set("key", address + 'a');
+    EXPECT_EQ(GetAudioTag(track).size(), 14 + 40) << "long ones by their SHA-1";
 }
 
 TEST(DisplayTexts, ListValuesForTheLog) {

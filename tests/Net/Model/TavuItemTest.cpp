@@ -156,12 +156,15 @@ TEST(TavuItem, ResumesWhereTheServerKeepsThePlace) {
     EXPECT_EQ(GetActualViewOffset(*ReadItem("<Video/>")), std::nullopt);
 
     TavuServerManager manager;
-    const auto server = std::make_shared<TavuServer>("attic");
-    server->product = "Tavu Media Server";
-    manager.AddServer(server);
-    const auto track = ReadItem("<Track viewOffset='1500'/>", {}, Attic().Client());
-    server->version = QVersionNumber{0, 9, 13, 0};
-    EXPECT_EQ(GetItemWatchedStatus(*track), ItemWatchedStatus::Unwatched);
-    server->version = QVersionNumber{0, 9, 14, 0};
-    EXPECT_EQ(GetActualViewOffset(*track), 1500ms);
+    const auto track = [&](const QVersionNumber& version) {
+        const auto server = std::make_shared<TavuServer>("attic");
+        server->product = "Tavu Media Server";
+        server->version = version;
+        const auto connection = std::make_shared<TavuConnection>(QUrl("http://attic.example:32400"));
+        server->AddOrReplaceConnection(connection);
+        manager.AddServer(server);
+        return ReadItem("<Track viewOffset='1500'/>", {}, std::make_shared<TavuClient>(connection));
+    };
+    EXPECT_EQ(GetItemWatchedStatus(*track({0, 9, 13, 0})), ItemWatchedStatus::Unwatched);
+    EXPECT_EQ(GetActualViewOffset(*track({0, 9, 14, 0})), 1500ms);
 }
