@@ -101,7 +101,8 @@ Async::Task<> Watch(QString file, Async::Home home, std::function<void()> look, 
 
 }  // namespace
 
-SettingsStore::SettingsStore(const QString& file) {
+SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure)
+    : reportFailure_(std::move(reportFailure)) {
     try {
         file_ = std::make_unique<SettingsFile>(file);
         file_->IsChanged();
@@ -109,19 +110,27 @@ SettingsStore::SettingsStore(const QString& file) {
     } catch (const SqliteException&) {
         file_.reset();
         failure_ = std::current_exception();
-        static_cast<void>(SavedAsync());  // which reports it
     }
 }
 
-SettingsStore::~SettingsStore() {
-    if (file_) static_cast<void>(SavedAsync());
+SettingsStore::~SettingsStore() { RunOnWorker(&SettingsStore::Save); }
+
+/// The end of the worker waits for it.
+void SettingsStore::RunOnWorker(void (SettingsStore::*work)()) {
+    worker_.Place().Post([this, work] {
+        try {
+            (this->*work)();
+        } catch (...) {
+            reportFailure_(std::current_exception());
+        }
+    });
 }
 
 void SettingsStore::Follow(std::function<void()> changedByOthers) {
     if (!file_) return;
     changedByOthers_ = std::move(changedByOthers);
-    const auto look = [this] { static_cast<void>(Async::RunAt(worker_.Place(), [this] { TakeOver(); })); };
-    static_cast<void>(Watch(file_->log, worker_.Place(), look, worker_.Token()));
+    const auto takeOver = [this] { RunOnWorker(&SettingsStore::TakeOver); };
+    static_cast<void>(Watch(file_->log, worker_.Place(), takeOver, worker_.Token()));
 }
 
 std::optional<Setting> SettingsStore::Find(const QString& container, const QString& name) {
@@ -145,11 +154,10 @@ void SettingsStore::Change(const Place& place, const std::optional<Setting>& val
     const auto change = Begin();
     unsaved_[place] = value;
     Apply({{place, value}}, values_);
-    if (file_ && !std::exchange(isSaveComing_, true)) static_cast<void>(SavedAsync());
+    if (!std::exchange(isSaveComing_, true)) RunOnWorker(&SettingsStore::Save);
 }
 
 void SettingsStore::Save() {
-    if (failure_) std::rethrow_exception(failure_);
     Edits edits;
     {
         const auto change = Begin();
@@ -158,6 +166,7 @@ void SettingsStore::Save() {
     }
     if (edits.empty()) return;
     try {
+        if (failure_) std::rethrow_exception(failure_);
         file_->Write(edits);
     } catch (...) {
         const auto change = Begin();

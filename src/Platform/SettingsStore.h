@@ -18,9 +18,11 @@ class SettingsFile;
 /// takes over what other processes have written, but for values whose own change is still under way.
 class SettingsStore {
 public:
+    using ReportFailure = std::function<void(const std::exception_ptr&)>;
+
     /// Reads the file on the calling thread. Where that fails, the process goes on without settings and leaves the file
-    /// alone; `SavedAsync` tells why.
-    explicit SettingsStore(const QString& file);
+    /// alone. What could not be saved is tried again with the next change, and tells `reportFailure`, on any thread.
+    explicit SettingsStore(const QString& file, ReportFailure reportFailure = [](const auto&) {});
     SettingsStore(const SettingsStore&) = delete;
     /// Saves what is not yet in the file.
     ~SettingsStore();
@@ -47,6 +49,7 @@ private:
     static void Apply(const Edits& edits, Values& values);
     void Change(const Place& place, const std::optional<Setting>& value);
     void Save();
+    void RunOnWorker(void (SettingsStore::*work)());
     void TakeOver();
 
     Async::Changes changes_;  ///< guards all up to the next gap
@@ -55,6 +58,7 @@ private:
     bool isSaveComing_ = false;
     std::function<void()> changedByOthers_;
 
+    const ReportFailure reportFailure_;
     std::unique_ptr<SettingsFile> file_;  ///< after the constructor it belongs to the worker
     std::exception_ptr failure_;          ///< why there is none
     Async::ServiceThread worker_{QStringLiteral("settings")};

@@ -26,10 +26,15 @@ QString DefaultDeviceName() {
     return QStringLiteral("%1's %2").arg(qEnvironmentVariable("USER", "Tavu"), device);
 }
 
+void LogFailure(const std::exception_ptr& failure) {
+    TavuNet::TavuTrace::Error("[{0}] - {1} saving preferences: {2}", "Preferences",
+                              TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+}
+
 }  // namespace
 
 Preferences::Preferences(const TavuNet::MediaResolution& screen)
-    : screen_(screen), file_(Platform::ConfigFolder() + "/settings.db") {
+    : screen_(screen), file_(Platform::ConfigFolder() + "/settings.db", LogFailure) {
     Open(file_);
     const auto together = Together();
     if (DeviceUuid().isEmpty()) Write(DeviceUuid, QUuid::createUuid().toString(QUuid::WithoutBraces));
