@@ -1,7 +1,9 @@
+#include "Helpers/DisplayMetrics.h"
 #include "UserInterface.h"
 
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
+#include <Foundation/Foundation.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
@@ -76,10 +78,13 @@ int main(int argc, char** argv) {
     InitializeLogging();
     InitializeCrashReporting(installation.crashReportEndpoint);
 
+    Tavu::Foundation foundation;
+    Tavu::TellScreen(*QGuiApplication::primaryScreen(), *foundation.display);
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
+    Tavu::FollowWindow(userInterface->Window(), *foundation.display);
     LogWhenShown(userInterface->Window());
     const int status = QGuiApplication::exec();
 
