@@ -32,7 +32,7 @@ const unsigned char* Bytes(const QByteArray& bytes) { return reinterpret_cast<co
 unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*>(bytes.data()); }
 
 /// Whoever asks a locked service for a secret makes it ask the user for his password.
-Async::Task<bool> IsSecretServiceUnlockedAsync() {
+Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
     if (!bus.isConnected()) co_return false;
@@ -42,15 +42,15 @@ Async::Task<bool> IsSecretServiceUnlockedAsync() {
     question.setAutoStartService(false);  // that would be a locked one
     question << "org.freedesktop.Secret.Collection" << "Locked";
     QDBusPendingCallWatcher answer(bus.asyncCall(question, 3000));
-    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished);
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     const QDBusReply<QDBusVariant> isLocked = answer.reply();
     co_return isLocked.isValid() && !isLocked.value().variant().toBool();
 }
 
 /// Runs `job`, which deletes itself in the event after the one that comes back from here.
-Async::Task<QKeychain::Error> FinishAsync(QKeychain::Job* job) {
+Async::Task<QKeychain::Error> FinishAsync(QKeychain::Job* job, std::stop_token token) {
     Async::Clock clock;
-    Async::Scope patience({});
+    Async::Scope patience(token);
     patience.EndAfter(std::chrono::seconds(5), clock);
     job->setKey(QStringLiteral("settings"));
     job->start();
@@ -59,19 +59,19 @@ Async::Task<QKeychain::Error> FinishAsync(QKeychain::Job* job) {
 }
 
 /// Empty without an unlocked service.
-Async::Task<QByteArray> SecretServiceKeyAsync() {
+Async::Task<QByteArray> SecretServiceKeyAsync(std::stop_token token) {
     const QString service = QStringLiteral("tavu");
-    if (!co_await IsSecretServiceUnlockedAsync()) co_return QByteArray();
+    if (!co_await IsSecretServiceUnlockedAsync(token)) co_return QByteArray();
     try {
         auto* read = new QKeychain::ReadPasswordJob(service);
-        const QKeychain::Error result = co_await FinishAsync(read);
+        const QKeychain::Error result = co_await FinishAsync(read, token);
         if (result == QKeychain::NoError && IsKey(read->binaryData())) co_return read->binaryData();
         if (result != QKeychain::EntryNotFound) co_return QByteArray();
 
         const QByteArray key = NewKey();
         auto* write = new QKeychain::WritePasswordJob(service);
         write->setBinaryData(key);
-        co_return co_await FinishAsync(write) == QKeychain::NoError ? key : QByteArray();
+        co_return co_await FinishAsync(write, token) == QKeychain::NoError ? key : QByteArray();
     } catch (const Async::OperationCanceled&) {
         co_return QByteArray();  // it took too long
     }
@@ -95,12 +95,12 @@ QByteArray FileKey(bool isNeeded) {
 
 }  // namespace
 
-Async::Task<DataProtection> DataProtection::OpenAsync() {
+Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
     if (sodium_init() < 0) throw std::runtime_error("libsodium finds no source of random numbers");
     QLockFile turn(ConfigFolder() +
                    QStringLiteral("/settings.key.lock"));  // two processes must not make two first keys
     co_await Async::RunInBackground([&turn] { return turn.tryLock(20'000); });
-    const QByteArray kept = co_await SecretServiceKeyAsync();
+    const QByteArray kept = co_await SecretServiceKeyAsync(token);
     const QByteArray filed = co_await Async::RunInBackground([&turn, isNeeded = kept.isEmpty()] {
         const QByteArray key = FileKey(isNeeded);
         turn.unlock();

@@ -11,7 +11,7 @@ namespace Platform {
 class DataProtection {
 public:
     /// Finds the keys, or makes the first one. On a thread with an event loop.
-    static Async::Task<DataProtection> OpenAsync();
+    static Async::Task<DataProtection> OpenAsync(std::stop_token token);
 
     QByteArray Protect(const QByteArray& bytes) const;
     /// Fails when they were protected with another key, or changed since.

@@ -48,33 +48,33 @@ QString KeyFile() { return Platform::ConfigFolder() + "/settings.key"; }
 }  // namespace
 
 TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndNeverAsksTheUser) {
-    const PrivateBus bus;
+    static const PrivateBus bus;  // the end of a bus ends those who used the service
     const QByteArray secret = "3.1415926";
-    const auto protectedBefore = Await(DataProtection::OpenAsync()).Protect(secret);
+    const auto protectedBefore = Await(DataProtection::OpenAsync({})).Protect(secret);
     ASSERT_TRUE(QFile::exists(KeyFile()));
     QByteArray box;
     {
         const Keyring keyring(Keyring::Unlocked);
-        const auto protection = Await(DataProtection::OpenAsync());
+        const auto protection = Await(DataProtection::OpenAsync({}));
         EXPECT_EQ(protection.Unprotect(protectedBefore), secret);
         box = protection.Protect(secret);
         EXPECT_FALSE(box.contains(secret));
         ASSERT_TRUE(QFile::remove(KeyFile()));
-        EXPECT_EQ(Await(DataProtection::OpenAsync()).Unprotect(box), secret);
+        EXPECT_EQ(Await(DataProtection::OpenAsync({})).Unprotect(box), secret);
     }
     {
         const Keyring keyring(Keyring::Locked);  // nobody is there who could answer a question
-        EXPECT_THROW(static_cast<void>(Await(DataProtection::OpenAsync()).Unprotect(box)), std::runtime_error);
+        EXPECT_THROW(static_cast<void>(Await(DataProtection::OpenAsync({})).Unprotect(box)), std::runtime_error);
     }
 }
 
 TEST(DataProtection, HasAKeyFileWithoutSecretService) {
     const PrivateBus bus;
     // The first two are started at the same time, and have to agree on a key.
-    const auto first = DataProtection::OpenAsync(), second = DataProtection::OpenAsync();
+    const auto first = DataProtection::OpenAsync({}), second = DataProtection::OpenAsync({});
     const QByteArray box = Await(first).Protect("secret");
     EXPECT_EQ(Await(second).Unprotect(box), "secret");
-    EXPECT_EQ(Await(DataProtection::OpenAsync()).Unprotect(box), "secret");
+    EXPECT_EQ(Await(DataProtection::OpenAsync({})).Unprotect(box), "secret");
     EXPECT_EQ(QFileInfo(KeyFile()).permissions() & ~(QFile::ReadUser | QFile::WriteUser),
               QFile::ReadOwner | QFile::WriteOwner);
 

@@ -52,7 +52,7 @@ void Watch(Preferences& preferences) {
     const auto* input = new QSocketNotifier(STDIN_FILENO, QSocketNotifier::Read, &preferences);
     QObject::connect(input, &QSocketNotifier::activated, qApp, &QCoreApplication::quit);
     for (const PreferenceRow* row : preferences.Rows())
-        row->OnChanged(&preferences, [row] { Print(row->key + '=' + row->ToString()); });
+        row->Follow(&preferences, [row] { Print(row->key + '=' + row->ToString()); });
     Print("Watching");
     QCoreApplication::exec();
 }

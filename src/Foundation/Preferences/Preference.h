@@ -35,8 +35,8 @@ public:
     /// The present value, or the default, as text; as it is kept, so a secure one is encrypted.
     QString ToString() const;
 
-    /// Calls `react` after each change, on the thread of `context`, until that goes.
-    void OnChanged(const QObject* context, std::function<void()> react) const;
+    /// Calls `react` now, and after each change on the thread of `context`, until that goes.
+    void Follow(const QObject* context, std::function<void()> react) const;
 
 protected:
     friend PreferenceTable;

@@ -41,7 +41,8 @@ QString PreferenceRow::ToString() const {
     return std::visit([](const auto& value) { return ToText(value); }, stored_ ? *stored_ : Default());
 }
 
-void PreferenceRow::OnChanged(const QObject* context, std::function<void()> react) const {
+void PreferenceRow::Follow(const QObject* context, std::function<void()> react) const {
+    react();
     QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, context,
                      [key = key, react](const QString& name) {
                          if (name == key) react();
@@ -75,7 +76,7 @@ Async::Task<> PreferenceTable::InitializeAsync() {
 
 Async::Task<> PreferenceTable::OpenProtectionAsync() {
     try {
-        auto protection = co_await Platform::DataProtection::OpenAsync();
+        auto protection = co_await Platform::DataProtection::OpenAsync(Token());
         const auto together = Together();
         protection_ = std::move(protection);
         for (PreferenceRow* row : rows_) row->Load(row->stored_);

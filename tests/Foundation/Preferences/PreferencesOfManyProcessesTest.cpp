@@ -43,9 +43,9 @@ TEST(PreferencesOfManyProcesses, AreTheSame) {
 
     QStringList heard;
     const QObject page;
-    preferences->SubtitleSize.OnChanged(&page, [&] { heard += preferences->SubtitleSize.ToString(); });
+    preferences->SubtitleSize.Follow(&page, [&] { heard += preferences->SubtitleSize.ToString(); });
     const Probe third({"SubtitleSize=60", "ThemeMusicVolume=5"});
-    EXPECT_TRUE(Eventually([&] { return heard == QStringList("60"); }));
+    EXPECT_TRUE(Eventually([&] { return heard == QStringList({"100", "60"}); }));
     EXPECT_EQ(preferences->ThemeMusicVolume(), 5);
 }
 

@@ -106,11 +106,16 @@ TEST_F(PreferencesTest, AnnounceWhatChanges) {
     preferences->EnableDirectPlay.Set(true);
     EXPECT_EQ(changed, QStringList{"EnableDirectPlay=true"});
 
-    preferences->EnableDirectPlay.OnChanged(&page, [&] { preferences->EnableDirectStream.Set(false); });
+    preferences->EnableDirectPlay.Follow(
+        &page, [&] { preferences->EnableDirectStream.Set(!preferences->EnableDirectPlay()); });
+    EXPECT_FALSE(preferences->EnableDirectStream());
+
     changed.clear();
-    Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Reset(); }));
-    EXPECT_TRUE(Eventually([&] { return changed == QStringList{"EnableDirectPlay", "EnableDirectStream=false"}; }))
-        << changed.join(' ').toStdString();
+    Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
+    EXPECT_TRUE(Eventually([&] { return changed.size() == 2; }));
+    EXPECT_EQ(changed, QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
+    preferences->EnableDirectPlay.Reset();
+    EXPECT_EQ(changed.at(2), "EnableDirectPlay");
 }
 
 TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
