@@ -4,12 +4,15 @@
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
 #include <Foundation/Foundation.h>
+#include <Foundation/Preferences/CommonPreferenceTasks.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
 #include <Platform/InstallationSettings.h>
@@ -29,10 +32,8 @@ void ReadReleaseInformation() {
     ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
 }
 
-/// While there are no preferences yet, a beta writes everything and any other release nothing.
-void InitializeLogging() {
-    TavuTrace::Initialize(LogIdentifier::Tavu,
-                          ReleaseInformation::IsBetaTest() ? TavuEventLevel::Verbose : TavuEventLevel::Off);
+void InitializeLogging(TavuEventLevel level) {
+    TavuTrace::Initialize(LogIdentifier::Tavu, level);
     TavuTrace::Info("[{0}] - Tavu {1} ({2})", "main", ReleaseInformation::FullSemVer(), ReleaseInformation::Hash());
 }
 
@@ -47,6 +48,13 @@ void InitializeCrashReporting(const QString& endpoint) {
     Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();
     CrashReportHelper::SetRelease(ReleaseInformation::Hash());
     CrashReportHelper::SetEnvironment(ReleaseInformation::IsBetaTest() ? "beta" : "production");
+}
+
+/// Also when the user allows it later. If he forbids it, the next start does without.
+void FollowCrashReportingPreference(const Tavu::Preferences& preferences, const QString& endpoint) {
+    preferences.EnableCrashReporting.Follow(&preferences, [&preferences, endpoint] {
+        if (preferences.EnableCrashReporting() && !CrashReportHelper::IsEnabled()) InitializeCrashReporting(endpoint);
+    });
 }
 
 /// The line tells how long people waited.
@@ -77,11 +85,15 @@ int main(int argc, char** argv) {
 
     const auto installation = Platform::InstallationSettings::Read();
     ReadReleaseInformation();
-    InitializeLogging();
-    InitializeCrashReporting(installation.crashReportEndpoint);
-
     Tavu::Foundation foundation;
     Tavu::TellScreen(*QGuiApplication::primaryScreen(), *foundation.display);
+    auto preferences = Async::Make<Tavu::Preferences>(foundation.display->ScreenResolution());
+    InitializeLogging(preferences->LogFileTraceLevel());
+    FollowCrashReportingPreference(*preferences, installation.crashReportEndpoint);
+    Tavu::ExecuteCommonPreferenceTasks(*preferences);
+    LogExceptionIfFaulted(preferences->InitializeAsync());
+    LogExceptionIfFaulted(preferences->MigrateAsync());
+
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
@@ -94,6 +106,7 @@ int main(int argc, char** argv) {
 
     userInterface.reset();
     network.reset();
+    preferences.reset();
     EndMainThread();
     return status;
 }
