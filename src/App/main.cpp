@@ -97,7 +97,7 @@ int main(int argc, char** argv) {
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
-    Tavu::SetDefaultHttpHeaders({.version = ReleaseInformation::FullSemVer()});
+    Tavu::SetDefaultHttpHeaders(*preferences);
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
