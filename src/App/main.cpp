@@ -2,12 +2,15 @@
 
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
+#include <Platform/DeviceInformation.h>
 #include <Platform/InstallationSettings.h>
 #include <Platform/Process.h>
 
@@ -45,6 +48,16 @@ void InitializeCrashReporting(const QString& endpoint) {
     CrashReportHelper::SetEnvironment(ReleaseInformation::IsBetaTest() ? "beta" : "production");
 }
 
+/// While there are no preferences yet, servers learn what kind of program asks, and not which one of them.
+void InitializeHttpHeaders() {
+    TavuDefaultHttpHeaders::SetCurrent({.acceptLanguage = QLocale().bcp47Name(),
+                                        .device = Platform::ThisDevice().architecture,
+                                        .platform = "Linux",
+                                        .product = "Tavu for Linux",
+                                        .version = ReleaseInformation::FullSemVer(),
+                                        .clientPlatform = "Linux"});
+}
+
 /// The line tells how long people waited.
 void LogWhenShown(const QQuickWindow& window) {
     const auto log = [] {
@@ -78,6 +91,8 @@ int main(int argc, char** argv) {
 
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
+    MyTavuHosts::Initialize(installation);
+    InitializeHttpHeaders();
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     LogWhenShown(userInterface->Window());
