@@ -35,11 +35,17 @@ struct Throws {
         return *latest;
     }
 
-    void Remember(const void* object) {
+    [[gnu::noinline]] void Remember(const void* object) {  // inlined it would not be among `ownCalls`
         Throw thrown{.object = object};
         thrown.depth = backtrace(thrown.calls.data(), static_cast<int>(thrown.calls.size()));
         std::scoped_lock lock(mutex);
         ring[next++ % ring.size()] = thrown;
+    }
+
+    void Forget(const void* object) {
+        std::scoped_lock lock(mutex);
+        for (Throw& thrown : ring)
+            if (thrown.object == object) thrown = {};
     }
 
     Throw Find(const void* object) {
@@ -112,7 +118,16 @@ const void* ObjectOf(const std::exception_ptr& exception) {
 
 }  // namespace
 
-/// Stands before the runtime's function of this name and notes the place of each throw.
+/// Stands before the runtime's function of this name, as the next does. An exception that nobody throws
+/// (`std::make_exception_ptr`) can take the memory of one that was thrown, but must not take its place of origin.
+extern "C" void* __cxa_allocate_exception(std::size_t size) noexcept {
+    static const auto next = reinterpret_cast<void* (*)(std::size_t)>(dlsym(RTLD_NEXT, "__cxa_allocate_exception"));
+    void* object = next(size);
+    Throws::Latest().Forget(object);
+    return object;
+}
+
+/// Notes the place of each throw.
 extern "C" void __cxa_throw(void* object, std::type_info* type, void (*destroy)(void*)) {
     using Function = void (*)(void*, std::type_info*, void (*)(void*));
     static const auto next = reinterpret_cast<Function>(dlsym(RTLD_NEXT, "__cxa_throw"));
