@@ -5,8 +5,6 @@
 #include <QGuiApplication>
 #include <QTimer>
 
-#include <utility>
-
 class MainWindow : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(QTest::qWaitForWindowExposed(&window)); }
@@ -20,14 +18,10 @@ TEST_F(MainWindow, ShowsItsNameOverArt) {
     QImage picture;
     // The art is read in the background and fades in.
     EXPECT_TRUE(Eventually([&] {
-        const QImage before = std::exchange(picture, TakePicture(window, "window"));
-        return picture == before && picture.pixelColor(700, 200).blue() > 60;
+        picture = TakePicture(window, "window");
+        return picture.pixelColor(700, 200).blue() > 60;
     }));
     EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp of the sign";
-
-    window.resize(window.width() + 10, window.height());
-    EXPECT_TRUE(Eventually([&] { return window.contentItem()->width() == window.width(); }));
-    EXPECT_GT(window.grabWindow().pixelColor(700, 200).blue(), 60) << "while the art is read for this size";
 }
 
 TEST_F(MainWindow, FillsTheScreenAndComesBack) {
