@@ -161,37 +161,36 @@ TEST_F(CrashClientTest, SendsWhatIsStoredAndKeepsWhatWasNotTaken) {
     ASSERT_TRUE(damaged.open(QIODevice::WriteOnly) && damaged.write(R"({"event_id": )"));
     damaged.close();
 
-    for (const auto mood : {SentrySink::Mood::Refuses, SentrySink::Mood::SendsElsewhere}) {
-        sink.mood = mood;
-        sink.received.clear();
+    for (const auto& answer : {HttpAnswer{.status = 503}, HttpAnswer::Redirect("/elsewhere", 307)}) {
+        sink.AnswerReports(answer);
+        sink.ClearLog();
         Await(client->FlushAsync());
-        EXPECT_EQ(sink.received.size(), 1);
+        EXPECT_EQ(sink.Log().size(), 1);
         EXPECT_EQ(Store().entryList(QDir::Files), QStringList(file));
     }
-    sink.mood = SentrySink::Mood::TalksNonsense;  // but it has taken the report
+    sink.AnswerReports(HttpAnswer::Html("Thanks!", 201));  // but it has taken the report
     Await(client->FlushAsync());
     EXPECT_EQ(Stored(), 0);
 
-    const auto& [head, body] = sink.received.back();
-    EXPECT_TRUE(head.contains("\r\nContent-Type: application/json; charset=utf-8\r\n")) << head.data();
-    EXPECT_TRUE(
-        head.contains("\r\nX-Sentry-Auth: Sentry sentry_version=4, sentry_client=CrashClient/1.0, "
-                      "sentry_timestamp=1767225600, sentry_key=public, sentry_secret=secret\r\n"))
-        << head.data();
-    EXPECT_EQ(Json::parse(body)["message"], "one");
+    const HttpRequest report = sink.Log().back();
+    EXPECT_EQ(report.Header("Content-Type"), "application/json; charset=utf-8");
+    EXPECT_EQ(report.Header("X-Sentry-Auth"),
+              "Sentry sentry_version=4, sentry_client=CrashClient/1.0, sentry_timestamp=1767225600, "
+              "sentry_key=public, sentry_secret=secret");
+    EXPECT_EQ(Json::parse(report.body)["message"], "one");
 }
 
 TEST_F(CrashClientTest, LeavesAServiceAloneThatDoesNotAnswer) {
     for (int i = 0; i < 30; ++i) Capture(QString::number(i));
-    sink.mood = SentrySink::Mood::SaysNothing;
+    sink.AnswerReports({.late = HttpAnswer::untilReleased});
     const auto flush = client->FlushAsync();
-    ASSERT_TRUE(Eventually([this] { return sink.received.size() == 4; }));
+    ASSERT_TRUE(Eventually([this] { return sink.Log().size() == 4; }));
     clock.Turn(5s);
     Await(flush);
-    EXPECT_EQ(sink.received.size(), 4);
+    EXPECT_EQ(sink.Log().size(), 4);
     EXPECT_EQ(Stored(), 30);
 
-    sink.mood = SentrySink::Mood::Accepts;
+    sink.AnswerReports({});
     const auto first = client->FlushAsync(), second = client->FlushAsync();
     Await(first);
     Await(second);

@@ -1,29 +1,12 @@
 #pragma once
 
-#include <QTcpServer>
+#include <Support/HttpServer.h>
 
-#include <vector>
-
-/// A crash-report service on loopback: as much of the Sentry store protocol as a client needs, and the moods of one.
-class SentrySink {
+/// A crash-report service on loopback.
+class SentrySink : public HttpServer {
 public:
-    enum class Mood { Accepts, Refuses, SaysNothing, TalksNonsense, SendsElsewhere };
+    SentrySink() { AnswerReports({.body = R"({"id": "fe0c"})"}); }
 
-    struct Report {
-        QByteArray head;  ///< request line and headers
-        QByteArray body;
-    };
-
-    SentrySink();
-
-    QString Dsn() const;
-
-    Mood mood = Mood::Accepts;
-    std::vector<Report> received;
-
-private:
-    void Read(QTcpSocket* socket);
-    QByteArray Answer(const Report& report) const;
-
-    QTcpServer server_;
+    void AnswerReports(HttpAnswer answer) { On("POST /sentry/api/42/store/", std::move(answer)); }
+    QString Dsn() const { return QStringLiteral("http://public:secret@%1/sentry/42").arg(Url().authority()); }
 };

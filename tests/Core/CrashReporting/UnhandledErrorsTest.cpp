@@ -34,13 +34,13 @@ TEST(UnhandledErrors, ArriveAtTheNextStartWithWhatHappenedBefore) {
 
         SentrySink sink;
         Tavu::SentryAdapter::Initialize(sink.Dsn());
-        ASSERT_TRUE(Eventually([&] { return sink.received.size() == 2; }));
+        ASSERT_TRUE(Eventually([&] { return sink.Log().size() == 2; }));
         const QDir store(Platform::CacheFolder() + "/crash");
         EXPECT_TRUE(Eventually([&] { return store.entryList(QDir::Files).isEmpty(); }));
 
         std::map<std::string, std::string> trails;
-        for (const auto& [head, body] : sink.received) {
-            const auto report = nlohmann::json::parse(body);
+        for (const HttpRequest& request : sink.Log()) {
+            const auto report = nlohmann::json::parse(request.body);
             trails[report["message"]] = report["extra"]["Tavu Breadcrumbs"];
         }
         const auto &alive = trails["std::runtime_error: in posted work"], &end = trails["std::runtime_error: the end"];

@@ -1,0 +1,195 @@
+#include "Documents.h"
+
+#include <QFileInfo>
+
+#include <algorithm>
+#include <cstring>
+
+namespace StandIn {
+
+namespace {
+
+/// Attributes of the library's elements that only the server itself reads.
+constexpr const char* ownAttributes[] = {"resolution", "content", "audioStream", "subtitleStream"};
+
+/// What an item tells of those around it: the attribute there, and its names here.
+constexpr const char* inherited[][3] = {
+    {"ratingKey", "parentRatingKey", "grandparentRatingKey"},
+    {"title", "parentTitle", "grandparentTitle"},
+    {"thumb", "parentThumb", "grandparentThumb"},
+    {"theme", "parentTheme", "grandparentTheme"},
+    {"art", "art", "grandparentArt"},
+    {"index", "parentIndex", nullptr},
+    {"year", "parentYear", nullptr},
+    {"studio", nullptr, "grandparentStudio"},
+    {"contentRating", nullptr, "grandparentContentRating"},
+};
+
+bool IsNamed(Item element, const char* name) { return std::strcmp(element.name(), name) == 0; }
+
+struct Printer : pugi::xml_writer {
+    void write(const void* data, std::size_t size) override {
+        bytes.append(static_cast<const char*>(data), qsizetype(size));
+    }
+    QByteArray bytes;
+};
+
+void Replace(Item element, const char* name, const QByteArray& value) {
+    element.remove_attribute(name);
+    Add(element, {{name, value}});
+}
+
+void AddAncestor(Item element, Item ancestor, int generation) {
+    for (const auto& names : inherited)
+        if (const char* name = names[generation]; name && !element.attribute(name))
+            Add(element, {{name, Text(ancestor, names[0])}});
+    const char* key = generation == 1 ? "parentKey" : "grandparentKey";
+    Add(element, {{key, "/library/metadata/" + Text(ancestor, "ratingKey")}});
+}
+
+void CompleteStream(Item stream, Item item, int partId) {
+    const QByteArray id = Number(partId * 10 + stream.attribute("index").as_int());
+    Replace(stream, "id", id);
+    const int type = stream.attribute("streamType").as_int();
+    const auto chosen = item.attribute(type == 2 ? "audioStream" : "subtitleStream");
+    if (type > 1 && chosen) Replace(stream, "selected", chosen.value() == id ? "1" : "");
+}
+
+/// The media of an item: what the library's <Files> say of its type, in each of its resolutions.
+void AddMedia(Item element, Item item, ItemWriter::Detail detail) {
+    const auto isForItem = [&](Item media) { return Text(media, "for").split(' ').contains(Text(item, "type")); };
+    const Item model = item.root().first_child().child("Files").find_child(isForItem);
+    const QByteArray duration = Text(item, "duration");
+    const auto versions = Text(item, "resolution").split(',');
+    for (int version = 0; version < versions.size(); ++version) {
+        const int id = item.attribute("ratingKey").as_int() * 10 + version;
+        Item media = element.append_copy(model), part = media.child("Part");
+        Replace(media, "for", {});
+        Add(media, {{"id", Number(id)}, {"duration", duration}});
+        if (const int height = versions[version].toInt())
+            Add(media,
+                {{"width", Number(height * 16 / 9)}, {"height", Number(height)}, {"videoResolution", Number(height)}});
+        const QByteArray key = "/library/parts/" + Number(id) + "/file." + Text(part, "container");
+        Add(part, {{"id", Number(id)}, {"key", key}, {"duration", duration}, {"size", Number(FileOf(item).size)}});
+        if (detail == ItemWriter::Listed) part.remove_children();
+        for (Item stream : part.children()) CompleteStream(stream, item, id);
+        if (detail == ItemWriter::Whole && item.child("Lyrics"))
+            Add(part.append_child("Stream"), {{"id", Number(id * 10 + 9)},
+                                              {"streamType", "4"},
+                                              {"format", "lrc"},
+                                              {"key", "/library/streams/" + Text(item, "ratingKey")}});
+    }
+}
+
+}  // namespace
+
+QByteArray Number(qint64 number) { return QByteArray::number(number); }
+
+void Add(pugi::xml_node element, const Attributes& attributes) {
+    for (const auto& [name, value] : attributes)
+        if (!value.isEmpty()) element.append_attribute(name).set_value(value.constData());
+}
+
+pugi::xml_node AppendContainer(pugi::xml_document& document, const Attributes& attributes) {
+    pugi::xml_node root = document.append_child("MediaContainer");
+    Add(root, {{"identifier", "com.tavuapp.plugins.library"}});
+    Add(root, attributes);
+    return root;
+}
+
+ItemWriter::ItemWriter(const Address& address, Detail detail)
+    : excluded_(address.Value("excludeFields").split(',')), detail_(detail) {}
+
+pugi::xml_node ItemWriter::Write(pugi::xml_node parent, Item item) const {
+    const bool isDirectory = IsNamed(item, "Directory"), isPlaylist = IsNamed(item, "Playlist");
+    const QByteArray key = Text(item, "ratingKey");
+    pugi::xml_node element = parent.append_child(item.name());
+    Add(element, {{"key", isPlaylist    ? "/playlists/" + key + "/items"
+                          : isDirectory ? "/library/metadata/" + key + "/children"
+                                        : "/library/metadata/" + key}});
+    for (const auto& attribute : item.attributes()) {
+        const auto isThis = [&](const char* name) { return std::strcmp(name, attribute.name()) == 0; };
+        if (!std::ranges::any_of(ownAttributes, isThis) && !excluded_.contains(attribute.name()))
+            element.append_copy(attribute);
+    }
+    if (isPlaylist) {
+        Add(element, {{"type", "playlist"}, {"smart", item.attribute("content") ? "1" : "0"}});
+        return element;
+    }
+
+    const Item section = SectionOf(item), around = item.parent();
+    Add(element, {{"librarySectionID", Text(section, "key")},
+                  {"librarySectionTitle", Text(section, "title")},
+                  {"librarySectionUUID", Text(section, "uuid")}});
+    if (IsItem(around)) AddAncestor(element, around, 1);
+    if (IsItem(around) && IsItem(around.parent())) AddAncestor(element, around.parent(), 2);
+    if (!element.attribute("thumb")) Add(element, {{"thumb", Text(element, "parentThumb")}});
+    if (const Item trailer = item.child("Extras").find_child_by_attribute("extraType", "1"))
+        Add(element, {{"primaryExtraKey", "/library/metadata/" + Text(trailer, "ratingKey")}});
+
+    if (isDirectory) {
+        const Items leaves = Leaves(item);
+        const auto watched = std::ranges::count_if(leaves, [](Item leaf) { return bool(leaf.attribute("viewCount")); });
+        Add(element, {{"childCount", Number(std::ranges::count_if(item.children(), IsItem))},
+                      {"leafCount", Number(qint64(leaves.size()))},
+                      {"viewedLeafCount", Number(watched)}});
+    } else {
+        AddMedia(element, item, detail_);
+    }
+    int people = 0;
+    for (Item tag : item.children()) {
+        if (IsItem(tag) || tag.first_child() || IsNamed(tag, "Review")) continue;
+        if (IsNamed(tag, "Role") && ++people > 3 && detail_ == Listed) continue;
+        element.append_copy(tag);
+    }
+    return element;
+}
+
+HttpAnswer Answer(const pugi::xml_document& document) {
+    Printer text;
+    document.save(text, "", pugi::format_raw);
+    return HttpAnswer::Xml(std::move(text.bytes));
+}
+
+HttpAnswer Answer(const HttpRequest& request, const Items& items, const Attributes& container) {
+    const std::size_t begin = std::min<std::size_t>(request.Header("X-Tavu-Container-Start").toUInt(), items.size());
+    std::size_t size = items.size() - begin;
+    pugi::xml_document document;
+    pugi::xml_node root = AppendContainer(document);
+    if (request.HasHeader("X-Tavu-Container-Size")) {
+        size = std::min<std::size_t>(request.Header("X-Tavu-Container-Size").toUInt(), size);
+        Add(root, {{"totalSize", Number(qint64(items.size()))}, {"offset", Number(qint64(begin))}});
+    }
+    Add(root, {{"size", Number(qint64(size))}});
+    Add(root, container);
+
+    // One tree of 50,000 items would take seconds and hundreds of megabytes.
+    HttpAnswer answer = Answer(document);
+    Printer text;
+    text.bytes = answer.body.chopped(2) + '>';
+    const ItemWriter writer{Address(request.target)};
+    for (std::size_t i = begin; i < begin + size; ++i) {
+        pugi::xml_document item;
+        writer.Write(item, items[i]).print(text, "", pugi::format_raw);
+    }
+    answer.body = text.bytes + "</MediaContainer>";
+    return answer;
+}
+
+MediaFile FileOf(Item item) {
+    static const auto clip = [](const char* name) {
+        const QString path = QStringLiteral(STAND_IN_CLIPS "/") + name;
+        return MediaFile{path, QFileInfo(path).size()};
+    };
+    static const MediaFile film = clip("film.mkv"), trailer = clip("trailer.mkv"), tone = clip("tone.mp3");
+    const QByteArray type = Text(item, "type");
+    if (type == "photo") {
+        const QString path = STAND_IN_LIBRARY + Text(item, "thumb").replace("/library/pictures", "");
+        return {path, QFileInfo(path).size()};
+    }
+    // 48 kbit/s: a tone of constant bit rate can be cut to the length of the track.
+    if (type == "track") return {tone.path, std::min(tone.size, item.attribute("duration").as_llong() * 6)};
+    return type == "clip" ? trailer : film;
+}
+
+}  // namespace StandIn

@@ -1,0 +1,292 @@
+#include "MediaServer.h"
+
+#include "Documents.h"
+#include "Hubs.h"
+#include "Lists.h"
+#include "Pictures.h"
+
+#include <QDateTime>
+#include <QFile>
+
+#include <algorithm>
+#include <cctype>
+#include <set>
+
+namespace StandIn {
+
+namespace {
+
+using Shared = std::shared_ptr<Library>;
+
+void ServeIdentity(HttpServer& server) {
+    const Attributes identity = {{"machineIdentifier", "0ddba11cafe5ca1ab1e000000000000000000001"},
+                                 {"version", "3.2.0.14"}};
+    server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
+    server.On("/", [=](const HttpRequest&) {
+        pugi::xml_document document;
+        pugi::xml_node root = AppendContainer(document, identity);
+        Add(root, {{"friendlyName", "Attic"},
+                   {"multiuser", "1"},
+                   {"transcoderPhoto", "1"},
+                   {"allowMediaDeletion", "1"},
+                   {"allowChannelAccess", "0"}});
+        for (const char* key : {"hubs", "library", "playlists", "playQueues", "search"})
+            Add(root.append_child("Directory"), {{"key", key}, {"title", key}});
+        return Answer(document);
+    });
+    server.On("/security/token", [](const HttpRequest& request) {
+        return Answer(request, {}, {{"token", "transient-0ddba11c-afe5-4ca1-ab1e-000000000001"}});
+    });
+}
+
+/// What a list says of the section or item that it belongs to.
+Attributes Heading(Item around, const Items& items) {
+    const Item section = SectionOf(around);
+    Attributes heading = {{"librarySectionID", Text(section, "key")},
+                          {"librarySectionTitle", Text(section, "title")},
+                          {"librarySectionUUID", Text(section, "uuid")},
+                          {"viewGroup", items.empty() ? "" : Text(items.front(), "type")},
+                          {"allowSync", "1"}};
+    for (const char* name : {"art", "thumb", "theme", "summary"}) heading.emplace_back(name, Text(around, name));
+    if (around == section) {
+        heading.emplace_back("title1", Text(section, "title"));
+    } else {
+        heading.insert(heading.end(), {{"title1", Text(around.parent(), "title")},
+                                       {"title2", Text(around, "title")},
+                                       {"key", Text(around, "ratingKey")},
+                                       {"parentIndex", Text(around, "index")},
+                                       {"parentTitle", Text(around, "title")},
+                                       {"parentYear", Text(around, "year")}});
+    }
+    return heading;
+}
+
+/// A container of directories, each with its attributes.
+HttpAnswer Directories(const std::vector<Attributes>& directories) {
+    pugi::xml_document document;
+    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(directories.size()))}});
+    for (const Attributes& directory : directories) Add(root.append_child("Directory"), directory);
+    return Answer(document);
+}
+
+void ServeSections(HttpServer& server, Shared library) {
+    server.On("/library/sections", [=](const HttpRequest&) {
+        std::vector<Attributes> sections;
+        for (Item section : library->Root().children("Directory")) {
+            Attributes attributes = {{"allowSync", "1"}, {"filters", "1"}, {"refreshing", "0"}, {"language", "en"}};
+            for (const auto& attribute : section.attributes())
+                attributes.emplace_back(attribute.name(), attribute.value());
+            sections.push_back(std::move(attributes));
+        }
+        return Directories(sections);
+    });
+    const auto list = [=](const HttpRequest& request) {
+        const Item section = library->Section(request.wildcards[0]);
+        if (!section) return HttpAnswer{.status = 404};
+        const Items items = library->ItemsAt(request.target);
+        return Answer(request, items, Heading(section, items));
+    };
+    for (const char* name : {"all", "folder", "onDeck", "recentlyViewed", "recentlyViewedShows"})
+        server.On(QString("/library/sections/*/%1").arg(name), list);
+    server.On("/library/onDeck",
+              [=](const HttpRequest& request) { return Answer(request, library->ItemsAt(request.target)); });
+
+    // "…/firstCharacter?type=1" counts the letters of "…/all?type=1".
+    server.On("/library/sections/*/firstCharacter", [=](const HttpRequest& request) {
+        std::vector<std::pair<QByteArray, int>> letters;
+        for (Item item : library->ItemsAt(QByteArray(request.target).replace("firstCharacter", "all"))) {
+            const QByteArray title = Text(item, item.attribute("titleSort") ? "titleSort" : "title").toUpper();
+            const QByteArray letter = title.isEmpty() || !std::isalpha(title[0]) ? "#" : title.left(1);
+            if (letters.empty() || letters.back().first != letter) letters.emplace_back(letter, 0);
+            ++letters.back().second;
+        }
+        std::vector<Attributes> directories;
+        for (const auto& [letter, count] : letters)
+            directories.push_back({{"key", letter.toPercentEncoding()}, {"title", letter}, {"size", Number(count)}});
+        return Directories(directories);
+    });
+}
+
+struct SortKind {
+    const char *key, *title, *direction, *types;
+};
+constexpr SortKind sorts[] = {
+    {"titleSort", "Title", "asc", "movie show episode artist album track photo"},
+    {"addedAt", "Date added", "desc", "movie show episode artist album photo"},
+    {"originallyAvailableAt", "Release date", "desc", "movie show episode album photo"},
+    {"rating", "Rating", "desc", "movie show"},
+    {"lastViewedAt", "Date viewed", "desc", "movie show episode artist album track"},
+    {"duration", "Duration", "desc", "movie track"},
+    {"mediaHeight", "Resolution", "desc", "movie"},
+};
+
+/// How a section's lists can be filtered and sorted.
+void ServeChoices(HttpServer& server, Shared library) {
+    const auto listed = [=](const HttpRequest& request) {
+        const QByteArray type = Address(request.target).Value("type");
+        return library->ItemsAt("/library/sections/" + request.wildcards[0] + "/all?type=" + type);
+    };
+    const auto isFor = [=](const char* types, const Items& items) {
+        return !items.empty() && QByteArray(types).split(' ').contains(Text(items.front(), "type"));
+    };
+    server.On("/library/sections/*/filters", [=](const HttpRequest& request) {
+        std::vector<Attributes> directories;
+        const Items items = listed(request);
+        for (const FilterKind& filter : filters)
+            if (isFor(filter.types, items))
+                directories.push_back({{"filter", filter.name},
+                                       {"filterType", filter.isBoolean ? "boolean" : "string"},
+                                       {"key", "/library/sections/" + request.wildcards[0] + '/' + filter.name},
+                                       {"title", filter.title},
+                                       {"type", "filter"}});
+        return Directories(directories);
+    });
+    server.On("/library/sections/*/sorts", [=](const HttpRequest& request) {
+        std::vector<Attributes> directories;
+        const Items items = listed(request);
+        for (const SortKind& sort : sorts)
+            if (isFor(sort.types, items))
+                directories.push_back({{"key", sort.key},
+                                       {"descKey", QByteArray(sort.key) + ":desc"},
+                                       {"defaultDirection", sort.direction},
+                                       {"default", &sort == sorts ? "asc" : ""},
+                                       {"title", sort.title}});
+        return Directories(directories);
+    });
+    for (const FilterKind& filter : filters)
+        server.On(QString("/library/sections/*/%1").arg(filter.name), [=](const HttpRequest& request) {
+            std::set<QByteArray> values;
+            for (Item item : listed(request))
+                for (const QByteArray& value : FilterValues(item, filter.name)) values.insert(value);
+            std::vector<Attributes> directories;
+            for (const QByteArray& value : values)
+                directories.push_back({{"key", value.toPercentEncoding()}, {"title", value}});
+            return Directories(directories);
+        });
+}
+
+/// The document of one item, with the extras, reviews and rows that are asked for.
+HttpAnswer Details(Library& library, const HttpRequest& request) {
+    const Address address(request.target);
+    const Items items = library.ItemsAt(address.path);
+    if (items.empty()) return {.status = 404};
+    pugi::xml_document document;
+    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(items.size()))}});
+    const ItemWriter writer(address, ItemWriter::Whole);
+    for (Item item : items) {
+        pugi::xml_node element = writer.Write(root, item);
+        const auto add = [&](const char* name, const Items& children) {
+            if (children.empty()) return;
+            pugi::xml_node group = element.append_child(name);
+            Add(group, {{"size", Number(qint64(children.size()))}});
+            for (Item child : children) writer.Write(group, child);
+        };
+        if (address.IsSet("includeReviews"))
+            for (Item review : item.children("Review")) element.append_copy(review);
+        if (address.IsSet("includeExtras")) add("Extras", library.ItemsAt(address.path + "/extras"));
+        if (address.IsSet("includeOnDeck") && Text(item, "type") == "show")
+            add("OnDeck", library.ItemsAt(address.path + "/onDeck"));
+        if (address.IsSet("includeRelated"))
+            for (pugi::xml_node related = element.append_child("Related"); const Hub& hub : RelatedHubs(item))
+                AddHub(library, related, hub, 10);
+    }
+    return Answer(document);
+}
+
+void ServeItems(HttpServer& server, Shared library) {
+    server.On("GET /library/metadata/*", [=](const HttpRequest& request) { return Details(*library, request); });
+    server.On("GET /library/metadata/*/*", [=](const HttpRequest& request) {
+        const Item item = library->Find(request.wildcards[0]);
+        if (!item) return HttpAnswer{.status = 404};
+        const Items items = library->ItemsAt(request.target);
+        return Answer(request, items, Heading(item, items));
+    });
+    server.On("DELETE /library/metadata/*", [=](const HttpRequest& request) {
+        const Item item = library->Find(request.wildcards[0]);
+        if (!item) return HttpAnswer{.status = 404};
+        library->Remove(item);
+        return HttpAnswer();
+    });
+    server.On("/library/streams/*", [=](const HttpRequest& request) {
+        pugi::xml_document document;
+        AppendContainer(document, {{"size", "1"}}).append_copy(library->Find(request.wildcards[0]).child("Lyrics"));
+        return Answer(document);
+    });
+}
+
+/// What users do with items.
+void ServeActions(HttpServer& server, Shared library) {
+    const auto on = [&](const QString& route, const char* key, auto action) {
+        server.On(route, [=](const HttpRequest& request) {
+            const Address address(request.target);
+            const Item item = library->Find(address.Value(key));
+            if (!item) return HttpAnswer{.status = 404};
+            action(item, address);
+            return HttpAnswer();
+        });
+    };
+    const auto setWatched = [=](Item item, bool isWatched) {
+        const QByteArray now = Number(QDateTime::currentSecsSinceEpoch());
+        for (Item leaf : Leaves(item)) {
+            library->Set(leaf, "viewCount", isWatched ? Number(leaf.attribute("viewCount").as_int() + 1) : "");
+            library->Set(leaf, "viewOffset", "");
+            for (Item seen = leaf; isWatched && IsItem(seen); seen = seen.parent())
+                library->Set(seen, "lastViewedAt", now);
+        }
+    };
+    on("/:/scrobble", "key", [=](Item item, const Address&) { setWatched(item, true); });
+    on("/:/unscrobble", "key", [=](Item item, const Address&) { setWatched(item, false); });
+    on("/:/rate", "key", [=](Item item, const Address& address) {
+        const QByteArray rating = address.Value("rating");
+        library->Set(item, "userRating", rating.toDouble() > 0 ? rating : "");
+    });
+    on("/:/timeline", "ratingKey", [=](Item item, const Address& address) {
+        const int time = address.Value("time").toInt(), duration = item.attribute("duration").as_int();
+        const bool isNews = item.attribute("viewOffset") || !item.attribute("viewCount");
+        if (duration && time > duration * 0.9) return isNews ? setWatched(item, true) : void();
+        library->Set(item, "viewOffset", time ? Number(time) : "");
+        library->Set(item, "lastViewedAt", Number(QDateTime::currentSecsSinceEpoch()));
+    });
+}
+
+/// What is played: the number of a part is its item's with the version behind it.
+void ServeFiles(HttpServer& server, Shared library) {
+    const auto itemOf = [=](const HttpRequest& request) { return library->Find(request.wildcards[0].chopped(1)); };
+    server.On("GET /library/parts/*/*", [=](const HttpRequest& request) {
+        const Item item = itemOf(request);
+        if (!item) return HttpAnswer{.status = 404};
+        const MediaFile media = FileOf(item);
+        QFile file(media.path);
+        if (media.size == file.size() || !file.open(QIODevice::ReadOnly)) return HttpAnswer{.file = media.path};
+        return HttpAnswer{.body = file.read(media.size)};
+    });
+    server.On("POST /library/parts/*", [=](const HttpRequest& request) {
+        const Item item = itemOf(request);
+        if (!item) return HttpAnswer{.status = 404};
+        const Address address(request.target);
+        for (const auto& [parameter, attribute] :
+             {std::pair("audioStreamID", "audioStream"), {"subtitleStreamID", "subtitleStream"}})
+            if (const QByteArray id = address.Value(parameter); !id.isEmpty()) library->Set(item, attribute, id);
+        return HttpAnswer();
+    });
+    server.On("/clips/*", [](const HttpRequest& request) {
+        return HttpAnswer{.file = STAND_IN_CLIPS + QString("/") + request.wildcards[0]};
+    });
+}
+
+}  // namespace
+
+MediaServer::MediaServer(const Place& place, int films) : HttpServer(place) {
+    const auto library = std::make_shared<Library>(films);
+    ServeIdentity(*this);
+    ServeSections(*this, library);
+    ServeChoices(*this, library);
+    ServeItems(*this, library);
+    ServeActions(*this, library);
+    ServeFiles(*this, library);
+    ServeHubs(*this, library);
+    ServeLists(*this, library);
+    ServePictures(*this);
+}
+
+}  // namespace StandIn

@@ -1,0 +1,145 @@
+#include "MediaServer.h"
+
+#include <Support/Await.h>
+
+#include <QImage>
+#include <QNetworkAccessManager>
+#include <QNetworkReply>
+
+#include <pugixml.hpp>
+
+using namespace std::chrono_literals;
+
+struct MediaServerTest : testing::Test {
+    std::unique_ptr<QNetworkReply> Send(const QByteArray& method, const QByteArray& target,
+                                        const HttpHeaders& headers = {}) {
+        QNetworkRequest request(server.Url(target));
+        for (const auto& [name, value] : headers) request.setRawHeader(name, value);
+        std::unique_ptr<QNetworkReply> reply(client.sendCustomRequest(request, method));
+        EXPECT_TRUE(Eventually([&] { return reply->isFinished(); })) << target.constData();
+        return reply;
+    }
+
+    /// The container at `target`, which stays until the next.
+    pugi::xml_node Get(const QByteArray& target, const HttpHeaders& headers = {}, const QByteArray& method = "GET") {
+        document.load_string(Send(method, target, headers)->readAll().constData());
+        return document.document_element();
+    }
+
+    static QStringList Titles(pugi::xml_node container) {
+        QStringList titles;
+        for (auto item : container.children()) titles << item.attribute("title").value();
+        return titles;
+    }
+
+    /// "/library/metadata/26"
+    QByteArray Find(const QByteArray& title) {
+        const auto found =
+            Get("/search?query=" + title.toPercentEncoding()).find_child_by_attribute("title", title.constData());
+        return found.attribute("key").value();
+    }
+
+    StandIn::MediaServer server;
+    QNetworkAccessManager client;
+    pugi::xml_document document;
+};
+
+TEST_F(MediaServerTest, ListsTheWindowOfWhatIsAskedFor) {
+    const QByteArray list =
+        "/library/sections/1/all?type=1&sort=year%3Adesc&genre=Science%20Fiction%2CWestern&excludeFields=summary";
+    const auto films = Get(list, {{"X-Tavu-Container-Start", "1"}, {"X-Tavu-Container-Size", "3"}});
+    EXPECT_EQ(Titles(films), QStringList({"Copperline", "Dust Choir", "Neon Harvest"}));
+    EXPECT_EQ(films.attribute("size").as_int(), 3);
+    EXPECT_EQ(films.attribute("totalSize").as_int(), 7);
+    EXPECT_FALSE(films.first_child().attribute("summary"));
+    EXPECT_TRUE(films.select_node("Video/Media/Part[@key]"));
+
+    const auto episodes = Get(
+        "/library/sections/2/all?type=4&sort=show.titleSort%2Cseason.index%3Adesc%2Cepisode.index&episode.unwatched=1");
+    EXPECT_STREQ(episodes.first_child().attribute("grandparentTitle").value(), "Deep Water Mail");
+    EXPECT_STREQ(episodes.last_child().attribute("title").value(), "Varne");
+    EXPECT_EQ(Get("/library/sections/9/all").name(), std::string());
+}
+
+TEST_F(MediaServerTest, RemembersWhatWasWatched) {
+    const auto next = [&] {
+        return Titles(Get("/hubs?count=40").find_child_by_attribute("hubIdentifier", "home.continue")).first();
+    };
+    EXPECT_EQ(next(), "The Lower Road");
+    const QByteArray key = Find("The Lower Road").mid(18);
+    Send("GET", "/:/timeline?ratingKey=" + key + "&time=3100000&duration=3240000&state=playing");
+    EXPECT_EQ(next(), "The Keeper’s Log");
+    Send("GET", "/:/rate?key=" + key + "&rating=7.5");
+    const auto episode = Get("/library/metadata/" + key).first_child();
+    EXPECT_STREQ(episode.attribute("userRating").value(), "7.5");
+    EXPECT_STREQ(episode.attribute("viewCount").value(), "1");
+}
+
+TEST_F(MediaServerTest, PlaysWhatALibraryAddressNames) {
+    // The address inside is escaped twice on the wire.
+    const auto queue = Get("/playQueues?type=video&continuous=1&uri=library%3A%2F%2Fx%2Fdirectory%2F" +
+                               Find("Room Nine").toPercentEncoding().toPercentEncoding(),
+                           {}, "POST");
+    EXPECT_EQ(queue.attribute("playQueueTotalCount").as_int(), 32);
+    const std::string selected = queue.attribute("playQueueSelectedItemID").value();
+    EXPECT_STREQ(queue.find_child_by_attribute("playQueueItemID", selected.c_str()).attribute("title").value(),
+                 "Room Nine");
+
+    const QByteArray films =
+        QByteArray("/library/sections/1/all?director=Noor%20Halloran").toPercentEncoding().toPercentEncoding();
+    Get("/playQueues/1?next=1&uri=library%3A%2F%2Fx%2Fdirectory%2F" + films, {}, "PUT");
+    Get("/playQueues/1/items/" + QByteArray::fromStdString(selected), {}, "DELETE");
+    const QStringList titles = Titles(Get("/playQueues/1"));
+    EXPECT_EQ(titles.mid(titles.indexOf("What the Snow Kept"), 4),
+              QStringList({"What the Snow Kept", "Bellweather", "The Door in Room Nine", "Eleven Lanterns"}));
+}
+
+TEST_F(MediaServerTest, KeepsPlaylists) {
+    const QByteArray rainy = Get("/playlists/all?type=15&sort=titleSort")
+                                 .find_child_by_attribute("title", "Rainy Sundays")
+                                 .attribute("key")
+                                 .value();
+    EXPECT_STREQ(Get(rainy).first_child().attribute("playlistItemID").value(), "1");
+    Get(rainy + "/4/move?after=1", {}, "PUT");
+    Get(rainy + "/2", {}, "DELETE");
+    Send("DELETE", Find("Amber Hour"));
+    EXPECT_EQ(Titles(Get(rainy)), QStringList({"Above the Tree Line", "Overwinter"}));
+
+    Get("/playlists?type=video&title=Short+ones&smart=1&uri=library%3A%2F%2Fx%2Fdirectory%2F%252Flibrary%252Fsections"
+        "%252F1%252Fall%253Fsort%253Dduration",
+        {}, "POST");
+    const auto made = Get("/playlists/all").find_child_by_attribute("title", "Short ones");
+    EXPECT_EQ(Titles(Get(made.attribute("key").value())).first(), "All the Tall Pines");
+}
+
+TEST_F(MediaServerTest, SendsPicturesInTheAskedSizeAndPartsOfFiles) {
+    const auto film = Get(Find("Amber Hour")).first_child();
+    const QByteArray thumb = "http://127.0.0.1:32400" + QByteArray(film.attribute("thumb").value());
+    const auto part = film.select_node("Media/Part").node();
+    const QByteArray path = part.attribute("key").value(), size = part.attribute("size").value();
+
+    const auto picture =
+        Send("GET", "/photo/:/transcode?width=156&height=234&minSize=1&url=" + thumb.toPercentEncoding());
+    EXPECT_EQ(QImage::fromData(picture->readAll()).size(), QSize(156, 234));
+    EXPECT_EQ(Send("GET", "/photo/:/transcode?width=9&height=9&url=%2Flibrary%2Fpictures%2F..%2Flibrary.xml")->error(),
+              QNetworkReply::ContentNotFoundError);
+
+    const auto piece = Send("GET", path, {{"Range", "bytes=1000-1999"}});
+    EXPECT_EQ(piece->readAll().size(), 1000);
+    EXPECT_EQ(piece->rawHeader("Content-Range"), "bytes 1000-1999/" + size);
+}
+
+// The example of README.md.
+TEST(StandIn, ServesAnExample) {
+    StandIn::MediaServer server;
+    server.On("/library/onDeck", HttpAnswer::Xml("<MediaContainer size=\"0\"/>"));  // another answer
+    server.Disturb("/hubs", [](HttpAnswer& answer) { answer.cutAfter = 100; });     // trouble on the way
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.encoding = HttpAnswer::Gzip; });
+
+    QNetworkAccessManager client;
+    const std::unique_ptr<QNetworkReply> hubs(client.get(QNetworkRequest(server.Url("/hubs?count=40"))));
+    EXPECT_TRUE(Eventually([&] { return hubs->isFinished(); }));
+
+    EXPECT_EQ(hubs->error(), QNetworkReply::RemoteHostClosedError);
+    EXPECT_EQ(server.Log("/hubs").back().Line(), "GET /hubs?count=40 HTTP/1.1");
+}

@@ -1,0 +1,83 @@
+#include "Pictures.h"
+
+#include "Library.h"
+
+#include <QBuffer>
+#include <QCache>
+#include <QImageReader>
+#include <QPainter>
+#include <QRegularExpression>
+
+#include <bit>
+
+namespace StandIn {
+
+namespace {
+
+/// The file behind "/library/pictures/posters/amber.jpg", on whichever host; empty for anything else.
+QString PictureFile(const QByteArray& address) {
+    static const QRegularExpression form("/library/pictures/([a-z]+/[a-z0-9-]+\\.(jpg|png))(\\?|$)");
+    const QString name = form.match(QString::fromUtf8(address)).captured(1);
+    return name.isEmpty() ? QString() : STAND_IN_LIBRARY "/" + name;
+}
+
+/// Made smaller and larger again in steps of two, which leaves no blocks.
+QImage Blurred(QImage picture, unsigned radius) {
+    const int steps = int(std::bit_width(radius)) - 1;
+    const QSize size = picture.size();
+    const auto scale = [&](int step) {
+        const QSize smaller = QSize(size.width() >> step, size.height() >> step).expandedTo({2, 2});
+        picture = picture.scaled(smaller, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    };
+    for (int step = 1; step <= steps; ++step) scale(step);
+    for (int step = steps - 1; step >= 0; --step) scale(step);
+    return picture;
+}
+
+/// In the asked size: the picture fills it with "minSize", else it fits in.
+QByteArray Transcoded(const Address& address) {
+    QImageReader reader(PictureFile(address.Value("url")));
+    const QSize box(address.Value("width").toInt(), address.Value("height").toInt());
+    const auto mode = address.IsSet("minSize") ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio;
+    reader.setScaledSize(reader.size().scaled(box, mode));
+    QImage picture = reader.read();
+    if (picture.isNull()) return {};
+
+    const auto share = [&](const char* name) {
+        return address.Value(name).isEmpty() ? 1 : address.Value(name).toInt() / 100.0;
+    };
+    if (const unsigned blur = address.Value("blur").toUInt()) picture = Blurred(picture, blur);
+    QImage result(picture.size(), QImage::Format_RGB32);
+    result.fill(QColor(QString("#" + address.Value("background"))));
+    QPainter painter(&result);
+    painter.setOpacity(share("opacity"));
+    painter.drawImage(0, 0, picture);
+    painter.setOpacity(painter.opacity() * (1 - share("saturation")));
+    if (painter.opacity() > 0) painter.drawImage(0, 0, picture.convertToFormat(QImage::Format_Grayscale8));
+    painter.end();
+
+    QBuffer bytes;
+    result.save(&bytes, "jpg", 90);
+    return bytes.data();
+}
+
+}  // namespace
+
+void ServePictures(HttpServer& server) {
+    server.On("/library/pictures/**", [](const HttpRequest& request) {
+        const QString file = PictureFile(request.target);
+        return file.isEmpty() ? HttpAnswer{.status = 404} : HttpAnswer{.file = file};
+    });
+    const auto cache = std::make_shared<QCache<QByteArray, QByteArray>>(64 << 20);
+    server.On("/photo/:/transcode", [cache](const HttpRequest& request) {
+        if (!cache->contains(request.target)) {
+            auto picture = std::make_unique<QByteArray>(Transcoded(Address(request.target)));
+            const qsizetype size = picture->size();
+            if (!size) return HttpAnswer{.status = 404};
+            cache->insert(request.target, picture.release(), size);
+        }
+        return HttpAnswer{.headers = {{"Content-Type", "image/jpeg"}}, .body = *cache->object(request.target)};
+    });
+}
+
+}  // namespace StandIn

@@ -1,0 +1,44 @@
+#include "MediaServer.h"
+
+#include <QCommandLineParser>
+#include <QCoreApplication>
+#include <QProcess>
+
+#include <sys/prctl.h>
+#include <csignal>
+#include <cstdio>
+
+/// Runs the stand-in until it is ended, or for as long as the program runs that the arguments name.
+int main(int argc, char** argv) {
+    QCoreApplication application(argc, argv);
+    const QCommandLineOption address("address", "Loopback address to listen on.", "address", "127.0.0.2");
+    const QCommandLineOption port("port", "Port to listen on, or 0 for any.", "port", "32400");
+    const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
+    QCommandLineParser options;
+    options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
+    options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
+    options.addHelpOption();
+    options.addOptions({address, port, films});
+    options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
+                                  "[program [arguments]]");
+    options.process(application);
+
+    const StandIn::MediaServer server({.address = options.value(address), .port = options.value(port).toUShort()},
+                                      options.value(films).toInt());
+    const QByteArray url = server.Url().toEncoded();
+    QStringList arguments = options.positionalArguments();
+    if (arguments.isEmpty()) {
+        std::puts(url.constData());
+        std::fflush(stdout);
+        return QCoreApplication::exec();
+    }
+
+    qputenv("TAVU_SERVER", url);
+    QProcess program;
+    program.setProcessChannelMode(QProcess::ForwardedChannels);
+    program.setInputChannelMode(QProcess::ForwardedInputChannel);
+    program.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGTERM); });
+    program.start(arguments.takeFirst(), arguments);
+    if (!program.waitForFinished(-1)) qCritical("%s", qPrintable(program.errorString()));
+    return program.exitStatus() == QProcess::NormalExit ? program.exitCode() : 1;
+}

@@ -1,0 +1,317 @@
+#include "HttpServer.h"
+
+#include <Async/Scope.h>
+#include <Async/Together.h>
+
+#include <QBuffer>
+#include <QFile>
+#include <QRegularExpression>
+#include <QSslConfiguration>
+#include <QSslKey>
+#include <QSslSocket>
+#include <QTcpServer>
+
+#include <zlib.h>
+
+#include <deque>
+#include <ranges>
+
+namespace {
+
+constexpr qint64 pieceSize = 256 * 1024;
+
+/// `route` with its stars as a pattern for "METHOD /path".
+QRegularExpression RoutePattern(QString route) {
+    if (route.startsWith('/')) route.prepend("[A-Z]+ ");
+    route.replace("**", "\n").replace("*", "([^/]+)").replace("\n", "(.*)");
+    return QRegularExpression("^" + route + "$");
+}
+
+QByteArray Compressed(const QByteArray& body, int windowBits) {
+    z_stream stream{};
+    deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, windowBits, 8, Z_DEFAULT_STRATEGY);
+    QByteArray result(qsizetype(deflateBound(&stream, body.size())), Qt::Uninitialized);
+    stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(body.data()));
+    stream.avail_in = uInt(body.size());
+    stream.next_out = reinterpret_cast<Bytef*>(result.data());
+    stream.avail_out = uInt(result.size());
+    deflate(&stream, Z_FINISH);
+    result.truncate(qsizetype(stream.total_out));
+    deflateEnd(&stream);
+    return result;
+}
+
+const QByteArray* Find(const HttpHeaders& headers, QByteArrayView name) {
+    const auto header = std::ranges::find_if(
+        headers, [&](const auto& header) { return header.first.compare(name, Qt::CaseInsensitive) == 0; });
+    return header == headers.end() ? nullptr : &header->second;
+}
+
+}  // namespace
+
+bool HttpRequest::HasHeader(QByteArrayView name) const { return Find(headers, name); }
+
+QByteArray HttpRequest::Header(QByteArrayView name) const {
+    const auto value = Find(headers, name);
+    return value ? *value : QByteArray();
+}
+
+HttpAnswer HttpAnswer::Xml(QByteArray body, int status) {
+    return {.status = status, .headers = {{"Content-Type", "text/xml;charset=utf-8"}}, .body = std::move(body)};
+}
+
+HttpAnswer HttpAnswer::Html(QByteArray body, int status) {
+    return {.status = status, .headers = {{"Content-Type", "text/html"}}, .body = std::move(body)};
+}
+
+HttpAnswer HttpAnswer::Redirect(const QByteArray& location, int status) {
+    return {.status = status, .headers = {{"Location", location}}};
+}
+
+struct HttpServer::State {
+    template <class Action>
+    struct Route {
+        QRegularExpression pattern;
+        Action action;
+    };
+
+    HttpAnswer Answer(HttpRequest request) {
+        const QByteArray method = request.method == "HEAD" ? "GET" : request.method;
+        const QString called = QString::fromLatin1(method + ' ' + request.Path());
+        std::unique_lock lock(mutex);
+        log.push_back(request);
+        if (log.size() > 50'000) log.pop_front();  // a stand-in may run for days
+        Handler handler = [](const HttpRequest&) { return HttpAnswer{.status = 404}; };
+        for (const auto& route : std::views::reverse(routes)) {
+            const auto match = route.pattern.match(called);
+            if (!match.hasMatch()) continue;
+            for (const QString& part : match.capturedTexts().mid(1)) request.wildcards << part.toLatin1();
+            handler = route.action;
+            break;
+        }
+        const auto changes = disturbances;
+        lock.unlock();
+
+        HttpAnswer answer = handler(request);
+        for (const auto& change : changes)
+            if (change.pattern.match(called).hasMatch()) change.action(answer);
+        return answer;
+    }
+
+    std::mutex mutex;
+    std::vector<Route<Handler>> routes;
+    std::vector<Route<std::function<void(HttpAnswer&)>>> disturbances;
+    std::deque<HttpRequest> log;
+    Async::Completion<> released;
+    std::stop_source end;
+};
+
+/// Lives on the server's thread, with its connections.
+class HttpServer::Listener : public QTcpServer {
+public:
+    Listener(std::shared_ptr<State> state, const Place& place) : state_(std::move(state)) {
+        if (place.isSecure) {
+            QFile key(TEST_CERTIFICATES "/server.key");
+            if (!key.open(QIODevice::ReadOnly)) qFatal("No key for secure test servers");
+            encryption_.emplace(QSslConfiguration::defaultConfiguration());
+            encryption_->setPrivateKey(QSslKey(&key, QSsl::Ec));
+            encryption_->setLocalCertificate(QSslCertificate::fromPath(TEST_CERTIFICATES "/server.pem").value(0));
+        }
+        if (!listen(QHostAddress(place.address), place.port))
+            qFatal("No server on %s: %s", qPrintable(place.address), qPrintable(errorString()));
+    }
+
+protected:
+    void incomingConnection(qintptr descriptor) override {
+        Socket socket(encryption_ ? new QSslSocket : new QTcpSocket, [](QObject* socket) { socket->deleteLater(); });
+        socket->setSocketDescriptor(descriptor);
+        socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+        if (encryption_) {
+            auto& secure = static_cast<QSslSocket&>(*socket);
+            secure.setSslConfiguration(*encryption_);
+            secure.startServerEncryption();
+        }
+        static_cast<void>(ServeAsync(state_, socket));
+    }
+
+private:
+    using Socket = std::shared_ptr<QTcpSocket>;
+
+    static Async::Task<> ServeAsync(std::shared_ptr<State> state, Socket socket) {
+        Async::Scope connection(state->end.get_token());
+        co_await Async::First(TalkAsync(state, socket, connection.Token()),
+                              Async::Emitted(socket.get(), &QTcpSocket::disconnected, connection.Token()));
+    }
+
+    static Async::Task<> TalkAsync(std::shared_ptr<State> state, Socket socket, std::stop_token token) {
+        for (bool isOpen = true; isOpen;) {
+            const HttpRequest request = co_await ReadAsync(socket, token);
+            HttpAnswer answer = state->Answer(request);
+            if (answer.late == HttpAnswer::untilReleased) co_await state->released.Awaited();
+            else if (answer.late.count()) co_await Async::Delay(answer.late, token);
+            if (answer.hangsUp) co_return;
+            isOpen = co_await SendAsync(state, socket, request, std::move(answer), token);
+        }
+        socket->disconnectFromHost();  // when all is sent
+        if (socket->state() != QTcpSocket::UnconnectedState)
+            co_await Async::Emitted(socket.get(), &QTcpSocket::disconnected, token);
+    }
+
+    static Async::Task<HttpRequest> ReadAsync(Socket socket, std::stop_token token) {
+        HttpRequest request;
+        while (!request.head.endsWith("\r\n\r\n")) {
+            while (!socket->canReadLine()) co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
+            request.head += socket->readLine();
+        }
+        const auto words = request.Line().split(' ');
+        request.method = words.value(0);
+        request.target = words.value(1);
+        for (const QByteArray& line : request.head.chopped(4).split('\n').mid(1)) {
+            const qsizetype colon = line.indexOf(':');
+            request.headers.emplace_back(line.left(colon), line.mid(colon + 1).trimmed());
+        }
+        for (qsizetype missing = request.Header("Content-Length").toLongLong(); missing > 0;) {
+            while (!socket->bytesAvailable()) co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
+            const QByteArray piece = socket->read(missing);
+            request.body += piece;
+            missing -= piece.size();
+        }
+        co_return request;
+    }
+
+    /// False when the connection has to end afterwards.
+    static Async::Task<bool> SendAsync(std::shared_ptr<State> state, Socket socket, HttpRequest request,
+                                       HttpAnswer answer, std::stop_token token) {
+        if (!answer.file.isEmpty() && !QFile::exists(answer.file)) answer = {.status = 404};
+        Encode(answer);
+        if (answer.isEndless) answer.body = answer.body.repeated(1 + pieceSize / (1 + answer.body.size()));
+        QFile file(answer.file);
+        QBuffer buffer(&answer.body);
+        QIODevice& body = answer.file.isEmpty() ? static_cast<QIODevice&>(buffer) : file;
+        body.open(QIODevice::ReadOnly);
+
+        const bool hasLength = answer.hasLength && !answer.isEndless;
+        const auto [begin, end] = hasLength ? Select(request, answer, body.size()) : std::pair(qint64(0), body.size());
+        const bool isLast = !hasLength || answer.cutAfter || request.Line().endsWith("1.0") ||
+                            request.Header("Connection").compare("close", Qt::CaseInsensitive) == 0;
+        if (isLast) answer.headers.emplace_back("Connection", "close");
+        socket->write(Head(answer));
+        if (request.method == "HEAD") co_return !isLast;
+
+        body.seek(begin);
+        const auto until = [&](std::optional<qint64> place, qint64 sent) {
+            return place > sent ? *place - sent : std::numeric_limits<qint64>::max();
+        };
+        for (qint64 sent = 0;;) {
+            if (sent == answer.haltAfter) co_await state->released.Awaited();
+            if (sent == answer.cutAfter) break;
+            if (answer.isEndless && body.atEnd()) body.seek(0);
+            const QByteArray piece = body.read(
+                std::min({pieceSize, end - body.pos(), until(answer.haltAfter, sent), until(answer.cutAfter, sent)}));
+            if (piece.isEmpty()) break;
+            socket->write(piece);
+            sent += piece.size();
+            co_await HasRoomAsync(socket, token);
+        }
+        co_return !isLast;
+    }
+
+    static void Encode(HttpAnswer& answer) {
+        if (answer.encoding == HttpAnswer::Plain) return;
+        const bool isGzip = answer.encoding == HttpAnswer::Gzip;
+        answer.body = Compressed(answer.body, isGzip ? 15 + 16 : -15);
+        answer.headers.emplace_back("Content-Encoding", isGzip ? "gzip" : "deflate");
+    }
+
+    /// Where the part of the body begins and ends that the request asks for, and the headers that say so.
+    static std::pair<qint64, qint64> Select(const HttpRequest& request, HttpAnswer& answer, qint64 size) {
+        static const QRegularExpression form("^bytes=(\\d*)-(\\d*)$");
+        const auto range = form.match(QString::fromLatin1(request.Header("Range")));
+        const QString first = range.captured(1), last = range.captured(2);
+        qint64 begin = 0, end = size;
+        if (answer.status == 200 && !(first.isEmpty() && last.isEmpty())) {
+            if (first.isEmpty()) begin = std::max<qint64>(size - last.toLongLong(), 0);
+            else if (!last.isEmpty()) end = std::min(last.toLongLong() + 1, size);
+            if (!first.isEmpty()) begin = std::min(first.toLongLong(), end);
+            answer.status = begin < end ? 206 : 416;
+            answer.headers.emplace_back("Content-Range",
+                                        QStringLiteral("bytes %1/%2")
+                                            .arg(begin < end ? QStringLiteral("%1-%2").arg(begin).arg(end - 1) : "*")
+                                            .arg(size)
+                                            .toLatin1());
+        }
+        answer.headers.emplace_back("Content-Length", QByteArray::number(end - begin));
+        return {begin, end};
+    }
+
+    static QByteArray Head(const HttpAnswer& answer) {
+        QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.status) + " \r\n";
+        for (const auto& [name, value] : answer.headers)
+            head += (answer.hasLowerCaseHeaders ? name.toLower() : name) + ": " + value + "\r\n";
+        return head + "\r\n";
+    }
+
+    static Async::Task<> HasRoomAsync(Socket socket, std::stop_token token) {
+        if (const auto secure = qobject_cast<QSslSocket*>(socket.get()))
+            while (secure->encryptedBytesToWrite() > pieceSize)
+                co_await Async::Emitted(secure, &QSslSocket::encryptedBytesWritten, token);
+        else
+            while (socket->bytesToWrite() > pieceSize)
+                co_await Async::Emitted(socket.get(), &QTcpSocket::bytesWritten, token);
+    }
+
+    std::shared_ptr<State> state_;
+    std::optional<QSslConfiguration> encryption_;
+};
+
+HttpServer::HttpServer(const Place& place) : state_(std::make_shared<State>()) {
+    std::promise<quint16> port;
+    thread_.Place().Post([&] {
+        listener_ = std::make_unique<Listener>(state_, place);
+        port.set_value(listener_->serverPort());
+    });
+    url_.setScheme(place.isSecure ? "https" : "http");
+    url_.setHost(place.address);
+    url_.setPort(port.get_future().get());
+}
+
+HttpServer::~HttpServer() {
+    state_->end.request_stop();
+    Release();
+    thread_.Place().Post([this] { listener_.reset(); });
+}
+
+QUrl HttpServer::Url(const QByteArray& target) const { return QUrl::fromEncoded(url_.toEncoded() + target); }
+
+QString HttpServer::Authority() { return TEST_CERTIFICATES "/authority.pem"; }
+
+void HttpServer::On(const QString& route, Handler handler) {
+    std::scoped_lock lock(state_->mutex);
+    state_->routes.push_back({RoutePattern(route), std::move(handler)});
+}
+
+void HttpServer::On(const QString& route, HttpAnswer answer) {
+    On(route, [answer = std::move(answer)](const HttpRequest&) { return answer; });
+}
+
+void HttpServer::Disturb(const QString& route, std::function<void(HttpAnswer&)> change) {
+    std::scoped_lock lock(state_->mutex);
+    state_->disturbances.push_back({RoutePattern(route), std::move(change)});
+}
+
+void HttpServer::Release() { state_->released.Set(); }
+
+std::vector<HttpRequest> HttpServer::Log(const QString& route) const {
+    const auto pattern = RoutePattern(route);
+    std::vector<HttpRequest> requests;
+    std::scoped_lock lock(state_->mutex);
+    for (const auto& request : state_->log)
+        if (pattern.match(QString::fromLatin1(request.method + ' ' + request.Path())).hasMatch())
+            requests.push_back(request);
+    return requests;
+}
+
+void HttpServer::ClearLog() {
+    std::scoped_lock lock(state_->mutex);
+    state_->log.clear();
+}
