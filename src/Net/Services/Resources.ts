@@ -14,5 +14,19 @@
     <message><source>SongMediaType</source><translation>song</translation></message>
     <message><source>TrackMediaType</source><translation>track</translation></message>
     <message><source>TvShowMediaType</source><translation>TV show</translation></message>
+
+    <!-- What an extra video shows of the film or artist that it belongs to -->
+    <message><source>MetadataRelation_BehindTheScenes</source><translation>Behind the scenes</translation></message>
+    <message><source>MetadataRelation_Concert</source><translation>Concert</translation></message>
+    <message><source>MetadataRelation_DeletedScene</source><translation>Deleted scene</translation></message>
+    <message><source>MetadataRelation_Featurette</source><translation>Featurette</translation></message>
+    <message><source>MetadataRelation_Interview</source><translation>Interview</translation></message>
+    <message><source>MetadataRelation_LiveMusicVideo</source><translation>Live music video</translation></message>
+    <message><source>MetadataRelation_LyricMusicVideo</source><translation>Lyric video</translation></message>
+    <message><source>MetadataRelation_MusicVideo</source><translation>Music video</translation></message>
+    <message><source>MetadataRelation_Other</source><translation>Other</translation></message>
+    <message><source>MetadataRelation_SceneOrSample</source><translation>Scene</translation></message>
+    <message><source>MetadataRelation_Short</source><translation>Short</translation></message>
+    <message><source>MetadataRelation_Trailer</source><translation>Trailer</translation></message>
 </context>
 </TS>

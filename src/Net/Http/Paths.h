@@ -1,0 +1,47 @@
+#pragma once
+
+#include <QStringList>
+
+#include <optional>
+
+/// Addresses and paths as servers write them, always as texts: QUrl would write some of their escapes anew. Any thread.
+namespace TavuNet {
+
+namespace UriSchemes {
+inline constexpr char Http[] = "http";
+inline constexpr char Https[] = "https";
+inline constexpr char Tavu[] = "tavu";  ///< our own links
+inline constexpr char Rtmp[] = "rtmp";
+inline constexpr char Delimiter[] = "://";
+
+bool IsHttpOrHttps(const QString& scheme);
+}  // namespace UriSchemes
+
+/// A complete address rather than a path on some server.
+bool PathHasScheme(const QString& text);
+
+/// Where `path`, found in a document that came from `base`, leads: an address leads where it says, a path that begins
+/// with "/" from the root of the server, any other below the document.
+QString CombinePaths(const QString& base, const QString& path);
+
+/// The text before the query.
+QString StripQueryString(const QString& address);
+
+/// The segments of a server's path, and the shapes that mean something to us.
+class PathParser {
+public:
+    /// Takes a path that begins with "/"; any other has no segments.
+    explicit PathParser(const QString& path);
+
+    const QStringList& Segments() const { return segments_; }
+
+    bool IsPlayQueuePath() const;
+    /// 42 of "/library/metadata/42" and of all below it.
+    std::optional<int> MetadataId() const;
+    bool IsMetadataItemChildrenPath() const;
+
+private:
+    QStringList segments_;
+};
+
+}  // namespace TavuNet

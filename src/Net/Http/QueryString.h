@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+#include <utility>
+
+/// Queries, exact to the byte. Any thread.
+namespace TavuNet {
+
+/// Parameters in their order. Setting one again keeps its place.
+class QueryStringBuilder {
+public:
+    using Pair = std::pair<QString, QString>;
+
+    QueryStringBuilder() = default;
+    QueryStringBuilder(std::initializer_list<Pair> pairs) : pairs_(pairs) {}
+
+    void Set(const QString& name, const QString& value);
+    void Delete(const QString& name);
+    bool Has(const QString& name) const;
+    /// Empty when there is none.
+    QString Get(const QString& name) const;
+
+    const QList<Pair>& Pairs() const { return pairs_; }
+    bool IsEmpty() const { return pairs_.isEmpty(); }
+
+    /// "?type=1&X-Tavu-Product=Tavu": escaped, our own parameters last. Nothing for no parameters.
+    QString ToString() const;
+    /// The same without "?".
+    QString ToRawQueryString() const;
+
+private:
+    QList<Pair> pairs_;
+};
+
+/// Escapes all but letters, digits and "-._~".
+QString EscapeDataString(const QString& text);
+
+/// The address with the parameters behind those that it has.
+QString ToFullUrl(const QString& address, const QueryStringBuilder& parameters);
+
+/// The parameters of an address, read back: values are unescaped, names stay as they were written.
+QueryStringBuilder ParseQueryString(const QString& address);
+
+}  // namespace TavuNet

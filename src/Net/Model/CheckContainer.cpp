@@ -1,0 +1,130 @@
+#include "CheckContainer.h"
+
+#include "ItemTypes.h"
+
+#include <Net/TavuException.h>
+#include <Net/Tools/ProtocolText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Platform/Format.h>
+
+namespace TavuNet {
+
+namespace {
+
+/// What an element is read as. It follows from its name and from what its parent is.
+enum class Role {
+    Container,
+    Item,
+    HubItem,  ///< an item of the type `Hub`
+    Media,
+    Part,
+    Line,
+    Related,
+    Row,  ///< a hub among what is related to an item
+    Extras,
+    OnDeck,
+    Video,      ///< that of an on-deck element
+    Directory,  ///< of a row, or among what is related to an item
+    Connection,
+    Leaf,     ///< has attributes only
+    Ignored,  ///< with all that is in it
+};
+
+Role GetRole(Role parent, std::string_view name) {
+    switch (parent) {
+        case Role::Container: return name == "Hub" ? Role::HubItem : Role::Item;
+        case Role::Item:
+        case Role::HubItem:
+            if (name == "Media") return Role::Media;
+            if (name == "Thumb" || name == "Location") return Role::Leaf;
+            if (name == "Line") return Role::Line;
+            if (name == "Related") return Role::Related;
+            if (name == "Extras") return Role::Extras;
+            if (name == "OnDeck") return Role::OnDeck;
+            if (name == "Connection") return Role::Connection;
+            if (name == "Hub") return Role::HubItem;
+            for (const std::string_view item : {"Video", "Photo", "Directory", "Playlist", "Track"})
+                if (name == item) return Role::Item;
+            return parent == Role::Item ? Role::Leaf : Role::Ignored;
+        case Role::Media: return name == "Part" ? Role::Part : Role::Ignored;
+        case Role::Part: return name == "Stream" ? Role::Leaf : Role::Ignored;
+        case Role::Line: return name == "Span" ? Role::Leaf : Role::Ignored;
+        case Role::Related:
+            if (name == "Hub") return Role::Row;
+            return name == "Directory" ? Role::Directory : Role::Ignored;
+        case Role::Row:
+            if (name == "Directory") return Role::Directory;
+            return name == "Video" || name == "Photo" ? Role::Item : Role::Ignored;
+        case Role::Extras: return name == "Video" ? Role::Item : Role::Ignored;
+        case Role::OnDeck: return name == "Video" ? Role::Video : Role::Ignored;
+        case Role::Video: return name == "Media" ? Role::Media : Role::Leaf;
+        case Role::Directory: return Role::Leaf;
+        default: throw XmlException("Element is not an end element");
+    }
+}
+
+std::string_view Get(const Document& document, Document::Element element, std::string_view attribute) {
+    return document.Find(element, attribute).value_or(std::string_view());
+}
+
+template <class... Arguments>
+TavuException Failure(fmt::format_string<const Arguments&...> format, const Arguments&... arguments) {
+    return TavuException(QString::fromStdString(fmt::format(format, arguments...)));
+}
+
+void CheckRoot(const Document& document) {
+    constexpr auto root = Document::Root;
+    const std::string_view name = document.Name(root);
+    const TavuItemType type = GetItemType(document, root);
+    if (type == TavuItemType::Unknown)
+        throw Failure("Unknown container type: {0}, {1}", name, Get(document, root, "type"));
+    if (type == TavuItemType::ErrorResponse)
+        throw Failure("Server error: {0}, {1}", Get(document, root, "code"), Get(document, root, "status"));
+    if (name != "MediaContainer" && name != "ASContainer" && name != "MyTavu")
+        throw XmlException("Element name does not match");
+    const std::string_view size = Get(document, root, "size");
+    if (!size.empty() && ParseNumber<int>(size).value_or(-1) < 0)
+        throw XmlException(fmt::format("{0} is no number of items", size));
+}
+
+void CheckElement(const Document& document, Document::Element element, Role role) {
+    if (!document.Text(element).empty()) throw XmlException("Text is not an end element");
+    if (role == Role::Connection)
+        for (const std::string_view name : {"local", "relay"}) FromTavuBoolean(Get(document, element, name));
+    const bool isItem = role == Role::Item || role == Role::HubItem;
+    if (isItem && GetItemType(document, element) == TavuItemType::Unknown)
+        throw Failure("Unknown item type: {0}, {1}", document.Name(element), Get(document, element, "type"));
+}
+
+}  // namespace
+
+void CheckContainer(const Document& document) try {
+    constexpr auto root = Document::Root;
+    CheckRoot(document);
+    CheckElement(document, root, Role::Container);
+
+    struct Parent {
+        Document::Element end;
+        Role role;
+    };
+    std::vector<Parent> parents{{document.End(root), Role::Container}};
+    bool isReported = false;
+    for (Document::Element element = root + 1; element < document.End(root);) {
+        while (parents.back().end == element) parents.pop_back();
+        const Role parent = parents.back().role;
+        const Role role = GetRole(parent, document.Name(element));
+        if (role == Role::Ignored) {
+            if (parent == Role::HubItem && !std::exchange(isReported, true))
+                Invariant::Assert(false, fmt::format("Unknown hub element: {0}.", document.Name(element)));
+            element = document.End(element);
+        } else {
+            CheckElement(document, element, role);
+            parents.push_back({document.End(element), role});
+            ++element;
+        }
+    }
+} catch (const std::out_of_range& error) {  // a wrong boolean
+    throw XmlException(error.what());
+}
+
+}  // namespace TavuNet

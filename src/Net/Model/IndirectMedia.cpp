@@ -1,0 +1,41 @@
+#include "IndirectMedia.h"
+
+#include <Net/Http/TavuClient.h>
+#include <Net/TavuException.h>
+
+namespace TavuNet {
+
+Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media, FetchContainer fetch,
+                                                             std::stop_token token) {
+    // A server that sends us on for ever must not keep us.
+    constexpr int longestWay = 10;
+
+    if (!media->IsIndirect()) throw TavuException("Media is not indirect");
+    const auto item = media->Parent();
+    if (!item) throw TavuException("Media is not part of an item");
+    auto current = media;
+    auto currentItem = item;
+    std::shared_ptr<TavuContainer> container;
+    for (int step = 0; current->IsIndirect(); ++step) {
+        if (step == longestWay) throw TavuException("Indirect media lead to ever more indirect media");
+        Async::ThrowIfCanceled(token);
+        if (current->Parts().size() != 1) throw TavuException("Unexpected number of parts in indirect media");
+        const auto part = current->Parts().front();
+        container = co_await fetch(TavuClient::FromItem(*currentItem), part->Address(), part->Get("postURL"), token);
+        if (container->Children().size() != 1)
+            throw TavuException("Unexpected number of items found in indirect media container");
+        currentItem = container->Children().front();
+        if (currentItem->Media().size() != 1) throw TavuException("Unexpected number of media found in indirect item");
+        current = currentItem->Media().front();
+    }
+
+    const auto resolved = std::make_shared<TavuMedia>();
+    resolved->CopyProperties(*media);
+    resolved->Delete("indirect");
+    for (const auto& part : current->Parts()) resolved->AddPart(part);
+    item->containerProperties.CopyNewProperties(*container);
+    item->ReplaceMedia(*media, resolved);
+    co_return resolved;
+}
+
+}  // namespace TavuNet

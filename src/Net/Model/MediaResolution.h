@@ -1,0 +1,47 @@
+#pragma once
+
+#include "PropertyContainer.h"
+
+#include <compare>
+
+namespace TavuNet {
+
+/// The size of a picture, where width or height may be unknown.
+struct MediaResolution {
+    std::optional<int> x;
+    std::optional<int> y;
+
+    /// From the attributes "width" and "height"; empty unless both are greater than 0.
+    static MediaResolution FromWidthAndHeight(const PropertyContainer& properties);
+    /// From "1920x1080".
+    static std::optional<MediaResolution> TryParse(const QString& text);
+
+    bool HasValue() const { return x && y; }
+    /// 0 without a value.
+    double AspectRatio() const;
+
+    void Invert() { std::swap(x, y); }
+
+    /// The class that transcoders know: 480, 576, 720 or 1080 lines, 2560 for 4k and 5120 for 8k.
+    std::optional<int> ToVideoResolution() const;
+    /// The same as servers write it: "sd", "720", "4k".
+    QString ToVideoResolutionString() const;
+    /// The same for users: "SD", "720p", "4K".
+    QString ToBroadcastString() const;
+    /// "1080p" from the height alone.
+    QString ToProgressiveHeightString() const;
+    /// "1920x1080", or nothing.
+    QString ToString() const;
+
+    bool operator==(const MediaResolution&) const = default;
+    /// By area, and without a value below all others. A picture and the same one turned are neither equal nor is one
+    /// of them less.
+    std::partial_ordering operator<=>(const MediaResolution& other) const;
+};
+
+enum class ScaledSizes { Any, Even };
+
+/// Both sides times `factor`, rounded. Even sizes are what video encoders take; odd ones grow by one.
+MediaResolution Scale(double width, double height, double factor, ScaledSizes sizes);
+
+}  // namespace TavuNet

@@ -1,0 +1,88 @@
+#include "TavuContainer.h"
+
+#include "CheckContainer.h"
+
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace TavuNet {
+
+std::shared_ptr<TavuContainer> TavuContainer::FromXml(std::shared_ptr<const TavuClient> client, QString address,
+                                                      QByteArray text) {
+    const auto document = Document::Read(std::move(text));
+    CheckContainer(*document);
+    return std::shared_ptr<TavuContainer>(new TavuContainer(std::move(client), std::move(address), document));
+}
+
+TavuContainer::TavuContainer(std::shared_ptr<const TavuClient> client, QString address,
+                             const std::shared_ptr<const Document>& document)
+    : TavuAddressableObject(document, Document::Root),
+      type(GetItemType(*document, Document::Root)),
+      address(std::move(address)),
+      client_(std::move(client)) {}
+
+TavuContainer::TavuContainer(std::shared_ptr<const TavuClient> client, TavuItemType type, QString address)
+    : type(type), address(std::move(address)), client_(std::move(client)), children_(Items()) {}
+
+TavuContainer::TavuContainer(const TavuContainer& source, Items children)
+    : TavuAddressableObject(source),
+      type(source.type),
+      address(source.address),
+      isArtificial(source.isArtificial),
+      isSynthetic(source.isSynthetic),
+      client_(source.Client() ? TavuClient::FromItem(source) : nullptr),
+      children_(std::move(children)) {
+    const int count = static_cast<int>(children_->size());
+    Set("size", count);
+    Set("totalSize", count);
+}
+
+void TavuContainer::ToXml(XmlWriter& writer, FailedItems failedItems) const {
+    writer.Start("MediaContainer");
+    writer.Attributes(*this);
+    for (const auto& item : Children()) {
+        const auto before = writer.Now();
+        try {
+            item->ToXml(writer);
+        } catch (const XmlException& exception) {
+            if (failedItems == FailedItems::EndTheWrite) throw;
+            writer.GoBackTo(before);
+            TavuTrace::Error("[{0}] - {1} serializing item: {2}", "TavuContainer",
+                             GetInnerExceptionChainText(std::current_exception()), exception.what());
+        }
+    }
+    writer.End();
+}
+
+TavuContainer::Items& TavuContainer::ReadItems() const {
+    if (!children_) {
+        children_.emplace();
+        const auto& document = SourceDocument();
+        const PropertyContainer properties(document, Document::Root);  // as the server sent them
+        for (const auto element : document->Children(Document::Root))
+            children_->push_back(std::make_shared<TavuItem>(document, element, client_, address, properties));
+    }
+    return *children_;
+}
+
+QString TavuContainer::GetFullPath(std::string_view attribute) const {
+    const QString path = Get(attribute);
+    return path.isEmpty() ? path : MakeFullPath(path);
+}
+
+QString TavuContainer::MakeFullPath(const QString& path) const { return CombinePaths(address, path); }
+
+QString TavuContainer::MakeAbsoluteUrl(const QString& path) const {
+    return client_ ? client_->MakeAbsoluteUrl(MakeFullPath(path)) : MakeFullPath(path);
+}
+
+void TavuContainer::SetLibraryContainer(bool isLibrary) {
+    if (isLibrary) Set("identifier", LibraryIdentifier);
+    else Delete("identifier");
+}
+
+bool TavuContainer::ContainsMetadataItems() const { return !Children().empty() && Children().front()->MetadataId(); }
+
+}  // namespace TavuNet

@@ -1,0 +1,139 @@
+#pragma once
+
+#include "MediaResolution.h"
+#include "XmlWriter.h"
+
+#include <Async/Task.h>
+
+#include <chrono>
+
+namespace TavuNet {
+
+class TavuItem;
+class TavuMedia;
+
+enum class TavuStreamType { Unknown = 0, Video = 1, Audio = 2, Subtitle = 3, Lyric = 4 };
+
+/// One track of a file.
+class TavuStream : public PropertyContainer {
+public:
+    static constexpr int NoStreamId = 0;  ///< "none", where a server asks for a choice
+
+    using PropertyContainer::PropertyContainer;
+    TavuStream(TavuStreamType type, bool isSelected);
+
+    int Id() const { return Get<int>("id"); }
+    TavuStreamType Type() const { return static_cast<TavuStreamType>(Get<int>("streamType")); }
+    int Index() const { return Get<int>("index"); }
+    bool IsSelected() const { return GetBoolean("selected"); }
+    void SetSelected(bool isSelected) { Set("selected", isSelected); }
+    bool IsForced() const { return GetBoolean("forced"); }
+    QString SubtitleFormat() const { return GetFirstOf({"format", "codec"}); }
+    MediaResolution GetResolution() const { return MediaResolution::FromWidthAndHeight(*this); }
+};
+
+/// What is played of a file; null where there is nothing.
+struct SelectedStreams {
+    std::shared_ptr<TavuStream> video;
+    std::shared_ptr<TavuStream> audio;
+    std::shared_ptr<TavuStream> subtitle;
+    std::shared_ptr<TavuStream> lyric;
+
+    const std::shared_ptr<TavuStream>& GetStream(TavuStreamType type) const;
+};
+
+/// One file of a medium. Neither it nor the medium keeps what it belongs to: who keeps a part keeps its item, too.
+class TavuPart : public PropertyContainer {
+public:
+    using PropertyContainer::PropertyContainer;
+    /// With its streams.
+    static std::shared_ptr<TavuPart> FromXml(const std::shared_ptr<const Document>& document,
+                                             Document::Element element);
+    void ToXml(XmlWriter& writer) const;
+
+    std::shared_ptr<TavuMedia> Parent() const { return parent_.lock(); }
+    /// What the medium belongs to.
+    std::shared_ptr<TavuItem> Item() const;
+    /// Its place in the medium; -1 without one.
+    int PartIndex() const;
+    const std::vector<std::shared_ptr<TavuStream>>& Streams() const { return streams_; }
+    void AddStream(std::shared_ptr<TavuStream> stream) { streams_.push_back(std::move(stream)); }
+
+    int Id() const { return Get<int>("id"); }
+    std::chrono::milliseconds Duration() const { return std::chrono::milliseconds(Get<int>("duration")); }
+    /// The film's, with "(2 of 3)" behind it when there are more parts.
+    QString GetTitle() const;
+    MediaResolution GetResolution() const;
+
+    QString Address() const { return GetFullPath("key"); }
+    /// Complete, with the access token where the rules allow it.
+    QString DirectPlayUrl() const;
+    QString GetFullPath(std::string_view attribute) const;
+    /// Like `DirectPlayUrl`, for any address in the part; one that is complete stays as it is.
+    QString GetAbsolute(std::string_view attribute) const;
+
+    bool IsVideo() const;
+    bool IsMusic() const;
+    bool IsPhoto() const;
+    /// The server can read the file.
+    bool IsAccessible() const { return GetBoolean("accessible"); }
+    bool IsAccessibilityKnown() const { return Has("accessible"); }
+
+    /// The selected stream of each type, else the first one. Subtitles are shown only when somebody selected them.
+    SelectedStreams GetSelectedStreams() const;
+    std::shared_ptr<TavuStream> GetSelectedStream(TavuStreamType type) const {
+        return GetSelectedStreams().GetStream(type);
+    }
+    int GetStreamCount(TavuStreamType type) const;
+
+private:
+    friend TavuMedia;
+
+    std::weak_ptr<TavuMedia> parent_;
+    std::vector<std::shared_ptr<TavuStream>> streams_;
+};
+
+/// One playable version of an item, in one file or more.
+class TavuMedia : public PropertyContainer, public std::enable_shared_from_this<TavuMedia> {
+public:
+    static constexpr int StandardDefinitionHeight = 360;  ///< what "sd" stands for
+
+    using PropertyContainer::PropertyContainer;
+    /// With its parts.
+    static std::shared_ptr<TavuMedia> FromXml(const std::shared_ptr<const Document>& document,
+                                              Document::Element element);
+    void ToXml(XmlWriter& writer) const;
+
+    /// Null for the medium of an on-deck video.
+    std::shared_ptr<TavuItem> Parent() const { return parent_.lock(); }
+    const std::vector<std::shared_ptr<TavuPart>>& Parts() const { return parts_; }
+    void AddPart(std::shared_ptr<TavuPart> part);
+
+    int Id() const { return Get<int>("id"); }
+    /// Its own, else that of its parts together.
+    std::chrono::milliseconds Duration() const;
+    /// Of all files whose size is known.
+    std::optional<quint64> GetTotalSize() const;
+    MediaResolution GetVideoResolution() const;
+    QString GetFullPath(std::string_view attribute) const;
+
+    /// Only tells the address that leads to the real one.
+    bool IsIndirect() const { return GetBoolean("indirect"); }
+    bool IsAccessible() const;
+    bool IsAccessibilityKnown() const;
+
+    struct PartPosition {
+        int partIndex;
+        std::chrono::milliseconds initialPosition;
+    };
+    /// Which part plays at `position`, and where it begins; none behind the end.
+    std::optional<PartPosition> GetPartIndexAndInitialPosition(std::chrono::milliseconds position) const;
+
+private:
+    friend TavuItem;
+
+    std::weak_ptr<TavuItem> parent_;
+    std::vector<std::shared_ptr<TavuPart>> parts_;
+};
+
+}  // namespace TavuNet

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "PropertyContainer.h"
+
+namespace TavuNet {
+
+/// Writes XML as servers and players expect it from us: UTF-8, indented, a line for each tag, without a declaration.
+///
+///     XmlWriter writer;
+///     writer.Start("Response");
+///     writer.Attribute("code", "1001");
+///     writer.End();
+class XmlWriter {
+public:
+    void Start(std::string_view element);
+    /// Right behind `Start`. Fails with an `XmlException` for a text that XML cannot hold.
+    void Attribute(std::string_view name, std::string_view value);
+    /// All but "libraryType", which is a note of our own.
+    void Attributes(const PropertyContainer& properties);
+    void End();
+
+    /// An element without others in it.
+    void Element(std::string_view name, const PropertyContainer& properties);
+
+    const QByteArray& Text() const { return text_; }
+
+    /// To take back what was written since: `const auto before = writer.Now(); … writer.GoBackTo(before);`
+    struct Moment {
+        qsizetype length;
+        std::size_t depth;
+        bool isTagOpen;
+    };
+    Moment Now() const { return {text_.size(), open_.size(), isTagOpen_}; }
+    void GoBackTo(const Moment& moment);
+
+private:
+    void CloseTag();
+    void BeginLine();
+
+    QByteArray text_;
+    std::vector<std::string> open_;  ///< the elements that have not ended
+    bool isTagOpen_ = false;         ///< the last `Start` still takes attributes
+};
+
+}  // namespace TavuNet

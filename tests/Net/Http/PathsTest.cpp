@@ -1,0 +1,29 @@
+#include <Net/Http/Paths.h>
+
+#include <gtest/gtest.h>
+
+using namespace TavuNet;
+
+TEST(Paths, LeadFromTheDocumentThatHoldsThem) {
+    const struct {
+        const char *base, *path, *combined;
+    } cases[] = {
+        {"/library/metadata/12", "children", "/library/metadata/12/children"},
+        {"/library/metadata/12", "/library/metadata/13", "/library/metadata/13"},
+        {"http://10.0.0.5:32400/library?type=1", "/photo/a%252Fb", "http://10.0.0.5:32400/photo/a%252Fb"},
+        {"https://attic.example", "/identity", "https://attic.example/identity"},
+        {"https://attic.example/", "library", "https://attic.example/library"},
+        {"/library", "rtmp://10.0.0.5/live", "rtmp://10.0.0.5/live"},
+        {"", "children", "children"},
+        {"/library", "", "/library"},
+    };
+    for (const auto& [base, path, combined] : cases) EXPECT_EQ(CombinePaths(base, path), combined);
+}
+
+TEST(Paths, TellWhichItemTheyMean) {
+    EXPECT_EQ(PathParser("/library/metadata/123/children?x=1").MetadataId(), 123);
+    EXPECT_TRUE(PathParser("/library/metadata/123/children?x=1").IsMetadataItemChildrenPath());
+    EXPECT_FALSE(PathParser("/library/metadata/abc").MetadataId());
+    EXPECT_TRUE(PathParser("library/metadata/5").Segments().isEmpty());
+    EXPECT_TRUE(PathParser("/playQueues/7").IsPlayQueuePath());
+}
