@@ -68,6 +68,7 @@ void LogWhenShown(const QQuickWindow& window) {
 
 /// Whatever still waits at the end would keep what it uses.
 void EndMainThread() {
+    CrashReportHelper::SetCrashReportAdapter(nullptr);  // ends its sending; the next start goes on with that
     for (const auto& coroutine : Async::Home::Leave(std::chrono::seconds(5)))
         TavuTrace::Warning("[{0}] - {1} still waits", "main", coroutine);
     TavuTrace::Close();
