@@ -1,13 +1,16 @@
+#include "Model/Library/OpenServer.h"
 #include "UserInterface.h"
 
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
 #include <Platform/DeviceInformation.h>
@@ -66,6 +69,12 @@ void LogWhenShown(const QQuickWindow& window) {
     QObject::connect(&window, &QQuickWindow::frameSwapped, qApp, log, Qt::SingleShotConnection);
 }
 
+/// `./run --sample` names its server there.
+Async::Task<> OpenNamedServerAsync(Tavu::UserInterface* userInterface, std::stop_token token) {
+    const QString address = qEnvironmentVariable("TAVU_SERVER");
+    if (!address.isEmpty()) userInterface->Show(co_await Tavu::OpenServerAsync(address, token));
+}
+
 /// Whatever still waits at the end would keep what it uses.
 void EndMainThread() {
     CrashReportHelper::SetCrashReportAdapter(nullptr);  // ends its sending; the next start goes on with that
@@ -97,8 +106,12 @@ int main(int argc, char** argv) {
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     LogWhenShown(userInterface->Window());
+    TavuServerManager serverManager;
+    Async::Latest opening({});
+    LogExceptionIfFaulted(OpenNamedServerAsync(userInterface.get(), opening.Begin()));
     const int status = QGuiApplication::exec();
 
+    opening.End();
     userInterface.reset();
     network.reset();
     EndMainThread();
