@@ -103,10 +103,10 @@ int main(int argc, char** argv) {
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
     InitializeHttpHeaders();
+    TavuServerManager serverManager;
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     LogWhenShown(userInterface->Window());
-    TavuServerManager serverManager;
     Async::Latest opening({});
     LogExceptionIfFaulted(OpenNamedServerAsync(userInterface.get(), opening.Begin()));
     const int status = QGuiApplication::exec();
