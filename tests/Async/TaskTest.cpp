@@ -256,3 +256,18 @@ TEST(Lock, LetsOneAtATimeThroughInOrder) {
     Await(first), Await(third);
     EXPECT_EQ(order, "aacc");
 }
+
+TEST(Lock, PassesOverThousandsWhoGaveUp) {
+    Lock lock;
+    std::stop_source impatient;
+    auto turn = Await(lock.Obtain());
+    std::vector<Task<Lock::Turn>> waiting;
+    for (int i = 0; i < 10000; ++i) waiting.push_back(lock.Obtain(impatient.get_token()));
+    auto last = lock.Obtain();
+    impatient.request_stop();
+    turn.reset();
+    turn = Await(std::move(last));
+    turn.reset();
+    EXPECT_THROW(Await(lock.Obtain(impatient.get_token())), OperationCanceled);  // free, but given up before
+    EXPECT_TRUE(Eventually([&] { return waiting.back().IsDone(); }));
+}
