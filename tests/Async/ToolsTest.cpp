@@ -184,3 +184,23 @@ TEST(Changes, AreToldInOrderAndOutsideTheLock) {
     }
     EXPECT_EQ(told, QStringList({"first", "second", "third"}));
 }
+
+TEST(Changes, AreToldAlsoAfterOneThatFailed) {
+    Changes changes;
+    int failures = 0;
+    bool isTold = false, wasFree = false;
+    unobservedFailure = [&](const auto&) { ++failures; };
+    {
+        const auto look = [&](void*) {
+            wasFree = std::async(std::launch::async, [&] { Changes::Change change(changes); }).wait_for(1s) ==
+                      std::future_status::ready;
+        };
+        Changes::Change change(changes);
+        change.Tell([held = std::shared_ptr<void>(&changes, look)] { throw std::runtime_error("refused"); });
+        change.Tell([&] { isTold = true; });
+    }
+    unobservedFailure = {};
+    EXPECT_TRUE(isTold);
+    EXPECT_TRUE(wasFree) << "what an announcement held went under the lock";
+    EXPECT_EQ(failures, 1);
+}
