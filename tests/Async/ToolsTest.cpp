@@ -1,5 +1,5 @@
 #include <Async/Changes.h>
-#include <Async/Scope.h>
+#include <Async/Sampling.h>
 #include <Async/Thread.h>
 #include <Async/Together.h>
 
@@ -79,6 +79,30 @@ TEST(Clock, LetsWhatItWokeGoThroughOtherThreads) {
     EXPECT_EQ(saved, 24);
     day.End();
     EXPECT_THROW(Await(saving), OperationCanceled);
+}
+
+TEST(Sampling, AnswersABurstOncePerPeriodOrWhenItHasComeToRest) {
+    TurnedClock clock;
+    QObject box;
+    auto page = std::make_unique<QObject>();
+    QStringList sampled, throttled;
+    const auto note = [&](QStringList& list) { return [&] { list << box.objectName(); }; };
+    QObject::connect(&box, &QObject::objectNameChanged, page.get(), Sampled(250ms, clock, note(sampled)));
+    QObject::connect(&box, &QObject::objectNameChanged, page.get(), Throttled(250ms, clock, note(throttled)));
+    for (const char* text : {"n", "ni", "nig", "nigh", "night"}) {
+        box.setObjectName(text);
+        clock.Turn(100ms);
+    }
+    EXPECT_EQ(sampled, QStringList({"nig"}));
+    EXPECT_TRUE(throttled.isEmpty());
+    clock.Turn(1s);
+    EXPECT_EQ(sampled, QStringList({"nig", "night"}));
+    EXPECT_EQ(throttled, QStringList({"night"}));
+
+    box.setObjectName("too late");
+    page.reset();
+    clock.Turn(1s);
+    EXPECT_EQ(sampled.size() + throttled.size(), 3);
 }
 
 TEST(ServiceThread, StopsItsWorkWhichMayStillAskThisThread) {
