@@ -15,12 +15,12 @@ public:
     /// The end of `around` ends the operation, too.
     explicit CancellableAsyncOperation(std::stop_token around) : newest_(std::move(around)) {}
 
-    /// Ends as its operation does. When the one before fails instead of stopping, this call fails with it and begins
-    /// nothing.
+    /// Ends as its operation does, or with a cancellation as soon as a newer call has come. When the operation before
+    /// fails instead of stopping, this call fails with it and begins nothing.
     template <class Begin>
     std::invoke_result_t<Begin, std::stop_token> RunAsync(Begin begin) {
         const std::stop_token token = newest_.Begin();
-        const auto before = std::exchange(failure_, std::make_shared<std::exception_ptr>());
+        const Failure before = std::exchange(failure_, std::make_shared<std::exception_ptr>());
         return Run(lock_.Obtain(token), before, std::move(begin), failure_, token);
     }
 
@@ -31,15 +31,25 @@ private:
     template <class Begin>
     static std::invoke_result_t<Begin, std::stop_token> Run(Async::Task<Async::Lock::Turn> turn, Failure before,
                                                             Begin begin, Failure failure, std::stop_token token) {
-        const auto held = co_await turn;
+        const auto held = co_await std::move(turn);
         if (*before) std::rethrow_exception(*before);
+        auto operation = begin(token);
+        co_await operation.Ended();
+        if (token.stop_requested()) *failure = FailureOf(operation);
+        Async::ThrowIfCanceled(token);
+        co_return co_await std::move(operation);
+    }
+
+    /// None for a cancellation.
+    template <class T>
+    static std::exception_ptr FailureOf(const Async::Task<T>& task) {
         try {
-            co_return co_await begin(token);
+            static_cast<void>(task.Get());
         } catch (...) {
-            const auto thrown = std::current_exception();
-            if (token.stop_requested() && !TavuNet::IsOperationCanceledException(thrown)) *failure = thrown;
-            throw;
+            const auto failure = std::current_exception();
+            return TavuNet::IsOperationCanceledException(failure) ? nullptr : failure;
         }
+        return nullptr;
     }
 
     Async::Latest newest_;
@@ -65,7 +75,7 @@ public:
 private:
     template <class Begin>
     static std::invoke_result_t<Begin> Run(Async::Task<Async::Lock::Turn> turn, Begin begin, std::shared_ptr<int>) {
-        const auto held = co_await turn;
+        const auto held = co_await std::move(turn);
         co_return co_await begin();
     }
 

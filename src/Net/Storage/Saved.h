@@ -20,8 +20,9 @@ namespace TavuNet {
 ///     }
 ///
 /// Members are simple values, other such objects, `std::optional` and `std::shared_ptr` of these, and lists; a list of
-/// pairs is a map. Saved objects form a tree. The way back to an owner is not saved but set again, as above; what lives
-/// elsewhere (a server, a player) stands there by its identifier.
+/// pairs is a map. Saved objects form a tree. The way back to an owner is not saved but set again, as above, and such an
+/// owner stands in a `std::shared_ptr`, since lists move their entries. What lives elsewhere (a server, a player) stands
+/// there by its identifier.
 ///
 /// Older and newer versions read each other's files: a member that is missing or makes no sense stays as it is, and
 /// what nobody knows is skipped. For that, reading may call `Members` more than once.

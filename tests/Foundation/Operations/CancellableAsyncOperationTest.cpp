@@ -68,8 +68,8 @@ TEST_F(CancellableAsyncOperationTest, RunsTheNewestWhenTheLastHasStopped) {
 TEST_F(CancellableAsyncOperationTest, FailsWithTheLastWhenThatFailsInsteadOfStopping) {
     const auto callA = Call(a), callB = Call(b);
     a.end.Fail(std::make_exception_ptr(std::runtime_error("a")));
-    EXPECT_THROW(Await(callA), std::runtime_error);
     EXPECT_THROW(Await(callB), std::runtime_error);
+    EXPECT_TRUE(IsCanceled(callA));
     EXPECT_FALSE(b.hasBegun);
 
     const auto callC = Call(c);

@@ -6,6 +6,8 @@ import Tavu.App
 ApplicationWindow {
     id: window
 
+    property SectionItems items: null      // what is open; nothing while no server is known
+
     width: 1440
     height: 900
     minimumWidth: 360
@@ -41,7 +43,13 @@ ApplicationWindow {
         hasFeedback: false
         onFullScreenRequested: window.toggleFullScreen()
     }
-    Logo { anchors.centerIn: parent; height: 88 }
+    Logo { anchors.centerIn: parent; height: 88; visible: !window.items }
+    SectionPage {
+        anchors { fill: parent; topMargin: Theme.titleBar }
+        items: window.items
+        visible: items
+        focus: true
+    }
 
     WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
 }
