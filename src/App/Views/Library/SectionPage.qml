@@ -16,6 +16,7 @@ Item {
         model: page.items
         clip: true
         focus: true
+        opacity: page.error ? 0.12 : 1         // what is there already stays, behind the words
         delegate: MediaTile {
             required property var model
             width: grid.tile
