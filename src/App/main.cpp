@@ -6,6 +6,8 @@
 #include <Foundation/Foundation.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
@@ -94,6 +96,8 @@ int main(int argc, char** argv) {
 
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
+    MyTavuHosts::Initialize(installation);
+    Tavu::SetDefaultHttpHeaders({.version = ReleaseInformation::FullSemVer()});
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);

@@ -11,11 +11,16 @@ InstallationSettings InstallationSettings::Read() {
     if (file.isEmpty()) return {};
     const QSettings settings(file, QSettings::IniFormat);
     const auto text = [&](const char* key) { return settings.value(QLatin1String(key)).toString().trimmed(); };
+    const auto list = [&](const char* key) { return settings.value(QLatin1String(key)).toStringList(); };
     return {
         .crashReportEndpoint = text("CrashReports/Endpoint"),
         .syslogHost = text("Syslog/Host"),
         .syslogPort = text("Syslog/Port"),
         .secureDirectHostSuffix = text("Account/SecureDirectHostSuffix"),
+        .accountServices = list("Account/Services"),
+        .formerAccountServices = list("Account/FormerServices"),
+        .mediaNodes = list("Account/MediaNodes"),
+        .metricsServices = list("Metrics/Services"),
     };
 }
 

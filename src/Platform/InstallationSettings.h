@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <QStringList>
 
 namespace Platform {
 
@@ -14,6 +14,12 @@ struct InstallationSettings {
     QString syslogHost;              ///< [Syslog] Host
     QString syslogPort;              ///< [Syslog] Port
     QString secureDirectHostSuffix;  ///< [Account] SecureDirectHostSuffix, with its leading dot
+
+    // Addresses, separated by commas. The first is the one in use, the others belong to the same service.
+    QStringList accountServices;        ///< [Account] Services: "https://host"; all get the user's access token
+    QStringList formerAccountServices;  ///< [Account] FormerServices: by its former names; none gets it
+    QStringList mediaNodes;             ///< [Account] MediaNodes: "https://host:port"
+    QStringList metricsServices;        ///< [Metrics] Services
 };
 
 }  // namespace Platform

@@ -32,6 +32,10 @@ qsizetype AuthorityEnd(const QString& address) {
 
 void SetSecureDirectHostSuffix(const QString& suffix) { secureDirectHostSuffix = suffix.toLower(); }
 void SetSelfServerPort(std::optional<quint16> port) { selfServerPort = port ? *port : -1; }
+std::optional<quint16> SelfServerPort() {
+    const int port = selfServerPort;
+    return port == -1 ? std::nullopt : std::optional(quint16(port));
+}
 
 bool IsHttpsScheme(const QUrl& uri) { return uri.scheme() == "https"; }
 bool IsHttpScheme(const QUrl& uri) { return uri.scheme() == "http"; }

@@ -15,6 +15,7 @@ void SetSecureDirectHostSuffix(const QString& suffix);
 
 /// Where this application's own media server listens; nowhere unless said.
 void SetSelfServerPort(std::optional<quint16> port);
+std::optional<quint16> SelfServerPort();
 
 bool IsHttpsScheme(const QUrl& uri);
 bool IsHttpScheme(const QUrl& uri);

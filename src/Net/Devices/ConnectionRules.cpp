@@ -25,10 +25,11 @@ bool WasTypedInByHand(const TavuDevice& device) {
 
 }  // namespace
 
-bool IsSecure(const TavuConnection& connection) {
-    const QUrl& address = connection.address;
+bool IsSecure(const QUrl& address) {
     return IsHttpsScheme(address) || IsSelfServer(address) || IsLoopback(address.host());
 }
+
+bool IsSecure(const TavuConnection& connection) { return IsSecure(connection.address); }
 
 bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other) {
     return connection.address.host() == other.address.host();

@@ -2,18 +2,18 @@
 
 #include "TavuServerManager.h"
 
-#include <Net/Model/MediaType.h>
-
-/// What may be done with a connection or device, and over which. Main thread only, like the connections.
+/// What may be done with a connection or device, and over which: on the main thread, elsewhere with copies.
 namespace TavuNet {
 
 /// May servers be reached over plain http? The user's choice.
 enum class AutoDowngradeToInsecureConnection { Invalid = 0, Never = 1, OnSameNetwork = 2, Always = 3 };
 
 /// What the user chose; set at the start and when he changes his mind.
-inline AutoDowngradeToInsecureConnection allowInsecureConnections = AutoDowngradeToInsecureConnection::Invalid;
+inline std::atomic<AutoDowngradeToInsecureConnection> allowInsecureConnections =
+    AutoDowngradeToInsecureConnection::Invalid;
 
 /// Nobody can listen in: https, or the way does not leave this machine.
+bool IsSecure(const QUrl& address);
 bool IsSecure(const TavuConnection& connection);
 bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other);
 bool IsOwnedOrInHome(ConnectionOwnership ownership);

@@ -2,11 +2,54 @@
 
 #include "Addresses.h"
 #include "ConnectionRules.h"
-#include "TavuDevice.h"
+#include "TavuServerManager.h"
+#include "TimelineData.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Http/Paths.h>
 
 #include <array>
 
 namespace TavuNet {
+
+namespace {
+
+std::shared_ptr<TavuConnection> ToAccountService(const QUrl& address) {
+    if (address.isEmpty()) return nullptr;
+    auto connection = std::make_shared<TavuConnection>(address);
+    connection->type = TavuConnectionType::MyTavu;
+    connection->origin = ConnectionOrigin::MyTavu;
+    connection->SetConnectionState(ConnectionState::Available);
+    return connection;
+}
+
+}  // namespace
+
+std::shared_ptr<TavuConnection> TavuConnection::FromMyTavu(const QString& accessToken) {
+    auto connection = ToAccountService(MyTavuHosts::MyTavuUrl());
+    if (connection) connection->accessToken = accessToken;
+    return connection;
+}
+
+std::shared_ptr<TavuConnection> TavuConnection::FromMyTavuNode() {
+    return ToAccountService(MyTavuHosts::MyTavuNodeUrl());
+}
+
+std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData& timeline) {
+    const QString scheme = timeline.protocol.isEmpty() ? QString(UriSchemes::Http) : timeline.protocol;
+    if (!UriSchemes::IsHttpOrHttps(scheme) || !timeline.port || !IsValidPort(*timeline.port)) return nullptr;
+    QUrl address;
+    address.setScheme(scheme);
+    address.setHost(timeline.address);
+    address.setPort(*timeline.port);
+    if (address.host().isEmpty()) return nullptr;
+
+    auto connection = std::make_shared<TavuConnection>(address);
+    connection->accessToken = timeline.token;
+    const auto devices = TavuServerManager::Published();
+    if (const auto known = devices->GetConnection(address)) connection->SetDevice(known->Device());
+    return connection;
+}
 
 void TavuConnection::SetDevice(const std::shared_ptr<TavuDevice>& device) {
     device_ = device;
@@ -24,13 +67,18 @@ bool TavuConnection::HasPlayers() const {
            (type == TavuConnectionType::Local || ownership == ConnectionOwnership::Owned);
 }
 
-void TavuConnection::InformCommunicationSuccessful(Async::Clock::Time now) {
-    if (!AreUnknown(Capabilities())) lastSuccessfulCommunication_ = now;
+std::optional<Async::Clock::Time> TavuConnection::LastSuccessfulCommunication() const {
+    const Async::Clock::Time time = *lastSuccess_;
+    return time == never ? std::nullopt : std::optional(time);
+}
+
+void TavuConnection::InformCommunicationSuccessful(Async::Clock::Time now) const {
+    if (!AreUnknown(Capabilities())) *lastSuccess_ = now;
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {
     auto clone = std::make_shared<TavuConnection>(*this);
-    clone->ForgetLastSuccessfulCommunication();
+    clone->lastSuccess_ = TavuConnection().lastSuccess_;
     return clone;
 }
 

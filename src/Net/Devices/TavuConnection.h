@@ -5,11 +5,13 @@
 #include <QFlags>
 #include <QUrl>
 
+#include <atomic>
 #include <memory>
 
 namespace TavuNet {
 
 class TavuDevice;
+struct TimelineData;
 
 // The numbers are those of saved files.
 enum class TavuConnectionType { Local = 0, Remote = 1, MyTavu = 2, Relay = 3 };  // MyTavu is the account service
@@ -40,10 +42,17 @@ enum class ConnectionCapability : quint32 {
 Q_DECLARE_FLAGS(ConnectionCapabilities, ConnectionCapability)
 Q_DECLARE_OPERATORS_FOR_FLAGS(ConnectionCapabilities)
 
-/// One way to reach a device, or a host without one. Main thread only; work elsewhere takes along what it needs.
+/// One way to reach a device, or a host without one. Main thread only; other threads get copies, which nobody changes.
 class TavuConnection {
 public:
     explicit TavuConnection(QUrl address = {}) : address(std::move(address)) {}
+
+    /// To the account service; null when the installation names none.
+    static std::shared_ptr<TavuConnection> FromMyTavu(const QString& accessToken);
+    /// To its media node, which takes no token; null when the installation names none.
+    static std::shared_ptr<TavuConnection> FromMyTavuNode();
+    /// To the server from which a player plays; null when the player does not say enough.
+    static std::shared_ptr<TavuConnection> FromTimeline(const TimelineData& timeline);
 
     TavuConnectionType type = TavuConnectionType::Local;
     QUrl address;
@@ -66,11 +75,11 @@ public:
     /// Players may be listed from this server.
     bool HasPlayers() const;
 
-    /// When a request last succeeded; a recent success spares a test.
-    std::optional<Async::Clock::Time> LastSuccessfulCommunication() const { return lastSuccessfulCommunication_; }
+    /// When a request last succeeded; a recent success spares a test. All copies know it, on any thread.
+    std::optional<Async::Clock::Time> LastSuccessfulCommunication() const;
     /// Does not count before the server has said what it can do: that takes a test.
-    void InformCommunicationSuccessful(Async::Clock::Time now);
-    void ForgetLastSuccessfulCommunication() { lastSuccessfulCommunication_.reset(); }
+    void InformCommunicationSuccessful(Async::Clock::Time now) const;
+    void ForgetLastSuccessfulCommunication() const { *lastSuccess_ = never; }
 
     /// The same way, for a request with another token. Its device does not list it.
     std::shared_ptr<TavuConnection> Clone() const;
@@ -82,7 +91,10 @@ private:
     ConnectionState state_ = ConnectionState::Untested;
     std::weak_ptr<TavuDevice> device_;
     QString deviceId_;
-    std::optional<Async::Clock::Time> lastSuccessfulCommunication_;
+
+    static constexpr auto never = Async::Clock::Time::min();
+    std::shared_ptr<std::atomic<Async::Clock::Time>> lastSuccess_ =
+        std::make_shared<std::atomic<Async::Clock::Time>>(never);
 };
 
 }  // namespace TavuNet

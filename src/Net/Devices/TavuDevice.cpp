@@ -26,4 +26,14 @@ QString TavuDevice::GetAnyAccessToken() const {
     return {};
 }
 
+void TavuDevice::CopyConnections() {
+    for (auto& connection : connections_) {
+        const auto copy = std::make_shared<TavuConnection>(*connection);
+        copy->SetDevice(shared_from_this());
+        if (activeConnection_ == connection) activeConnection_ = copy;
+        if (connectionQueuedForApproval == connection) connectionQueuedForApproval = copy;
+        connection = copy;
+    }
+}
+
 }  // namespace TavuNet

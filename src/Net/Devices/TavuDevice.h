@@ -40,7 +40,20 @@ public:
     /// The first token among the connections, empty when none has one.
     QString GetAnyAccessToken() const;
 
+    /// A copy for another thread, with copies of its connections.
+    virtual std::shared_ptr<TavuDevice> Copy() const = 0;
+
+protected:
+    template <class Device>
+    static std::shared_ptr<TavuDevice> CopyOf(const Device& device) {
+        const auto copy = std::make_shared<Device>(device);
+        copy->CopyConnections();
+        return copy;
+    }
+
 private:
+    void CopyConnections();
+
     QList<std::shared_ptr<TavuConnection>> connections_;
     std::shared_ptr<TavuConnection> activeConnection_;
 };

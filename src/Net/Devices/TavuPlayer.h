@@ -39,6 +39,8 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(PlayerProtocolCapabilities)
 class TavuPlayer : public TavuDevice {
 public:
     using TavuDevice::TavuDevice;
+
+    std::shared_ptr<TavuDevice> Copy() const override { return CopyOf(*this); }
 };
 
 }  // namespace TavuNet

@@ -4,6 +4,8 @@
 
 namespace TavuNet {
 
+class PropertyContainer;
+
 /// The first versions of the media server that have a feature.
 namespace ServerKnowledge {
 inline const QVersionNumber AudioOffsetVersion{0, 9, 14, 0};  ///< resumes music tracks where they stopped
@@ -14,6 +16,12 @@ inline const QVersionNumber StreamingDecisionVersion{0, 9, 17, 0};
 class TavuServer : public TavuDevice {
 public:
     using TavuDevice::TavuDevice;
+
+    /// This application's own one; null while it does not listen.
+    static std::shared_ptr<TavuServer> FromSelf();
+    /// The one that an object of another server names as its home, with the ways there. It is not added to those that
+    /// are known. A server of the user without a token of its own gets `accountToken`. Null when the object names none.
+    static std::shared_ptr<TavuServer> FromAttributes(const PropertyContainer& object, const QString& accountToken);
 
     bool isHttpsRequired = false;
 
@@ -28,6 +36,8 @@ public:
     /// Of the full media server; false for any other product and while the version is not known.
     bool IsVersionOrGreater(const QVersionNumber& asked) const;
     ConnectionOwnership Ownership() const;
+
+    std::shared_ptr<TavuDevice> Copy() const override { return CopyOf(*this); }
 };
 
 }  // namespace TavuNet

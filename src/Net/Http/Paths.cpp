@@ -2,19 +2,17 @@
 
 #include <Net/Tracing/Invariant.h>
 
-#include <QUrl>
-
 #include <algorithm>
+#include <cctype>
+#include <string_view>
 
 namespace TavuNet {
 
 bool UriSchemes::IsHttpOrHttps(const QString& scheme) { return scheme == Http || scheme == Https; }
 
 bool PathHasScheme(const QString& text) {
-    using namespace UriSchemes;
-    return std::ranges::any_of(std::initializer_list<const char*>{Http, Https, Rtmp, Tavu}, [&](const char* scheme) {
-        return text.startsWith(QLatin1String(scheme) + QLatin1String(Delimiter));
-    });
+    const auto begins = {"http://", "https://", "rtmp://", "tavu://"};
+    return std::ranges::any_of(begins, [&](const char* begin) { return text.startsWith(QLatin1StringView(begin)); });
 }
 
 QString CombinePaths(const QString& base, const QString& path) {
@@ -26,6 +24,22 @@ QString CombinePaths(const QString& base, const QString& path) {
     const qsizetype authority = base.indexOf(UriSchemes::Delimiter) + qstrlen(UriSchemes::Delimiter);
     const auto isPath = [](QChar c) { return c == '/' || c == '?' || c == '#'; };
     return base.left(std::find_if(base.begin() + authority, base.end(), isPath) - base.begin()) + path;
+}
+
+QUrl ParseAddress(const QString& address) {
+    static constexpr std::string_view allowed =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=";
+    if (!address.contains(QLatin1StringView(UriSchemes::Delimiter))) return {};
+    const QByteArray text = address.toUtf8();
+    const auto isHex = [&](qsizetype place) { return place < text.size() && std::isxdigit(uchar(text[place])); };
+    QByteArray escaped;
+    for (qsizetype place = 0; place < text.size(); ++place) {
+        const bool isEscape = text[place] == '%' && isHex(place + 1) && isHex(place + 2);
+        if (isEscape || allowed.find(text[place]) != allowed.npos) escaped += text[place];
+        else escaped += '%' + text.mid(place, 1).toHex().toUpper();
+    }
+    const QUrl url = QUrl::fromEncoded(escaped, QUrl::StrictMode);
+    return url.host().isEmpty() ? QUrl() : url;
 }
 
 QString StripQueryString(const QString& address) { return address.section('?', 0, 0); }
@@ -45,7 +59,8 @@ std::optional<int> PathParser::MetadataId() const {
 }
 
 bool PathParser::IsMetadataItemChildrenPath() const {
-    return segments_.size() == 4 && segments_[0] == "library" && segments_[1] == "metadata" && segments_[3] == "children";
+    return segments_.size() == 4 && segments_[0] == "library" && segments_[1] == "metadata" &&
+           segments_[3] == "children";
 }
 
 }  // namespace TavuNet

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <QUrl>
 
 #include <optional>
 
@@ -23,6 +24,10 @@ bool PathHasScheme(const QString& text);
 /// Where `path`, found in a document that came from `base`, leads: an address leads where it says, a path that begins
 /// with "/" from the root of the server, any other below the document.
 QString CombinePaths(const QString& base, const QString& path);
+
+/// A complete address as requests send it: byte for byte, but for the characters that no address may hold, which are
+/// escaped. (QUrl on its own would escape all escapes anew for a single stray "%".) Invalid for anything else.
+QUrl ParseAddress(const QString& address);
 
 /// The text before the query.
 QString StripQueryString(const QString& address);

@@ -1,30 +1,221 @@
 #include "TavuClient.h"
 
+#include "AccessToken.h"
 #include "Paths.h"
+#include "QueryString.h"
+#include "TavuDefaultHttpHeaders.h"
+#include "TavuHeaders.h"
 
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Devices/TavuDevice.h>
-#include <Net/Model/TavuObject.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Devices/TimelineData.h>
+#include <Net/Model/TavuItem.h>
+#include <Net/Tracing/Invariant.h>
+
+#include <algorithm>
 
 namespace TavuNet {
 
-TavuClient::TavuClient(const std::shared_ptr<TavuConnection>& connection, std::chrono::milliseconds timeout)
-    : timeout_(timeout),
-      address_(connection->address),
-      type_(connection->type),
-      ownership_(connection->ownership),
-      capabilities_(connection->Capabilities()),
-      deviceId_(connection->DeviceId()) {
-    if (const auto device = connection->Device()) deviceName_ = device->name;
+namespace {
+
+/// Stands for the account service among the identifiers of saved clients.
+constexpr char myTavuConnectionDeviceId[] = "<MyTavu>";
+
+std::shared_ptr<TavuConnection> CopyOf(const std::shared_ptr<TavuConnection>& connection) {
+    if (!connection) throw std::invalid_argument("connection");
+    return std::make_shared<TavuConnection>(*connection);
 }
 
-std::shared_ptr<const TavuClient> TavuClient::FromItem(const TavuAddressableObject& object) { return object.Client(); }
+std::shared_ptr<TavuConnection> ActiveConnection(const std::shared_ptr<TavuDevice>& device) {
+    return device ? device->ActiveConnection() : nullptr;
+}
 
-bool TavuClient::IsSecondaryServer() const { return IsSupported(capabilities_, ConnectionCapability::Secondary); }
-bool TavuClient::IsMultiuserServer() const { return IsSupported(capabilities_, ConnectionCapability::Multiuser); }
-bool TavuClient::IsSelf() const { return IsSelfServer(address_); }
+}  // namespace
 
-QString TavuClient::MakeAbsoluteUrl(const QString& path) const { return CombinePaths(SafeToString(address_), path); }
+TavuClient::TavuClient(const std::shared_ptr<TavuConnection>& connection, Milliseconds timeout)
+    : timeout_(GetCompensatedTimeout(timeout)) {
+    const auto copy = CopyOf(connection);
+    if (const auto device = connection->Device()) {
+        const auto deviceCopy = device->Copy();
+        copy->SetDevice(deviceCopy);
+        device_ = deviceCopy;
+    }
+    connection_ = copy;
+}
+
+TavuClient::TavuClient(std::shared_ptr<const TavuConnection> connection, std::shared_ptr<const TavuDevice> device,
+                       Milliseconds timeout)
+    : connection_(std::move(connection)), device_(std::move(device)), timeout_(timeout) {}
+
+TavuClient::Pointer TavuClient::FromUnchanged(const std::shared_ptr<const TavuConnection>& connection,
+                                              Milliseconds timeout) {
+    if (!connection) return nullptr;
+    return Pointer(new TavuClient(connection, connection->Device(), GetCompensatedTimeout(timeout)));
+}
+
+TavuClient::Pointer TavuClient::FromDevice(const std::shared_ptr<TavuDevice>& device, Milliseconds timeout) {
+    const auto active = ActiveConnection(device);
+    return active ? std::make_shared<TavuClient>(active, timeout) : nullptr;
+}
+
+TavuClient::Pointer TavuClient::FromServer(const QString& machineIdentifier, Milliseconds timeout) {
+    if (machineIdentifier == TavuDefaultHttpHeaders::Current().clientIdentifier) return FromSelf(timeout);
+    return FromUnchanged(ActiveConnection(TavuServerManager::Published()->FindServer(machineIdentifier)), timeout);
+}
+
+TavuClient::Pointer TavuClient::FromPlayer(const QString& machineIdentifier, Milliseconds timeout) {
+    return FromUnchanged(ActiveConnection(TavuServerManager::Published()->FindPlayer(machineIdentifier)), timeout);
+}
+
+TavuClient::Pointer TavuClient::FromSelf(Milliseconds timeout) {
+    return FromUnchanged(ActiveConnection(TavuServer::FromSelf()), timeout);
+}
+
+TavuClient::Pointer TavuClient::FromPrimaryServer(Milliseconds timeout) {
+    return FromUnchanged(ActiveConnection(TavuServerManager::Published()->PrimaryServer()), timeout);
+}
+
+TavuClient::Pointer TavuClient::FromAnyPrimaryServer(Milliseconds timeout) {
+    const auto known = TavuServerManager::Published();
+    if (const auto primary = known->PrimaryServer(); primary && !primary->IsSecondary())
+        return FromUnchanged(primary->ActiveConnection(), timeout);
+    for (const auto& server : known->NonSharedServers())
+        if (const auto active = server->ActiveConnection(); active && active->State() == ConnectionState::Available &&
+                                                            !server->IsSecondary() &&
+                                                            IsOwnedOrInHome(active->ownership))
+            return FromUnchanged(active, timeout);
+    return nullptr;
+}
+
+TavuClient::Pointer TavuClient::FromMyTavuAccessToken(Milliseconds timeout) {
+    const QString token = TavuServerManager::Published()->MyTavuAccount().accessToken;
+    return token.isEmpty() ? nullptr : FromMyTavuAccessToken(token, timeout);
+}
+
+TavuClient::Pointer TavuClient::FromMyTavuAccessToken(const QString& accessToken, Milliseconds timeout) {
+    Invariant::Assert(!accessToken.isEmpty(), "a token for the account service");
+    return FromUnchanged(TavuConnection::FromMyTavu(accessToken), timeout);
+}
+
+TavuClient::Pointer TavuClient::FromMyTavuNode(Milliseconds timeout) {
+    return FromUnchanged(TavuConnection::FromMyTavuNode(), timeout);
+}
+
+TavuClient::Pointer TavuClient::FromAbsoluteUrl(const QString& address, Milliseconds timeout) {
+    const QUrl url = ParseAddress(address);
+    if (url.isEmpty()) throw TavuException("Uri must be absolute");
+    const auto known = TavuServerManager::Published();
+    const bool isAccount = MyTavuHosts::IsMyTavuHost(url.host()) || MyTavuHosts::IsTheNodeHost(url.host());
+    QString token = ParseQueryString(address).Get(TavuHeaders::XTavuToken);
+    if (token.isEmpty() && MyTavuHosts::IsAuthenticatedMyTavuHost(url.host())) {
+        token = known->MyTavuAccount().accessToken;
+    } else if (token.isEmpty() && !isAccount) {
+        if (const auto connection = known->GetConnection(url)) return FromUnchanged(connection, timeout);
+    }
+
+    const auto connection =
+        std::make_shared<TavuConnection>(url.adjusted(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment));
+    connection->accessToken = token;
+    if (isAccount) {
+        connection->type = TavuConnectionType::MyTavu;
+        connection->ownership = ConnectionOwnership::Shared;
+    } else {
+        connection->type = token.isEmpty() ? TavuConnectionType::Local : TavuConnectionType::Remote;
+        connection->ownership = ConnectionOwnership::Owned;
+    }
+    return FromUnchanged(connection, timeout);
+}
+
+TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
+    const Pointer current = object.Client();
+    if (!current) throw std::logic_error("obj.Client is null");
+    const auto known = TavuServerManager::Published();
+
+    const QString machineIdentifier = object.Get("machineIdentifier");
+    if (!object.GetBoolean("local") && !machineIdentifier.isEmpty()) {
+        if (const auto client = FromServer(machineIdentifier, current->Timeout())) return client;
+        if (current->DeviceId() == machineIdentifier) return current;
+        // Any server may say that the user owns a server, and where that is. Only two are believed, and get the
+        // account's token there.
+        const bool isTrusted = (current->IsMyTavu() && IsSecure(current->Address())) || current->IsSelf();
+        const auto server =
+            TavuServer::FromAttributes(object, isTrusted ? known->MyTavuAccount().accessToken : QString());
+        if (const auto client = FromUnchanged(ActiveConnection(server), current->Timeout())) return client;
+    }
+
+    const auto* item = dynamic_cast<const TavuItem*>(&object);
+    if (!item || item->IsDirectory())
+        if (const QString key = object.Get("key"); !ParseAddress(key).isEmpty()) return FromAbsoluteUrl(key);
+
+    const auto device = known->FindDevice(current->DeviceId());
+    if (device && device != current->device_)
+        if (const auto client = FromUnchanged(device->ActiveConnection(), current->Timeout())) return client;
+    return current;
+}
+
+TavuClient::Pointer TavuClient::FromTimeline(const TimelineData& timeline) {
+    if (timeline.token.isEmpty() && !timeline.machineIdentifier.isEmpty())
+        if (const auto client = FromServer(timeline.machineIdentifier)) return client;
+    return FromUnchanged(TavuConnection::FromTimeline(timeline), Timeouts::ClientDefault);
+}
+
+QString TavuClient::ConnectionDeviceId() const {
+    Invariant::Assert(device_ || IsMyTavu(), "Could not serialize " + connection_->ToString().toStdString());
+    return device_ ? device_->id : IsMyTavu() ? QString(myTavuConnectionDeviceId) : QString();
+}
+
+TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milliseconds timeout) {
+    const auto known = TavuServerManager::Published();
+    std::shared_ptr<TavuConnection> connection;
+    if (connectionDeviceId == QLatin1StringView(myTavuConnectionDeviceId)) {
+        connection = TavuConnection::FromMyTavu(known->MyTavuAccount().accessToken);
+    } else if (const auto device = known->FindDevice(connectionDeviceId)) {
+        connection = device->ActiveConnection();
+        if (!connection) {  // `FromItem` finds the way when there is one
+            connection = std::make_shared<TavuConnection>();
+            connection->SetDevice(device);
+        }
+    }
+    if (!connection) throw TavuException("Device with id=" + connectionDeviceId + " was not found");
+    return Pointer(new TavuClient(connection, connection->Device(), timeout));
+}
+
+TavuClient::Pointer TavuClient::WithAccessToken(const QString& accessToken) const {
+    const auto connection = connection_->Clone();
+    connection->accessToken = accessToken;
+    return Pointer(new TavuClient(connection, device_, timeout_));
+}
+
+bool TavuClient::IsSecondaryServer() const { return IsSupported(*connection_, ConnectionCapability::Secondary); }
+bool TavuClient::IsMultiuserServer() const { return IsSupported(*connection_, ConnectionCapability::Multiuser); }
+bool TavuClient::IsSelf() const { return IsSelfServer(connection_->address); }
+
+QString TavuClient::ToString() const {
+    return device_ ? QStringLiteral("%1 (v%2)").arg(device_->name, device_->version.toString())
+                   : connection_->ToString();
+}
+
+TavuClient::Pointer TavuClient::FromServerNearby() {
+    for (const auto& server : TavuServerManager::Published()->NonSharedServers())
+        if (const auto active = server->ActiveConnection(); active && active->type == TavuConnectionType::Local &&
+                                                            active->State() == ConnectionState::Available &&
+                                                            !server->IsSecondary())
+            return FromUnchanged(active, Timeouts::ClientDefault);
+    return nullptr;
+}
+
+QString TavuClient::MakeAbsoluteUrl(const QString& path) const {
+    const QUrl url = ParseAddress(path);
+    const bool isOnNode = MyTavuHosts::IsTheNodeHost(url.host());
+    if (isOnNode || (!url.isEmpty() && MyTavuHosts::IsTheNodeHost(Address().host())))
+        if (const auto server = FromServerNearby()) return server->Complete(isOnNode ? ToRelativeUri(path) : path);
+    return Complete(path);
+}
+
+QString TavuClient::Complete(const QString& path) const {
+    return SetAccessTokenIfNecessary(*connection_, CombinePaths(SafeToString(Address()), path));
+}
 
 }  // namespace TavuNet

@@ -38,4 +38,11 @@ Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<Tav
     co_return resolved;
 }
 
+Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media, std::stop_token token) {
+    const FetchContainer fetch = [](auto client, QString path, QString postUrl, std::stop_token token) {
+        return client->DownloadIndirectContainerAsync(path, postUrl, token);
+    };
+    return ResolveIndirectAsync(media, fetch, token);
+}
+
 }  // namespace TavuNet

@@ -13,5 +13,8 @@ using FetchContainer = std::function<Async::Task<std::shared_ptr<TavuContainer>>
 /// media found there in the place of `media` in its item, and returns them.
 Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media, FetchContainer fetch,
                                                              std::stop_token token);
+/// The same, asking the servers themselves.
+Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media,
+                                                             std::stop_token token = {});
 
 }  // namespace TavuNet

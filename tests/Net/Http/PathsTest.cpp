@@ -27,3 +27,21 @@ TEST(Paths, TellWhichItemTheyMean) {
     EXPECT_TRUE(PathParser("library/metadata/5").Segments().isEmpty());
     EXPECT_TRUE(PathParser("/playQueues/7").IsPlayQueuePath());
 }
+
+TEST(Paths, BecomeAddressesByteForByte) {
+    const struct {
+        const char *written, *sent;
+    } cases[] = {
+        {"http://attic.example/a%252Fb/[1]?f[]=%2F&s=a:b+c;d", "http://attic.example/a%252Fb/[1]?f[]=%2F&s=a:b+c;d"},
+        {"http://attic.example/100%/a%2Fb", "http://attic.example/100%25/a%2Fb"},
+        {"http://attic.example/a b\"<\\\r\n>", "http://attic.example/a%20b%22%3C%5C%0D%0A%3E"},
+        {"http://attic.example/Träume", "http://attic.example/Tr%C3%A4ume"},
+        {"http://[fe80::1]:32400/x", "http://[fe80::1]:32400/x"},
+        {"/library", ""},
+        {"attic.example/x", ""},
+        {"http://", ""},
+        {"http://attic.example:99999/", ""},
+        {"http://at tic/", ""},
+    };
+    for (const auto& [written, sent] : cases) EXPECT_EQ(ParseAddress(written).toEncoded(), sent) << written;
+}

@@ -1,0 +1,42 @@
+#include "MyTavuHosts.h"
+
+namespace TavuNet {
+
+namespace {
+
+struct {
+    QUrl account, node;
+    QStringList authenticated, former, nodes, metrics;
+} services;
+
+QStringList HostsOf(const QStringList& addresses) {
+    QStringList hosts;
+    for (const QString& address : addresses) hosts += QUrl(address).host();
+    hosts.removeAll({});
+    return hosts;
+}
+
+}  // namespace
+
+void MyTavuHosts::Initialize(const Platform::InstallationSettings& settings) {
+    services = {
+        .account = QUrl(settings.accountServices.value(0)),
+        .node = QUrl(settings.mediaNodes.value(0)),
+        .authenticated = HostsOf(settings.accountServices),
+        .former = HostsOf(settings.formerAccountServices),
+        .nodes = HostsOf(settings.mediaNodes),
+        .metrics = HostsOf(settings.metricsServices),
+    };
+}
+
+QUrl MyTavuHosts::MyTavuUrl() { return services.account; }
+QUrl MyTavuHosts::MyTavuNodeUrl() { return services.node; }
+
+bool MyTavuHosts::IsMyTavuHost(const QString& host) {
+    return IsAuthenticatedMyTavuHost(host) || services.former.contains(host);
+}
+bool MyTavuHosts::IsAuthenticatedMyTavuHost(const QString& host) { return services.authenticated.contains(host); }
+bool MyTavuHosts::IsTheNodeHost(const QString& host) { return services.nodes.contains(host); }
+bool MyTavuHosts::IsMetricsHost(const QString& host) { return services.metrics.contains(host); }
+
+}  // namespace TavuNet

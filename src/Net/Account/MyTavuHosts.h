@@ -1,0 +1,25 @@
+#pragma once
+
+#include <Platform/InstallationSettings.h>
+
+#include <QUrl>
+
+/// The hosts of the account service and of those around it. They are settings of the installation, said once, at the
+/// start; without them no host is one of ours. Any thread.
+namespace TavuNet::MyTavuHosts {
+
+void Initialize(const Platform::InstallationSettings& settings);
+
+/// Where the account service and its media node are; empty when the installation names none.
+QUrl MyTavuUrl();
+QUrl MyTavuNodeUrl();
+
+/// The account service, by its present and former names.
+bool IsMyTavuHost(const QString& host);
+/// Those of them that get the user's access token.
+bool IsAuthenticatedMyTavuHost(const QString& host);
+bool IsTheNodeHost(const QString& host);
+/// The collector of usage metrics.
+bool IsMetricsHost(const QString& host);
+
+}  // namespace TavuNet::MyTavuHosts

@@ -1,0 +1,81 @@
+#include "KnownDevices.h"
+
+#include "ConnectionRules.h"
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+template <class Device>
+void CopyEach(QList<std::shared_ptr<Device>>& devices) {
+    for (auto& device : devices) device = std::static_pointer_cast<Device>(device->Copy());
+}
+
+template <class Device>
+std::shared_ptr<Device> Find(const QList<std::shared_ptr<Device>>& devices, const QString& id) {
+    const auto found = std::find_if(devices.begin(), devices.end(), [&](const auto& d) { return d->id == id; });
+    return found == devices.end() ? nullptr : *found;
+}
+
+template <class Unwanted>
+QList<std::shared_ptr<TavuServer>> Without(QList<std::shared_ptr<TavuServer>> servers, Unwanted isUnwanted) {
+    servers.removeIf([&](const auto& server) { return std::invoke(isUnwanted, *server); });
+    return servers;
+}
+
+}  // namespace
+
+KnownDevices::KnownDevices(const KnownDevices& other)
+    : servers_(other.servers_), players_(other.players_), myTavuAccount_(other.myTavuAccount_) {
+    CopyEach(servers_);
+    CopyEach(players_);
+    if (other.primaryServer_) primaryServer_ = Find(servers_, other.primaryServer_->id);
+}
+
+QList<std::shared_ptr<TavuServer>> KnownDevices::AllServers() const {
+    return Without(servers_, &TavuServer::IsObsolete);
+}
+
+QList<std::shared_ptr<TavuServer>> KnownDevices::NonSharedServers() const {
+    return Without(servers_, &TavuServer::IsShared);
+}
+
+std::shared_ptr<TavuServer> KnownDevices::FindServer(const QString& id, SharedServers shared) const {
+    const auto server = Find(servers_, id);
+    return server && shared == SharedServers::LeftOut && server->IsShared() ? nullptr : server;
+}
+
+std::shared_ptr<TavuPlayer> KnownDevices::FindPlayer(const QString& id) const { return Find(players_, id); }
+
+std::shared_ptr<TavuDevice> KnownDevices::FindDevice(const QString& id) const {
+    if (const auto server = FindServer(id)) return server;
+    return FindPlayer(id);
+}
+
+std::shared_ptr<TavuConnection> KnownDevices::GetConnection(const QUrl& uri) const {
+    for (const auto& server : servers_)
+        for (const auto& connection : server->Connections())
+            if (connection->address.host() == uri.host()) return connection;  // QUrl keeps hosts in lower case
+    return nullptr;
+}
+
+bool KnownDevices::CanUseServer(const TavuServer& server) const {
+    const auto active = server.ActiveConnection();
+    return !server.IsObsolete() || (active && active->type == TavuConnectionType::MyTavu);
+}
+
+std::shared_ptr<TavuServer> KnownDevices::ChooseServerForTranscode(MediaType mediaType) const {
+    const auto canTranscode = [&](const std::shared_ptr<TavuServer>& server) {
+        const auto active = server->ActiveConnection();
+        return active && active->State() == ConnectionState::Available && !server->IsSecondary() &&
+               !server->IsShared() && CanTranscode(*active, mediaType);
+    };
+    if (primaryServer_ && canTranscode(primaryServer_)) return primaryServer_;
+    const auto servers = AllServers();
+    const auto found = std::ranges::find_if(servers, canTranscode);
+    return found == servers.end() ? nullptr : *found;
+}
+
+}  // namespace TavuNet

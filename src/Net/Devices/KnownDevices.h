@@ -1,0 +1,51 @@
+#pragma once
+
+#include "TavuPlayer.h"
+#include "TavuServer.h"
+
+#include <Net/Account/MyTavuAccount.h>
+#include <Net/Model/MediaType.h>
+
+namespace TavuNet {
+
+enum class SharedServers { Included, LeftOut };
+
+/// The media servers and players that are known, in the order in which they came, the primary server among them, and
+/// the signed-in account. The server manager's own are for the main thread, what it publishes is for any.
+class KnownDevices {
+public:
+    /// Copies the devices, too.
+    KnownDevices(const KnownDevices& other);
+    KnownDevices& operator=(const KnownDevices&) = delete;
+
+    const TavuNet::MyTavuAccount& MyTavuAccount() const { return myTavuAccount_; }
+    /// The one whose libraries the user sees first; null before the choice.
+    std::shared_ptr<TavuServer> PrimaryServer() const { return primaryServer_; }
+
+    /// Without those that are too old.
+    QList<std::shared_ptr<TavuServer>> AllServers() const;
+    /// Those that are the user's own or belong to his home.
+    QList<std::shared_ptr<TavuServer>> NonSharedServers() const;
+    QList<std::shared_ptr<TavuPlayer>> Players() const { return players_; }
+
+    std::shared_ptr<TavuServer> FindServer(const QString& id, SharedServers shared = SharedServers::Included) const;
+    std::shared_ptr<TavuPlayer> FindPlayer(const QString& id) const;
+    /// A server, else a player.
+    std::shared_ptr<TavuDevice> FindDevice(const QString& id) const;
+    /// The first connection of a server to the host of `uri`, whatever scheme and port.
+    std::shared_ptr<TavuConnection> GetConnection(const QUrl& uri) const;
+
+    bool CanUseServer(const TavuServer& server) const;
+    /// The server that converts media of this type for a device that cannot do so itself; null when none can.
+    std::shared_ptr<TavuServer> ChooseServerForTranscode(MediaType mediaType) const;
+
+protected:
+    KnownDevices() = default;
+
+    QList<std::shared_ptr<TavuServer>> servers_;
+    QList<std::shared_ptr<TavuPlayer>> players_;
+    std::shared_ptr<TavuServer> primaryServer_;
+    TavuNet::MyTavuAccount myTavuAccount_;
+};
+
+}  // namespace TavuNet

@@ -1,0 +1,44 @@
+#include "AccessToken.h"
+
+#include "Paths.h"
+#include "QueryString.h"
+#include "TavuHeaders.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+
+namespace TavuNet {
+
+namespace {
+
+bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
+    if (std::dynamic_pointer_cast<TavuPlayer>(connection.Device())) return false;
+    const bool isSecondary = IsSupported(connection, ConnectionCapability::Secondary);
+    return !(isSecondary && connection.type != TavuConnectionType::MyTavu) && url.path() != "/identity";
+}
+
+/// Judges the connection and the address: a document from a secure server may name a plain one.
+bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
+    if (IsSecure(connection) && IsSecure(url)) return true;
+    if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
+    // As it is now: the device may have been at home when the connection was copied.
+    const auto known = TavuServerManager::Published()->FindDevice(connection.DeviceId());
+    if (const auto device = known ? known : connection.Device()) return AllowDowngradeToInsecureConnection(*device);
+    return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with a token of its own
+}
+
+}  // namespace
+
+QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QString& address) {
+    const QUrl url = ParseAddress(address);
+    if (url.isEmpty() || ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return address;
+    if (url.host() != connection.address.host() && !MyTavuHosts::IsAuthenticatedMyTavuHost(url.host())) return address;
+    if (!IsAccessTokenRequired(connection, url) || !IsSafeToSendAccessToken(connection, url)) return address;
+
+    QString token = connection.accessToken;
+    if (const auto device = connection.Device(); token.isEmpty() && device) token = device->GetAnyAccessToken();
+    return token.isEmpty() ? address : ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
+}
+
+}  // namespace TavuNet

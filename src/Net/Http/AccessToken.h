@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QString>
+
+namespace TavuNet {
+
+class TavuConnection;
+
+/// The only place that gives an access token to an address, as the parameter "X-Tavu-Token"; no header ever has it.
+/// `url`, asked for over `connection`, gets the token of that connection, or of another one to the same device, when
+///
+/// - it leads to the host of the connection or to the account service,
+/// - the other side wants one: players, small servers beside full ones and "/identity" do not,
+/// - nobody can listen in, or the user allowed plain http for this device. The account service never gets it that way.
+///
+/// Any other address comes back as it is. Any thread, with a copy of the connection.
+QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QString& url);
+
+}  // namespace TavuNet

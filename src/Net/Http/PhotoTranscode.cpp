@@ -1,0 +1,66 @@
+#include "PhotoTranscode.h"
+
+#include "Paths.h"
+#include "QueryString.h"
+#include "TavuHeaders.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+
+namespace TavuNet {
+
+namespace {
+
+/// `source` as the server sees it that has it and shall scale it: it then asks itself, whatever leads to it from here.
+QString SeenFromItself(const TavuClient& server, const QUrl& source) {
+    int port = TavuClient::DefaultPort;
+    if (server.IsSelf()) port = SelfServerPort().value_or(port);
+    else if (server.IsSecondaryServer()) port = source.port(IsHttpsScheme(source) ? 443 : 80);
+    return QStringLiteral("http://127.0.0.1:%1").arg(port) + ToRelativeUri(SafeToString(source));
+}
+
+/// An address may have a token in it that was given for a secure way.
+bool WouldTellToken(const TavuClient& transcoder, const QUrl& source) {
+    return !IsSecure(transcoder.Address()) && IsSecure(source) &&
+           ParseQueryString(SafeToString(source)).Has(TavuHeaders::XTavuToken);
+}
+
+}  // namespace
+
+QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
+                          const std::optional<TranscodeFilterOptions>& filters) {
+    QUrl source = ParseAddress(image);
+    if (!source.isEmpty() && IsSelfServer(source)) return source;
+    if (source.isEmpty()) source = ParseAddress(client.MakeAbsoluteUrl(image));
+    const auto transcoder = ChoosePhotoTranscodeClient(client);
+    if (source.isEmpty() || !transcoder) return source;
+
+    QString url = SafeToString(source);
+    const bool isItsOwn = !transcoder->IsMyTavu() && source.host() == transcoder->Address().host();
+    if (isItsOwn && source.host() != "127.0.0.1") url = SeenFromItself(*transcoder, source);
+    else if (WouldTellToken(*transcoder, source)) return source;
+
+    QueryStringBuilder query{{"width", QString::number(size.x.value())},
+                             {"height", QString::number(size.y.value())},
+                             {"url", url},
+                             {"minSize", QString::number(static_cast<int>(fit))}};
+    const auto options = filters.value_or(TranscodeFilterOptions());
+    if (!options.backgroundColor.isEmpty()) query.Set("background", options.backgroundColor);
+    if (options.blur) query.Set("blur", QString::number(*options.blur));
+    if (options.opacity) query.Set("opacity", QString::number(*options.opacity));
+    if (options.saturation) query.Set("saturation", QString::number(*options.saturation));
+    const QString path = transcoder->IsMyTavu() ? "/tms/photo/:/transcode" : "/photo/:/transcode";
+    return ParseAddress(transcoder->MakeAbsoluteUrl(path + query.ToString()));
+}
+
+TavuClient::Pointer ChoosePhotoTranscodeClient(const TavuClient& client) {
+    if (!client.IsSecondaryServer() && !client.IsMyTavu()) return std::make_shared<const TavuClient>(client);
+    if (const auto server = TavuServerManager::Published()->ChooseServerForTranscode(MediaType::Photo))
+        return TavuClient::FromDevice(server);
+    if (!client.IsMyTavu()) return nullptr;
+    if (!MyTavuHosts::IsMyTavuHost(client.Address().host())) return TavuClient::FromMyTavuAccessToken();
+    return std::make_shared<const TavuClient>(client);
+}
+
+}  // namespace TavuNet

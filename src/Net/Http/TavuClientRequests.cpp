@@ -1,0 +1,187 @@
+#include "NetworkReply.h"
+#include "Paths.h"
+#include "QueryString.h"
+#include "TavuClient.h"
+#include "TavuHeaders.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+
+#include <fmt/chrono.h>
+
+namespace TavuNet {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto clientTag = "TavuClient";
+
+auto Seconds(std::chrono::milliseconds time) { return std::chrono::round<std::chrono::seconds>(time); }
+
+TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QString& path,
+                            const RequestOptions& options) {
+    Invariant::Assert(!path.isEmpty(), "a request has a path");
+    TavuHttpRequest request{
+        .method = verb, .url = ParseAddress(client.MakeAbsoluteUrl(path)), .postData = options.body};
+    if (request.url.isEmpty()) throw TavuException("Invalid path: " + path);
+    if (options.range.begin) {
+        request.rangeBegin = options.range.begin;
+        request.rangeEnd = options.range.end - 1;
+    }
+    return request;
+}
+
+/// A connection over plain http that still waits for the user's permission is closed to requests.
+void EnsureHasAccess(const TavuClient& client) {
+    const auto device = TavuServerManager::Published()->FindDevice(client.DeviceId());
+    const auto waiting = device ? device->connectionQueuedForApproval : nullptr;
+    if (waiting && waiting->address == client.Address()) throw TavuHttpException(401);
+}
+
+Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, TavuHttpRequest request,
+                                       std::stop_token token, std::source_location caller) {
+    EnsureHasAccess(client);
+    try {
+        const auto response = co_await http.SendAsync(request, token);
+        client.Connection().InformCommunicationSuccessful(networkClock.Now());
+        co_return response;
+    } catch (const TavuException& failure) {
+        client.Connection().ForgetLastSuccessfulCommunication();
+        const auto chain = GetInnerExceptionChainText(std::current_exception());
+        if (IsTimeoutException(std::current_exception()))
+            CrashReportHelper::LeaveBreadCrumb(
+                "{0} after {1:%T} in TavuClient.SendAsync({2}) (caller line number {3}): {4}", chain,
+                Seconds(http.timeout), request.url, caller.line(), failure.what());
+        else if (!IsOperationCanceledException(std::current_exception()))
+            CrashReportHelper::LeaveBreadCrumb("{0} in TavuClient.SendAsync({1}) (caller line number {2}): {3}", chain,
+                                               request.url, caller.line(), failure.what());
+        throw;
+    }
+}
+
+[[noreturn]] void FailToParse() {
+    throw TavuException("Unable to parse response from server in ParseContainerAsync: " +
+                        QString::fromStdString(GetInnerExceptionChainText(std::current_exception())));
+}
+
+/// For an answer that is no document, like the page of a login or a proxy.
+Async::Task<> RejectAsync(TavuClient::Response response, std::stop_token token) {
+    QByteArray begin;
+    try {
+        begin = co_await response->ReadAsync(1024, token);
+    } catch (const TavuException& failure) {
+        begin = failure.what();
+    }
+    TavuTrace::Error("[{0}] - Invalid response: {1}", clientTag, QString::fromUtf8(begin).left(256));
+    throw TavuException("Invalid response (" + response->ContentType() + ')');
+}
+
+Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl url, TavuClient::Response response,
+                                         std::stop_token token) {
+    co_await response->ThrowIfUnsuccessfulAsync(token);
+    if (!response->ContentType().isEmpty() && !response->IsXml()) co_await RejectAsync(response, token);
+    QByteArray text;
+    try {
+        text = co_await response->ReadContentAsync(Document::MaximumSize, token);
+    } catch (const TavuException&) {
+        FailToParse();
+    }
+    try {
+        const auto sender = std::make_shared<const TavuClient>(client);
+        const auto container = co_await Async::RunInBackground([sender, path, text = std::move(text)]() mutable {
+            return TavuContainer::FromXml(sender, path, std::move(text));
+        });
+        TavuTrace::Verbose("[{0}] - Container from {1} has {2} child item(s)", clientTag, url, container->Get("size"));
+        co_return container;
+    } catch (const std::exception& failure) {
+        Async::ThrowIfCanceled(token);  // nobody waits for it any more
+        if (dynamic_cast<const XmlException*>(&failure)) FailToParse();
+        throw;
+    }
+}
+
+Async::Task<TavuClient::Container> Download(TavuClient client, HttpVerb verb, QString path, RequestOptions options,
+                                            std::stop_token token, std::source_location caller) {
+    TavuHttpRequest request = MakeRequest(client, verb, path, options);
+    request.priority = QNetworkRequest::HighPriority;
+    if (client.IsMyTavu()) request.headers.Add("Accept", "text/xml");
+    for (const auto& [name, value] : options.headers) request.headers.Set(name, value);
+
+    const TavuHttpClient http{.timeout = options.timeout.value_or(client.Timeout())};
+    const auto timeout = std::max<std::chrono::milliseconds>(http.timeout, 2s);
+    try {
+        const auto response = co_await Send(client, http, request, token, caller);
+        Async::Scope reading(token);
+        const auto container = Parse(client, path, request.url, response, reading.Token());
+        co_await Async::First(container, networkClock.DelayAsync(timeout, reading.Token()));
+        if (container.IsDone()) co_return co_await container;
+    } catch (TavuHttpException& failure) {
+        failure.connection = std::make_shared<TavuConnection>(client.Connection());
+        throw;
+    }
+
+    TavuTrace::Warning("[{0}] - Timeout parsing container after {1:%T} from {2}", clientTag, Seconds(timeout),
+                       request.url);
+    const auto message = fmt::format("Timeout after {0:%T} in TavuClient.ParseContainerAsync (caller line number {1})",
+                                     Seconds(timeout), caller.line());
+    co_await CrashReportHelper::LogMessageAsync(QString::fromStdString(message), CrashReportLogLevel::Debug,
+                                                {{"path", path}});
+    throw TavuException(TimeoutException().what(), std::make_exception_ptr(TimeoutException()));
+}
+
+Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString path, QString postUrl,
+                                                    std::stop_token token, std::source_location caller) {
+    if (postUrl.isEmpty()) co_return co_await client.GetContainerAsync(path, token, caller);
+
+    const QUrl outside = ParseAddress(postUrl);
+    if (outside.isEmpty()) throw TavuException("Invalid path: " + postUrl);
+    const TavuHttpClient http{.timeout = client.Timeout(),
+                              .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host())};
+    const auto response = co_await http.SendAsync({.url = outside}, token);
+    co_await response->ThrowIfUnsuccessfulAsync(token);
+    const QString text = co_await response->ReadContentAsStringAsync(Document::MaximumSize, token);
+
+    QByteArray body;
+    for (const auto& [name, value] : response->Headers()) body += name + ": " + value + "\r\n";
+    body += "\r\n" + text.toUtf8();
+    co_return co_await client.PostContainerAsync(ToFullUrl(path, {{"postURL", postUrl}}), ToDevice(body), token,
+                                                 caller);
+}
+
+}  // namespace
+
+Async::Task<TavuClient::Response> TavuClient::SendAsync(HttpVerb verb, QString path, RequestOptions options,
+                                                        std::stop_token token, Caller caller) const {
+    TavuHttpRequest request = MakeRequest(*this, verb, path, options);
+    request.headers = options.headers;
+    if (!options.rawEncoding.isEmpty()) request.headers.Add("Accept-Encoding", options.rawEncoding);
+    const TavuHttpClient http{.timeout = options.timeout.value_or(timeout_),
+                              .automaticDecompression = options.rawEncoding.isEmpty()};
+    return Send(*this, http, std::move(request), std::move(token), caller);
+}
+
+Async::Task<TavuClient::Container> TavuClient::DownloadContainerAsync(HttpVerb verb, QString path,
+                                                                      RequestOptions options, std::stop_token token,
+                                                                      Caller caller) const {
+    return Download(*this, verb, std::move(path), std::move(options), std::move(token), caller);
+}
+
+Async::Task<TavuClient::Container> TavuClient::GetContainerAsync(QString path, int start, int size,
+                                                                 std::stop_token token, Caller caller) const {
+    const HeaderTable window{{TavuHeaders::XTavuContainerStart, QByteArray::number(start)},
+                             {TavuHeaders::XTavuContainerSize, QByteArray::number(size)}};
+    return DownloadContainerAsync(HttpVerb::Get, std::move(path), {.headers = window}, std::move(token), caller);
+}
+
+Async::Task<TavuClient::Container> TavuClient::DownloadIndirectContainerAsync(QString path, QString postUrl,
+                                                                              std::stop_token token,
+                                                                              Caller caller) const {
+    return DownloadIndirect(*this, std::move(path), std::move(postUrl), std::move(token), caller);
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "HeaderTable.h"
+
+#include <QString>
+
+namespace TavuNet {
+
+enum class DeviceClass { PC = 0, Mobile = 1, Tablet = 2, STB = 3, TV = 4, Cloud = 5 };
+
+/// How this application introduces itself to servers. The main thread sets the values before the first request and when
+/// one of them changes; every request, on whatever thread, takes the present ones.
+struct TavuDefaultHttpHeaders {
+    static TavuDefaultHttpHeaders Current();
+    static void SetCurrent(const TavuDefaultHttpHeaders& headers);
+
+    /// What `host` may know, in this order: a metrics service is not told who asks.
+    HeaderTable GetHeaders(const QString& host) const;
+
+    QString clientIdentifier;  ///< of this installation; also the identifier of its own media server
+    QString clientCapabilities;
+    QString deviceName;
+    QString acceptLanguage;
+    QString device;
+    QString vendor;
+    QString model;
+    QString platform;
+    QString platformVersion;
+    QString product;
+    QString version;
+    QString deviceScreenResolution;
+    QString deviceScreenDensity;
+    QString provides;
+    QString deviceNotificationToken;
+
+    // Sent by those who ask for converted media.
+    QString clientPlatform;
+    QString clientProfileName;
+    DeviceClass deviceClass = DeviceClass::PC;
+};
+
+}  // namespace TavuNet

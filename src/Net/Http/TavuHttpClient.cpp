@@ -1,0 +1,234 @@
+#include "TavuHttpClient.h"
+
+#include "NetworkReply.h"
+#include "Paths.h"
+#include "TavuDefaultHttpHeaders.h"
+#include "TavuHttpException.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QBuffer>
+#include <QNetworkAccessManager>
+#include <QNetworkCookieJar>
+#include <QNetworkProxyFactory>
+#include <QPointer>
+#include <QThreadStorage>
+
+#include <fmt/chrono.h>
+
+namespace TavuNet {
+
+namespace {
+
+constexpr int maximumRedirects = 10;
+constexpr qint64 readBufferSize = 1 << 20;  // what the window's thread takes in at one go
+
+/// What the environment names as proxy leads out of the house, not to the servers in it.
+struct ProxiesForOthers : QNetworkProxyFactory {
+    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override {
+        const QUrl url = query.url();
+        const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) ||
+                              !url.host().contains('.') || url.host().endsWith(".local");
+        return isAtHome ? QList{QNetworkProxy(QNetworkProxy::NoProxy)} : systemProxyForQuery(query);
+    }
+};
+
+QThreadStorage<QNetworkAccessManager*> accessManagers;
+
+/// That of this thread, with its connections and cookies.
+QNetworkAccessManager& AccessManager() {
+    Invariant::Assert(Async::Home::IsDeclared(), "a thread that makes requests has an event loop");
+    if (!accessManagers.hasLocalData()) {
+        auto* manager = new QNetworkAccessManager;
+        manager->setProxyFactory(new ProxiesForOthers);
+        manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // the automatic one takes all headers along
+        accessManagers.setLocalData(manager);
+        // Closing secure connections takes the application object.
+        if (QThread::currentThread() == qApp->thread()) qAddPostRoutine([] { accessManagers.setLocalData(nullptr); });
+    }
+    return *accessManagers.localData();
+}
+
+/// The body of a request that must not arrive twice. When a server hangs up without an answer, the access manager sends
+/// the request again on a new connection, unless its body cannot be rewound; so an empty body is one, too.
+class BodySentOnce : public QIODevice {
+public:
+    explicit BodySentOnce(std::shared_ptr<QIODevice> source)
+        : source_(std::move(source)), size_(source_ ? source_->size() - source_->pos() : 0) {
+        open(ReadOnly | Unbuffered);
+    }
+
+    qint64 size() const override { return size_; }
+    bool seek(qint64) override { return false; }
+
+protected:
+    qint64 readData(char* data, qint64 limit) override { return source_ ? source_->read(data, limit) : 0; }
+    qint64 writeData(const char*, qint64) override { return -1; }
+
+private:
+    std::shared_ptr<QIODevice> source_;
+    qint64 size_;
+};
+
+/// What is left of `body`; a part of it is worse than nothing.
+QByteArray ReadAll(QIODevice& body) {
+    const qint64 size = body.size() - body.pos();
+    const QByteArray data = body.readAll();
+    if (data.size() != size) throw TavuException("Reading what is to be sent failed: " + body.errorString());
+    return data;
+}
+
+QByteArray ToRange(std::optional<qint64> begin, std::optional<qint64> end) {
+    const auto text = [](std::optional<qint64> place) { return place ? QByteArray::number(*place) : QByteArray(); };
+    return "bytes=" + text(begin) + '-' + text(end);
+}
+
+HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& request) {
+    HeaderTable headers;
+    if (client.sendTavuHeaders) headers = TavuDefaultHttpHeaders::Current().GetHeaders(request.url.host());
+    for (const auto& [name, value] : request.headers) headers.Set(name, value);
+    if (request.rangeBegin || request.rangeEnd) headers.Set("Range", ToRange(request.rangeBegin, request.rangeEnd));
+    if (!client.userAgent.isEmpty()) headers.Set("User-Agent", client.userAgent);
+    if (client.automaticDecompression) headers.Set("Accept-Encoding", "gzip, deflate");
+    else if (!headers.Has("Accept-Encoding"))
+        headers.Set("Accept-Encoding", "identity");  // else it decompresses itself
+    return headers;
+}
+
+NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
+    QNetworkRequest platform(request.url);
+    platform.setPriority(request.priority);
+    platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
+    for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
+
+    QNetworkAccessManager& manager = AccessManager();
+    if (!request.cookies.isEmpty()) manager.cookieJar()->setCookiesFromUrl(request.cookies, request.url);
+    QPointer<QNetworkReply> reply;
+    switch (request.method) {
+        case HttpVerb::Get: reply = manager.get(platform); break;
+        case HttpVerb::Head: reply = manager.head(platform); break;
+        case HttpVerb::Options: reply = manager.sendCustomRequest(platform, ToText(request.method)); break;
+        default: {
+            auto* body = new BodySentOnce(request.method == HttpVerb::Post ? request.postData : nullptr);
+            reply = manager.sendCustomRequest(platform, ToText(request.method), body);
+            body->setParent(reply);
+        }
+    }
+    reply->setReadBufferSize(readBufferSize);
+    // The access manager takes its replies along when its thread ends.
+    return {reply.get(), [reply](QNetworkReply*) {
+                if (reply) reply->deleteLater();
+            }};
+}
+
+Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
+    while (!reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid()) {
+        ThrowIfFailed(*reply);
+        co_await Progress(reply, token);
+    }
+}
+
+/// Turns `request` into the one that a redirect asks for. False when the answer is none, or one not to be followed.
+bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest& request) {
+    const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+    const QUrl target = request.url.resolved(QUrl::fromEncoded(reply.rawHeader("Location")));
+    const bool isRedirect = status == 301 || status == 302 || status == 303 || status == 307 || status == 308;
+    if (!isRedirect || !reply.hasRawHeader("Location") || !UriSchemes::IsHttpOrHttps(target.scheme())) return false;
+    if (IsHttpsScheme(request.url) && !IsHttpsScheme(target)) return false;
+
+    if (status == 303 ? request.method != HttpVerb::Head : status < 303 && request.method == HttpVerb::Post) {
+        request.method = HttpVerb::Get;
+        request.postData.reset();
+    }
+    if (target.host() != request.url.host()) {
+        HeaderTable harmless;
+        for (const char* name : {"Accept", "Accept-Encoding", "Accept-Language", "Content-Type", "Content-Encoding"})
+            if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));
+        request.headers = harmless;
+        client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
+    }
+    request.url = target;
+    request.cookies.clear();  // the access manager has them, and knows where they belong
+    return true;
+}
+
+/// Says in the log and to the caller why no answer came. For `catch` blocks.
+[[noreturn]] void Fail(const TavuHttpClient& client, const TavuHttpRequest& request, const HeaderTable& headers,
+                       const std::stop_token& token) {
+    constexpr auto tag = "TavuHttpClient";
+    const auto chain = GetInnerExceptionChainText(std::current_exception());
+    try {
+        throw;
+    } catch (const Async::OperationCanceled& failure) {
+        if (token.stop_requested()) {
+            TavuTrace::Info("[{0}] - {1} (canceled) from {2}: {3}", tag, chain, request.url, failure.what());
+            throw TavuException("Operation canceled");
+        }
+        TavuTrace::Warning("[{0}] - {1} (aka timeout after {4:%T}) from {2}: {3}", tag, chain, request.url,
+                           failure.what(), std::chrono::round<std::chrono::seconds>(client.timeout));
+        throw TavuException("Timeout connecting to server " + request.url.host(),
+                            std::make_exception_ptr(TimeoutException()));
+    } catch (const HttpRequestException& failure) {
+        TavuTrace::Warning("[{0}] - ({1}) from {2}: {3}", tag, chain, request.url, failure.what());
+        if (failure.code != QNetworkReply::ProtocolFailure) throw TavuException(QString(failure.what()));
+        TavuTrace::Debug("[{0}] - Headers:\r\n{1}", tag, headers.ToString());
+        throw TavuException("Invalid response from the server");
+    }
+}
+
+Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuHttpRequest request,
+                                                    std::stop_token token) {
+    Async::Scope exchange(token);
+    exchange.EndAfter(client.timeout, networkClock);
+
+    if (client.compressionEncoding && request.postData) {
+        const QByteArray body = ReadAll(*request.postData);
+        request.postData = ToDevice(co_await Async::RunInBackground(
+            [body, coding = *client.compressionEncoding] { return Compress(body, coding); }));
+        request.headers.Set("Content-Encoding", ToText(*client.compressionEncoding));
+    }
+
+    const qint64 bodyBegin = request.postData ? request.postData->pos() : 0;
+    for (int redirects = 0;; ++redirects) {
+        const HeaderTable headers = MakeHeaders(client, request);
+        NetworkReply reply;
+        try {
+            Async::ThrowIfCanceled(token);
+            TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
+            reply = Start(request, headers);
+            co_await HeadersAsync(reply, exchange.Token());
+        } catch (...) {
+            Fail(client, request, headers, token);
+        }
+        if (redirects < maximumRedirects && Follow(*reply, client, request) &&
+            (!request.postData || request.postData->seek(bodyBegin)))
+            continue;
+
+        auto response = Async::Make<TavuHttpResponse>(
+            reply,
+            client.automaticDecompression ? TavuHttpResponse::Body::Decompressed : TavuHttpResponse::Body::AsItComes,
+            client.timeout);
+        TavuTrace::Debug("[{0}] - Received {1} from {2}", "TavuHttpClient", response->StatusCode(), request.url);
+        co_return response;
+    }
+}
+
+}  // namespace
+
+std::shared_ptr<QIODevice> ToDevice(const QByteArray& data) {
+    auto buffer = std::make_shared<QBuffer>();
+    buffer->setData(data);
+    buffer->open(QIODevice::ReadOnly);
+    return buffer;
+}
+
+Async::Task<std::shared_ptr<TavuHttpResponse>> TavuHttpClient::SendAsync(TavuHttpRequest request,
+                                                                         std::stop_token token) const {
+    return Send(*this, std::move(request), std::move(token));
+}
+
+}  // namespace TavuNet

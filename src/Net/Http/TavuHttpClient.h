@@ -1,0 +1,36 @@
+#pragma once
+
+#include "TavuHttpRequest.h"
+#include "TavuHttpResponse.h"
+
+#include <Net/Services/Timeouts.h>
+
+namespace TavuNet {
+
+/// Sends requests, from any thread with an event loop, which keeps its connections for later requests. A plain value:
+/// set what differs and send.
+///
+///     const auto response = co_await TavuHttpClient{.timeout = 5s}.SendAsync({.url = address}, token);
+///
+/// Redirects are followed, never from https to http. Another host than the one asked gets no token, login or cookie of
+/// ours, and learns who we are only when it belongs to the account service.
+///
+/// A thread has six connections to each host. Whoever wants many things at once, like pictures, asks for a few at a
+/// time: the time limit begins when the request is made.
+struct TavuHttpClient {
+    /// Until the headers of the answer have arrived.
+    std::chrono::milliseconds timeout = Timeouts::ClientDefault;
+    /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
+    bool automaticDecompression = true;
+    bool sendTavuHeaders = true;
+    /// How to compress the body of a POST.
+    std::optional<ContentCoding> compressionEncoding = {};
+    /// Instead of a neutral one.
+    QByteArray userAgent = {};
+
+    /// Fails with a `TavuException` that says in plain words why no answer came. Inside it is a `HttpRequestException`,
+    /// a `TimeoutException` or, when `token` stopped, an `Async::OperationCanceled`.
+    Async::Task<std::shared_ptr<TavuHttpResponse>> SendAsync(TavuHttpRequest request, std::stop_token token = {}) const;
+};
+
+}  // namespace TavuNet

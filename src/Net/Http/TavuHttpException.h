@@ -1,0 +1,45 @@
+#pragma once
+
+#include <Net/Devices/TavuConnection.h>
+#include <Net/TavuException.h>
+
+#include <QNetworkReply>
+
+namespace TavuNet {
+
+/// No answer came: what the network said, inside the `TavuException` that callers get.
+struct HttpRequestException : std::runtime_error {
+    HttpRequestException(QNetworkReply::NetworkError code, const QString& message)
+        : std::runtime_error(message.toStdString()), code(code) {}
+
+    QNetworkReply::NetworkError code;
+};
+
+/// What a server says of its own failure.
+struct TavuError {
+    std::optional<int> errorCode;
+    QString status;
+};
+
+/// A server answered with a status that means failure.
+class TavuHttpException : public TavuException {
+public:
+    explicit TavuHttpException(int statusCode)
+        : TavuHttpException(statusCode, QStringLiteral("HTTP error code %1").arg(statusCode)) {}
+    TavuHttpException(int statusCode, const QString& message) : TavuException(message), statusCode(statusCode) {}
+
+    int statusCode;
+    std::shared_ptr<const TavuConnection> connection;  ///< a copy of the one it happened on; null when nobody noted it
+};
+
+/// The server explained it, too.
+class TavuErrorException : public TavuHttpException {
+public:
+    explicit TavuErrorException(const TavuError& error) : TavuErrorException(200, error) {}
+    TavuErrorException(int statusCode, const TavuError& error)
+        : TavuHttpException(statusCode, error.status), error(error) {}
+
+    TavuError error;
+};
+
+}  // namespace TavuNet

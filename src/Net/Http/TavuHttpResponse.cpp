@@ -1,0 +1,130 @@
+#include "TavuHttpResponse.h"
+
+#include "NetworkReply.h"
+#include "TavuHttpException.h"
+
+#include <QRegularExpression>
+#include <QStringDecoder>
+#include <QXmlStreamReader>
+
+namespace TavuNet {
+
+namespace {
+
+constexpr qint64 pieceSize = 256 << 10;
+constexpr qint64 maximumErrorDocument = 1 << 20;
+
+/// None when the document explains nothing.
+std::optional<TavuError> ReadError(const QByteArray& document) {
+    QXmlStreamReader xml(document);
+    if (!xml.readNextStartElement()) return std::nullopt;
+    if (xml.name() == QLatin1StringView("Response")) {
+        bool isNumber = false;
+        const int code = xml.attributes().value("code").toInt(&isNumber);
+        return isNumber ? std::optional(TavuError{code, xml.attributes().value("status").toString()}) : std::nullopt;
+    }
+    if (xml.name() != QLatin1StringView("errors") || !xml.readNextStartElement() ||
+        xml.name() != QLatin1StringView("error"))
+        return std::nullopt;
+    const QString text = xml.readElementText();
+    return xml.hasError() ? std::nullopt : std::optional(TavuError{.status = text});
+}
+
+}  // namespace
+
+TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout)
+    : reply_(std::move(reply)),
+      timeout_(timeout),
+      statusCode_(reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt()),
+      statusReason_(reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString()) {
+    for (const auto& [name, values] : reply_->rawHeaderPairs())
+        for (const QByteArray& value : values.split('\n')) headers_.Append(name, value);  // several cookies
+    if (body == Body::AsItComes) return;
+    coding_ = ParseContentCoding(ContentEncoding());
+    if (!coding_) return;
+    headers_.Remove("Content-Encoding");
+    headers_.Remove("Content-Length");
+}
+
+QString TavuHttpResponse::ContentType() const {
+    return QString::fromLatin1(headers_.Get("Content-Type")).section(';', 0, 0).trimmed();
+}
+
+std::optional<qint64> TavuHttpResponse::ContentLength() const {
+    // The second is what servers say of bodies that they compress.
+    for (const char* name : {"Content-Length", "X-Tavu-Content-Original-Length"}) {
+        bool isNumber = false;
+        const qint64 length = headers_.Get(name).toLongLong(&isNumber);
+        if (isNumber && length >= 0) return length;
+    }
+    return std::nullopt;
+}
+
+Async::Task<QByteArray> TavuHttpResponse::ReceiveAsync(qint64 limit, std::stop_token token) {
+    try {
+        while (!reply_->bytesAvailable()) {
+            ThrowIfFailed(*reply_);
+            if (reply_->isFinished()) co_return QByteArray();
+            co_await Progress(reply_, token);
+        }
+        co_return reply_->read(limit);
+    } catch (const HttpRequestException& failure) {
+        throw TavuException(QString(failure.what()));
+    }
+}
+
+Async::Task<QByteArray> TavuHttpResponse::ReadAsync(qint64 limit, std::stop_token token) {
+    if (!coding_) co_return co_await ReceiveAsync(limit, token);
+    if (!inflater_) inflater_.emplace(*coding_);
+    while (true) {
+        if (const QByteArray piece = inflater_->Take(limit); !piece.isEmpty()) co_return piece;
+        const QByteArray received = co_await ReceiveAsync(pieceSize, token);
+        if (received.isEmpty()) break;
+        inflater_->Give(received);
+    }
+    if (inflater_->IsCutOff()) throw TavuException("Connection closed");
+    co_return QByteArray();
+}
+
+Async::Task<QByteArray> TavuHttpResponse::ReadContentAsync(qint64 limit, std::stop_token token) {
+    QByteArray content;
+    content.reserve(qsizetype(std::min(ContentLength().value_or(0), limit)));
+    while (true) {
+        const QByteArray piece = co_await ReceiveAsync(pieceSize, token);
+        if (piece.isEmpty()) break;
+        content += piece;
+        if (content.size() > limit) throw TavuException("The answer is too long");
+    }
+    if (!coding_) co_return content;
+    co_return co_await Async::RunInBackground(
+        [content, coding = *coding_, limit] { return Inflate(content, coding, limit); });
+}
+
+Async::Task<QString> TavuHttpResponse::ReadContentAsStringAsync(qint64 limit, std::stop_token token) {
+    const QByteArray content = co_await ReadContentAsync(limit, token);
+    static const QRegularExpression charset("charset=\"?([^\";\\s]+)", QRegularExpression::CaseInsensitiveOption);
+    const auto named = QStringConverter::encodingForName(
+        charset.match(QString::fromLatin1(headers_.Get("Content-Type"))).captured(1).toLatin1());
+    const auto marked = QStringConverter::encodingForData(content);
+    co_return QStringDecoder(named ? *named : marked.value_or(QStringConverter::Utf8))(content);
+}
+
+Async::Task<> TavuHttpResponse::ThrowIfUnsuccessfulAsync(std::stop_token token) {
+    if (IsSuccessStatusCode()) co_return;
+    std::optional<TavuError> error;
+    if (IsXml()) {
+        Async::Scope explanation(token);
+        explanation.EndAfter(timeout_, networkClock);
+        try {
+            const QByteArray document = co_await ReadContentAsync(maximumErrorDocument, explanation.Token());
+            const auto coding = ParseContentCoding(ContentEncoding());
+            error = ReadError(coding ? Inflate(document, *coding, maximumErrorDocument) : document);
+        } catch (const std::exception&) {
+            Async::ThrowIfCanceled(token);  // what does not arrive whole explains nothing
+        }
+    }
+    if (error) throw TavuErrorException(StatusCode(), *error);
+    throw TavuHttpException(StatusCode());
+}
+
+}  // namespace TavuNet

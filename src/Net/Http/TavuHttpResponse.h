@@ -1,0 +1,60 @@
+#pragma once
+
+#include "Compression.h"
+#include "HeaderTable.h"
+
+#include <Async/Task.h>
+
+#include <QNetworkReply>
+
+#include <chrono>
+
+namespace TavuNet {
+
+/// An answer whose headers have arrived. The body stays on the wire until somebody reads it, and ends with the last
+/// owner of the response. Lives on the thread that sent the request.
+class TavuHttpResponse : public Async::Object {
+public:
+    enum class Body { Decompressed, AsItComes };
+
+    /// `timeout` holds for the explanation of an error, which nobody wants to wait for.
+    TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout);
+
+    int StatusCode() const { return statusCode_; }
+    QString StatusReason() const { return statusReason_; }
+    bool IsSuccessStatusCode() const { return statusCode_ >= 200 && statusCode_ <= 299; }
+
+    /// Those that came; without the length and coding of a body that is decompressed on the way.
+    const HeaderTable& Headers() const { return headers_; }
+    /// "text/xml", without parameters; empty when the server names none.
+    QString ContentType() const;
+    bool IsXml() const { return ContentType() == "text/xml" || ContentType() == "application/xml"; }
+    /// None when the server does not tell.
+    std::optional<qint64> ContentLength() const;
+    QByteArray ContentEncoding() const { return headers_.Get("Content-Encoding"); }
+
+    /// The next piece of the body, at most `limit` bytes; empty at its end. Fails when the body is cut off. While
+    /// nobody reads, the server has to wait.
+    Async::Task<QByteArray> ReadAsync(qint64 limit, std::stop_token token = {});
+    /// The whole body; fails when it is longer than `limit`.
+    Async::Task<QByteArray> ReadContentAsync(qint64 limit, std::stop_token token = {});
+    Async::Task<QString> ReadContentAsStringAsync(qint64 limit, std::stop_token token = {});
+
+    /// Fails for every status but 2xx: with a `TavuErrorException` when the server explains itself in XML, else with a
+    /// `TavuHttpException`.
+    Async::Task<> ThrowIfUnsuccessfulAsync(std::stop_token token = {});
+
+private:
+    /// The next piece as it comes.
+    Async::Task<QByteArray> ReceiveAsync(qint64 limit, std::stop_token token);
+
+    std::shared_ptr<QNetworkReply> reply_;
+    std::chrono::milliseconds timeout_;
+    int statusCode_;
+    QString statusReason_;
+    HeaderTable headers_;
+    std::optional<ContentCoding> coding_;  ///< to be undone on the way
+    std::optional<Inflater> inflater_;
+};
+
+}  // namespace TavuNet

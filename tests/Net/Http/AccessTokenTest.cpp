@@ -1,0 +1,100 @@
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuClient.h>
+
+#include <gtest/gtest.h>
+
+using namespace TavuNet;
+
+namespace {
+
+enum class Device { None, Server, SmallServer, Player };
+
+}  // namespace
+
+TEST(AccessToken, GoesOnlyWhereTheRulesAllowIt) {
+    using enum AutoDowngradeToInsecureConnection;
+    MyTavuHosts::Initialize({.accountServices = {"https://account.example"},
+                             .formerAccountServices = {"https://old.example"},
+                             .mediaNodes = {"https://node.example:32443"}});
+
+    const struct {
+        const char* asked;
+        const char* connection;
+        Device device;
+        AutoDowngradeToInsecureConnection allowed;
+        bool getsToken;
+        const char* reason;
+    } cases[] = {
+        {"/library/sections", "https://attic.example:32400", Device::Server, Never, true, "nobody can listen in"},
+        {"/library/sections", "http://127.0.0.7:32400", Device::Server, Never, true, "it does not leave this machine"},
+        {"/identity", "https://attic.example:32400", Device::Server, Always, false, "it is open to everyone"},
+        {"/identity/x", "https://attic.example:32400", Device::Server, Always, true, "that is another path"},
+        {"/x?X-Tavu-Token=own", "https://attic.example:32400", Device::Server, Always, false, "it has one"},
+
+        {"/library/sections", "http://10.0.0.5:32400", Device::Server, Never, false, "the user wants no plain http"},
+        {"/library/sections", "http://10.0.0.5:32400", Device::Server, OnSameNetwork, false, "it is far away"},
+        {"/library/sections", "http://10.0.0.5:32400", Device::Server, Always, true, "the user allows plain http"},
+        {"/library/sections", "http://10.0.0.5:32400", Device::None, Never, true, "the token came with the address"},
+
+        {"/player/playback", "https://10.0.0.6:32500", Device::Player, Always, false, "players never get one"},
+        {"/library/sections", "https://10.0.0.7:32500", Device::SmallServer, Always, false,
+         "small servers ask for none"},
+
+        {"https://attic.example:8080/x", "https://attic.example", Device::Server, Never, true, "the same host"},
+        {"https://stranger.example/x", "https://attic.example", Device::Server, Always, false, "another host"},
+        {"https://account.example/x", "https://attic.example", Device::Server, Never, true, "the account service"},
+        {"https://old.example/x", "https://attic.example", Device::Server, Always, false, "only by its present name"},
+        {"https://node.example:32443/x", "https://attic.example", Device::Server, Always, false, "the node takes none"},
+
+        // What a document says may be less secure than the way by which it came.
+        {"http://attic.example/x", "https://attic.example", Device::Server, Never, false, "plain http"},
+        {"http://attic.example/x", "https://attic.example", Device::Server, Always, true, "allowed for this server"},
+        {"http://attic.example/x", "https://attic.example", Device::None, Always, false, "nobody allowed it"},
+        {"http://account.example/x", "https://account.example", Device::None, Always, false, "never for the account"},
+        {"http://account.example/x", "http://10.0.0.5:32400", Device::Server, Always, false, "never for the account"},
+
+        {"rtmp://attic.example/x", "https://attic.example", Device::Server, Never, false, "anyone can listen in"},
+        {"//stranger.example/x", "https://attic.example", Device::Server, Never, true, "a path, however odd"},
+        {"https://attic.example@stranger.example/", "https://attic.example", Device::Server, Always, false,
+         "a stranger"},
+    };
+    for (const auto& [asked, address, kind, allowed, getsToken, reason] : cases) {
+        allowInsecureConnections = allowed;
+        std::shared_ptr<TavuDevice> device;
+        if (kind == Device::Player) device = std::make_shared<TavuPlayer>("a1b2");
+        else if (kind != Device::None) device = std::make_shared<TavuServer>("a1b2");
+        if (kind == Device::SmallServer) device->capabilities = ConnectionCapability::Secondary;
+
+        const auto connection = std::make_shared<TavuConnection>(QUrl(address));
+        connection->accessToken = "secret";
+        connection->origin = ConnectionOrigin::MyTavu;
+        if (device) device->AddOrReplaceConnection(connection);
+
+        const QString url = TavuClient(connection).MakeAbsoluteUrl(asked);
+        EXPECT_EQ(url.contains("X-Tavu-Token=secret"), getsToken)
+            << asked << " over " << address << ": " << reason << " (" << qPrintable(url) << ")";
+    }
+}
+
+TEST(AccessToken, FollowsTheDeviceAndTheUser) {
+    TavuServerManager manager;
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::OnSameNetwork;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto plain = std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400"));
+    const auto other = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    other->accessToken = "a&b";
+    server->AddOrReplaceConnection(plain);
+    server->AddOrReplaceConnection(other);
+    server->isOnOurNetwork = true;
+    manager.AddServer(server);
+
+    const auto client = TavuClient::FromServer("a1b2");
+    EXPECT_EQ(client->MakeAbsoluteUrl("/x?a=1"), "http://10.0.0.5:32400/x?a=1&X-Tavu-Token=a%26b")
+        << "the token of another way to the same server";
+    server->isOnOurNetwork = false;
+    manager.Publish();
+    EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x") << "we left the house";
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+    EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x?X-Tavu-Token=a%26b");
+}

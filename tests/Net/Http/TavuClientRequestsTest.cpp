@@ -1,0 +1,191 @@
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Http/TransientToken.h>
+#include <Net/Model/IndirectMedia.h>
+#include <Net/Tools/Cancellation.h>
+
+#include <Support/Await.h>
+#include <Support/HttpServer.h>
+
+#include <QElapsedTimer>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+struct TavuClientRequestsTest : testing::Test {
+    TavuClientRequestsTest() {
+        TavuDefaultHttpHeaders::SetCurrent({.clientPlatform = "Linux"});
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+        attic->capabilities = {};
+        connection->accessToken = "token";
+        attic->AddOrReplaceConnection(connection);
+        manager.AddServer(attic);
+        server.On("/**",
+                  HttpAnswer::Xml(R"(<MediaContainer size="1"><Video type="movie" title="Big"/></MediaContainer>)"));
+    }
+
+    /// The title of the first item, or the message of the failure.
+    template <class Request>
+    static QString Outcome(Request request) {
+        try {
+            return Await(request)->Children().at(0)->GetTitle();
+        } catch (const std::exception& failure) {
+            return failure.what();
+        }
+    }
+
+    TavuClient Client(std::chrono::milliseconds timeout = 20s) const { return TavuClient(connection, timeout); }
+    QByteArray LastLine() const { return server.Log().back().Line(); }
+
+    HttpServer server;
+    TavuServerManager manager;
+    std::shared_ptr<TavuServer> attic = std::make_shared<TavuServer>("attic");
+    std::shared_ptr<TavuConnection> connection = std::make_shared<TavuConnection>(server.Url());
+};
+
+TEST_F(TavuClientRequestsTest, FixTheWordsOnTheWire) {
+    Await(Client().GetContainerAsync("/library/sections/1/all?type=1", 50, 25));
+    EXPECT_EQ(LastLine(), "GET /library/sections/1/all?type=1&X-Tavu-Token=token HTTP/1.1");
+    EXPECT_TRUE(server.Log().back().head.contains("\r\nX-Tavu-Container-Start: 50\r\nX-Tavu-Container-Size: 25\r\n"));
+    EXPECT_FALSE(server.Log().back().HasHeader("Accept"));
+    EXPECT_FALSE(server.Log().back().HasHeader("X-Tavu-Token"));
+
+    Await(Client().PutAndGetContainerAsync(
+        "/playlists/1/items?uri=library%3A%2F%2F1%2Fitem%2F%252Flibrary%252Fmetadata%252F2"));
+    EXPECT_EQ(LastLine(),
+              "PUT /playlists/1/items?uri=library%3A%2F%2F1%2Fitem%2F%252Flibrary%252Fmetadata%252F2&"
+              "X-Tavu-Token=token HTTP/1.1");
+    Await(Client().DeleteAsyncAndGetContainerAsync("/playQueues/1/items/2"));
+    EXPECT_EQ(LastLine(), "DELETE /playQueues/1/items/2?X-Tavu-Token=token HTTP/1.1");
+
+    Await(Client().SendAsync(HttpVerb::Get, "/f", {.range = {1000, 2000}, .rawEncoding = "gzip"}));
+    EXPECT_EQ(server.Log().back().Header("Range"), "bytes=1000-1999");
+    EXPECT_EQ(server.Log().back().Header("Accept-Encoding"), "gzip");
+    Await(Client().SendAsync(HttpVerb::Get, "/f", {.range = {0, 2000}}));
+    EXPECT_FALSE(server.Log().back().HasHeader("Range"));
+    EXPECT_THROW(
+        Await(Client().SendAsync(HttpVerb::Get, "/f", {.headers = {{"accept-encoding", "br"}}, .rawEncoding = "gzip"})),
+        std::invalid_argument);
+
+    server.On("/security/token", HttpAnswer::Xml(R"(<MediaContainer token="transient-1"/>)"));
+    EXPECT_TRUE(IsTransientToken(Await(CreateTransientTokenAsync(Client()))));
+    EXPECT_EQ(LastLine(), "GET /security/token?type=delegation&scope=all&duration=3600&X-Tavu-Token=token HTTP/1.1");
+}
+
+TEST_F(TavuClientRequestsTest, SayWhatIsWrongWithADocument) {
+    const QString unreadable = "Unable to parse response from server in ParseContainerAsync: ";
+    HttpAnswer plain = HttpAnswer::Xml(R"(<MediaContainer><Video type="movie" title="Big"/></MediaContainer>)");
+    HttpAnswer unnamed = plain, gzip = plain, cut = plain;
+    unnamed.headers.clear();
+    gzip.encoding = HttpAnswer::Gzip;
+    cut.cutAfter = 30;
+    const struct {
+        HttpAnswer answer;
+        QString outcome;
+    } cases[] = {
+        {plain, "Big"},
+        {unnamed, "Big"},
+        {gzip, "Big"},
+        {cut, unreadable + "TavuException->HttpRequestException"},
+        {HttpAnswer::Xml("<MediaContainer><Video"), unreadable + "XmlException"},
+        {HttpAnswer::Html("<html>Please sign in</html>"), "Invalid response (text/html)"},
+        {HttpAnswer::Xml(R"(<Response code="7" status="No"/>)"), "Server error: 7, No"},
+        {HttpAnswer::Xml("", 404), "HTTP error code 404"},
+    };
+    for (const auto& [answer, outcome] : cases) {
+        server.On("/x", answer);
+        EXPECT_EQ(Outcome(Client().GetContainerAsync("/x")), outcome);
+    }
+    EXPECT_EQ(Outcome(TavuClient(std::make_shared<TavuConnection>()).GetContainerAsync("/x")), "Invalid path: /x");
+}
+
+TEST_F(TavuClientRequestsTest, EndWhenADocumentTakesTooLong) {
+    server.Disturb("/halts", [](HttpAnswer& answer) { answer.haltAfter = 10; });
+    QElapsedTimer timer;
+    timer.start();
+    try {
+        Await(Client(1900ms).GetContainerAsync("/halts"));
+        ADD_FAILURE();
+    } catch (const TavuException&) {
+        EXPECT_TRUE(IsTimeoutException(std::current_exception()));
+        EXPECT_GE(timer.elapsed(), 1900) << "a document has at least two seconds";
+    }
+
+    std::stop_source user;
+    const auto request = Client().GetContainerAsync("/halts", user.get_token());
+    EXPECT_TRUE(Eventually([&] { return server.Log("/halts").size() == 2; }));
+    user.request_stop();
+    try {
+        Await(request);
+        ADD_FAILURE();
+    } catch (...) {
+        EXPECT_TRUE(IsOperationCanceledException(std::current_exception()));
+    }
+}
+
+TEST_F(TavuClientRequestsTest, TellTheConnectionHowItWent) {
+    Await(Client().GetAsync("/x"));
+    EXPECT_TRUE(connection->LastSuccessfulCommunication());
+    server.Disturb("/x", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    EXPECT_THROW(Await(Client().GetAsync("/x")), TavuException);
+    EXPECT_FALSE(connection->LastSuccessfulCommunication());
+}
+
+TEST_F(TavuClientRequestsTest, WaitForTheUsersApproval) {
+    attic->connectionQueuedForApproval = connection;
+    manager.Publish();
+    try {
+        Await(Client().GetContainerAsync("/x"));
+        ADD_FAILURE();
+    } catch (const TavuHttpException& failure) {
+        EXPECT_EQ(failure.statusCode, 401);
+        EXPECT_EQ(failure.connection->DeviceId(), "attic");
+    }
+    EXPECT_TRUE(server.Log().empty());
+}
+
+TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
+    HttpServer outside({.address = "127.0.0.3"});
+    outside.On("/page",
+               {.headers = {{"Content-Type", "text/html; charset=iso-8859-1"}, {"X-Odd", "1"}}, .body = "B\xE4r"});
+    const QString page = outside.Url("/page?a=%2F").toString(QUrl::FullyEncoded);
+    EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url?x=1", page)), "Big");
+    EXPECT_FALSE(outside.Log().back().head.contains("X-Tavu-"));
+    EXPECT_EQ(LastLine(),
+              "POST /video/url?x=1&postURL=" + QUrl::toPercentEncoding(page) + "&X-Tavu-Token=token HTTP/1.1");
+    EXPECT_EQ(server.Log().back().body,
+              "Content-Type: text/html; charset=iso-8859-1\r\nX-Odd: 1\r\nContent-Length: 3\r\n\r\nB\xC3\xA4r");
+
+    EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url", "")), "Big");
+    EXPECT_EQ(LastLine(), "GET /video/url?X-Tavu-Token=token HTTP/1.1");
+
+    server.On("/channel",
+              HttpAnswer::Xml("<MediaContainer><Video><Media indirect='1'><Part key='/video/url' postURL='" +
+                              page.toUtf8() + "'/></Media></Video></MediaContainer>"));
+    server.On("POST /video/url", HttpAnswer::Xml("<MediaContainer><Video><Media><Part key='/film.mp4'/></Media></Video>"
+                                                 "</MediaContainer>"));
+    const auto channel = Await(Client().GetContainerAsync("/channel"));
+    const auto media = Await(ResolveIndirectAsync(channel->Children()[0]->Media()[0]));
+    EXPECT_EQ(media->Parts()[0]->Get("key"), "/film.mp4");
+}
+
+TEST_F(TavuClientRequestsTest, AskTheAccountServiceForXml) {
+    MyTavuHosts::Initialize({.accountServices = {server.Url().toString()}});
+    Await(TavuClient::FromMyTavuAccessToken("account")->GetContainerAsync("/users"));
+    EXPECT_EQ(LastLine(), "GET /users?X-Tavu-Token=account HTTP/1.1");
+    EXPECT_EQ(server.Log().back().Header("Accept"), "text/xml");
+}
+
+TEST_F(TavuClientRequestsTest, WorkOnEveryThreadWithAnEventLoop) {
+    Async::ServiceThread thread("Requests");
+    const auto title = Async::RunAt(thread.Place(), [] {
+        return [](TavuClient::Pointer client) -> Async::Task<QString> {
+            const auto container = co_await client->GetContainerAsync("/x");
+            co_return container->Children().at(0)->GetTitle();
+        }(TavuClient::FromServer("attic"));
+    });
+    EXPECT_EQ(Await(title), "Big");
+    EXPECT_TRUE(connection->LastSuccessfulCommunication());
+}

@@ -1,0 +1,212 @@
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TimelineData.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/StreamingDecisionHelper.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Model/TavuContainer.h>
+
+#include <Support/Await.h>
+#include <Support/FakeNetwork.h>
+
+using namespace TavuNet;
+
+struct TavuClientTest : testing::Test {
+    TavuClientTest() {
+        MyTavuHosts::Initialize(
+            {.accountServices = {"https://account.example"}, .mediaNodes = {"https://node.example:32443"}});
+        TavuDefaultHttpHeaders::SetCurrent(
+            {.clientIdentifier = "self", .deviceName = "Desk", .clientPlatform = "Linux"});
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+    }
+
+    std::shared_ptr<TavuServer> AddServer(const char* id, const char* address, const QString& token = {},
+                                          ConnectionCapabilities capabilities = {}) {
+        auto server = std::make_shared<TavuServer>(id);
+        server->capabilities = capabilities;
+        const auto connection = std::make_shared<TavuConnection>(QUrl(address));
+        connection->accessToken = token;
+        connection->ownership = ConnectionOwnership::Owned;
+        connection->SetConnectionState(ConnectionState::Available);
+        server->AddOrReplaceConnection(connection);
+        manager.AddServer(server);
+        return server;
+    }
+
+    /// The client of the first item in a document that came by `sender`.
+    static TavuClient::Pointer FromItemOf(const TavuClient::Pointer& sender, const QByteArray& item) {
+        const auto container = TavuContainer::FromXml(sender, "/", "<MediaContainer>" + item + "</MediaContainer>");
+        return TavuClient::FromItem(*container->Children().front());
+    }
+
+    TavuServerManager manager;
+};
+
+TEST_F(TavuClientTest, FindsTheWayToWhoeverIsMeant) {
+    const auto small = AddServer("small", "http://10.0.0.4:32500", "", ConnectionCapability::Secondary);
+    const auto attic = AddServer("attic", "https://attic.example", "token");
+    manager.SetPrimaryServer(small);
+    EXPECT_EQ(TavuClient::FromPrimaryServer()->DeviceId(), "small");
+    EXPECT_EQ(TavuClient::FromAnyPrimaryServer()->DeviceId(), "attic") << "a full one";
+    EXPECT_EQ(TavuClient::FromServer("cellar"), nullptr);
+    EXPECT_EQ(TavuClient::FromServer("self"), nullptr) << "it does not listen";
+    SetSelfServerPort(32500);
+    EXPECT_EQ(TavuClient::FromServer("self")->Address(), QUrl("http://127.0.0.1:32500"));
+
+    EXPECT_EQ(TavuClient::FromMyTavuAccessToken(), nullptr) << "nobody is signed in";
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    EXPECT_EQ(TavuClient::FromMyTavuAccessToken()->MakeAbsoluteUrl("/users"),
+              "https://account.example/users?X-Tavu-Token=account");
+    EXPECT_EQ(TavuClient::FromMyTavuNode()->MakeAbsoluteUrl("/system"), "https://node.example:32443/system");
+
+    EXPECT_EQ(TavuClient::FromTimeline({.machineIdentifier = "attic"})->DeviceId(), "attic");
+    const auto timeline =
+        TavuClient::FromTimeline({.machineIdentifier = "attic", .address = "10.0.0.9", .port = 80, .token = "t"});
+    EXPECT_EQ(timeline->MakeAbsoluteUrl("/x"), "http://10.0.0.9:80/x?X-Tavu-Token=t");
+    EXPECT_EQ(TavuClient::FromTimeline({.protocol = "rtmp", .address = "10.0.0.9", .port = 80}), nullptr);
+    EXPECT_EQ(TavuClient::FromTimeline({.address = "10.0.0.9", .port = 70000}), nullptr);
+}
+
+TEST_F(TavuClientTest, MakesOneForAnyAddress) {
+    AddServer("attic", "https://attic.example", "token");
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    EXPECT_THROW(TavuClient::FromAbsoluteUrl("/library"), TavuException);
+    EXPECT_EQ(TavuClient::FromAbsoluteUrl("https://attic.example/library")->DeviceId(), "attic");
+    EXPECT_TRUE(TavuClient::FromAbsoluteUrl("http://10.0.0.9/a?b=1")->IsLocalServer());
+
+    const auto invited = TavuClient::FromAbsoluteUrl("http://10.0.0.9:81/a?X-Tavu-Token=t%26u&b=1");
+    EXPECT_TRUE(invited->IsRemoteServer());
+    EXPECT_EQ(invited->MakeAbsoluteUrl("/c"), "http://10.0.0.9:81/c?X-Tavu-Token=t%26u");
+    EXPECT_EQ(TavuClient::FromAbsoluteUrl("https://account.example/x")->Connection().accessToken, "account");
+    EXPECT_EQ(TavuClient::FromAbsoluteUrl("https://node.example:32443/x")->Connection().accessToken, "");
+}
+
+TEST_F(TavuClientTest, ChoosesTheServerThatAnItemNames) {
+    AddServer("attic", "https://attic.example", "token");
+    AddServer("cellar", "https://cellar.example", "other");
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    const auto attic = TavuClient::FromServer("attic");
+
+    EXPECT_EQ(FromItemOf(attic, R"(<Video type="movie" key="/1"/>)"), attic);
+    EXPECT_EQ(FromItemOf(attic, R"(<Video type="movie" machineIdentifier="cellar"/>)")->DeviceId(), "cellar");
+    EXPECT_EQ(FromItemOf(attic, R"(<Video type="movie" machineIdentifier="cellar" local="1"/>)"), attic);
+    EXPECT_EQ(FromItemOf(attic, R"(<Directory key="https://cellar.example/x"/>)")->DeviceId(), "cellar");
+
+    manager.FindServer("attic")->AddOrReplaceConnection(std::make_shared<TavuConnection>(QUrl("https://new.example")));
+    manager.FindServer("attic")->TrySetActiveConnection(manager.FindServer("attic")->Connections().last());
+    manager.Publish();
+    EXPECT_EQ(FromItemOf(attic, R"(<Video type="movie" key="/1"/>)")->Address(), QUrl("https://new.example"));
+}
+
+TEST_F(TavuClientTest, KeepsTheAccountsTokenFromStrangers) {
+    const QByteArray claim = R"(<Server name="Mine" machineIdentifier="x" version="1.2.3" owned="1" scheme="https" )"
+                             R"(address="stranger.example" port="443" localAddresses="10.0.0.8"/>)";
+    AddServer("attic", "https://attic.example", "token");
+    manager.SetMyTavuAccount({.accessToken = "account"});
+
+    const auto named = FromItemOf(TavuClient::FromServer("attic"), claim);
+    EXPECT_EQ(named->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x");
+    const auto listed = FromItemOf(TavuClient::FromMyTavuAccessToken(), claim);
+    EXPECT_EQ(listed->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x?X-Tavu-Token=account");
+    const auto shared =
+        FromItemOf(TavuClient::FromServer("attic"), QByteArray(claim).replace("owned", "accessToken=\"own\" owned"));
+    EXPECT_EQ(shared->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x?X-Tavu-Token=own");
+}
+
+TEST_F(TavuClientTest, PrefersAServerNearbyToTheMediaNode) {
+    const auto node = TavuClient::FromMyTavuNode();
+    const QString address = "https://node.example:32443/library/a%252Fb?x=%2F";
+    EXPECT_EQ(node->MakeAbsoluteUrl(address), address);
+
+    AddServer("small", "http://10.0.0.4:32500", "", ConnectionCapability::Secondary);
+    AddServer("attic", "http://10.0.0.5:32400", "token");
+    EXPECT_EQ(node->MakeAbsoluteUrl(address), "http://10.0.0.5:32400/library/a%252Fb?x=%2F&X-Tavu-Token=token");
+    EXPECT_EQ(node->MakeAbsoluteUrl("http://10.0.0.5/x"), "http://10.0.0.5/x?X-Tavu-Token=token");
+}
+
+TEST_F(TavuClientTest, ComesBackFromASavedObject) {
+    const auto attic = AddServer("attic", "https://attic.example", "token");
+    manager.AddPlayer(std::make_shared<TavuPlayer>("kitchen"));
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    const QString saved = TavuClient::FromServer("attic")->ConnectionDeviceId();
+    const QString account = TavuClient::FromMyTavuAccessToken()->ConnectionDeviceId();
+
+    attic->ActiveConnection()->accessToken = "new";
+    manager.SetMyTavuAccount({.accessToken = "anew"});
+    EXPECT_EQ(TavuClient::Restore(saved, std::chrono::seconds(7))->MakeAbsoluteUrl("/"),
+              "https://attic.example/?X-Tavu-Token=new");
+    EXPECT_EQ(TavuClient::Restore(saved, std::chrono::seconds(7))->Timeout(), std::chrono::seconds(7));
+    EXPECT_EQ(TavuClient::Restore(account, {})->Connection().accessToken, "anew");
+    EXPECT_EQ(TavuClient::Restore("kitchen", {})->DeviceId(), "kitchen") << "no way there at the moment";
+    try {
+        TavuClient::Restore("cellar", {});
+        ADD_FAILURE();
+    } catch (const TavuException& failure) {
+        EXPECT_STREQ(failure.what(), "Device with id=cellar was not found");
+    }
+}
+
+TEST_F(TavuClientTest, GivesARequestAnotherToken) {
+    AddServer("attic", "https://attic.example", "token");
+    const auto client = TavuClient::FromServer("attic");
+    EXPECT_EQ(client->WithAccessToken("upload")->MakeAbsoluteUrl("/x"), "https://attic.example/x?X-Tavu-Token=upload");
+    EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "https://attic.example/x?X-Tavu-Token=token");
+}
+
+TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
+    AddServer("attic", "http://10.0.0.5:32400", "token");
+    const auto attic = TavuClient::FromServer("attic");
+    const auto scaled = [](const TavuClient::Pointer& client, const char* image,
+                           const TranscodeFilterOptions& filters = {}) {
+        return SafeToString(GetPhotoTranscodeUri(*client, {300, 450}, PhotoFit::Within, image, filters));
+    };
+    EXPECT_EQ(
+        scaled(attic, "/library/metadata/1/thumb/2"),
+        "http://10.0.0.5:32400/photo/:/transcode?width=300&height=450&url=http%3A%2F%2F127.0.0.1%3A32400%2Flibrary%2F"
+        "metadata%2F1%2Fthumb%2F2%3FX-Tavu-Token%3Dtoken&minSize=0&X-Tavu-Token=token");
+    EXPECT_EQ(scaled(attic, "https://art.example/a%2Fb.jpg?c=1", {.blur = 20}),
+              "http://10.0.0.5:32400/photo/:/"
+              "transcode?width=300&height=450&url=https%3A%2F%2Fart.example%2Fa%252Fb.jpg%3Fc%3D1"
+              "&minSize=0&blur=20&X-Tavu-Token=token");
+
+    SetSelfServerPort(32500);
+    EXPECT_EQ(scaled(attic, "http://127.0.0.1:32500/thumb"), "http://127.0.0.1:32500/thumb") << "our own server's";
+
+    // The account service has no picture of its own to give away over plain http.
+    manager.SetMyTavuAccount({.accessToken = "account"});
+    const auto account = TavuClient::FromMyTavuAccessToken();
+    EXPECT_EQ(scaled(account, "/a.jpg"),
+              "https://account.example/tms/photo/:/transcode?width=300&height=450&url=https%3A%2F%2F"
+              "account.example%2Fa.jpg%3FX-Tavu-Token%3Daccount&minSize=0&X-Tavu-Token=account");
+    AddServer("cellar", "http://10.0.0.6:32400", "token", ConnectionCapability::PhotoTranscoder);
+    EXPECT_EQ(scaled(account, "/a.jpg"), "https://account.example/a.jpg?X-Tavu-Token=account");
+
+    AddServer("small", "http://10.0.0.7:32500", "", ConnectionCapability::Secondary);
+    EXPECT_TRUE(
+        scaled(TavuClient::FromServer("small"), "/a.jpg").startsWith("http://10.0.0.6:32400/photo/:/transcode"));
+}
+
+TEST_F(TavuClientTest, TellsServersWhatTheyNeedForTheirDecision) {
+    FakeNetwork network(
+        {.internetConnection = Platform::ConnectionProfile{.interfaceType = 71, .inboundBitsPerSecond = 2'048'000}});
+    const auto server = AddServer("attic", "https://attic.example", "token");
+    const auto parameters = [&] {
+        manager.Publish();
+        const auto container =
+            TavuContainer::FromXml(TavuClient::FromServer("attic"), "/",
+                                   "<MediaContainer><Track><Media><Part/></Media></Track></MediaContainer>");
+        QueryStringBuilder query;
+        StreamingDecisionHelper::SetStreamingDecisionQueryParameters(query,
+                                                                     *container->Children()[0]->Media()[0]->Parts()[0]);
+        return query.ToString();
+    };
+    EXPECT_EQ(parameters(), "");
+    server->product = "Tavu Media Server";
+    server->version = ServerKnowledge::StreamingDecisionVersion;
+    EXPECT_EQ(parameters(), "?location=wan&bandwidth=2000&hasMDE=1&X-Tavu-Supported-Commands=abort");
+    server->isOnOurNetwork = true;
+    network.state.internetConnection.reset();
+    EXPECT_EQ(parameters(), "?location=lan&hasMDE=1&X-Tavu-Supported-Commands=abort");
+}

@@ -1,0 +1,264 @@
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/Cancellation.h>
+
+#include <Support/Await.h>
+#include <Support/HttpServer.h>
+
+#include <QTcpServer>
+#include <QTcpSocket>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// What comes of a request: the body, or "status: message" of its failure.
+QByteArray Outcome(const TavuHttpClient& client, const TavuHttpRequest& request, std::stop_token token = {}) {
+    try {
+        const auto response = Await(client.SendAsync(request, token));
+        Await(response->ThrowIfUnsuccessfulAsync(token));
+        return Await(response->ReadContentAsync(1 << 20, token));
+    } catch (const TavuHttpException& failure) {
+        return QByteArray::number(failure.statusCode) + ": " + failure.what();
+    } catch (const TavuException& failure) {
+        return failure.what();
+    }
+}
+
+}  // namespace
+
+struct TavuHttpClientTest : testing::Test {
+    TavuHttpClientTest() {
+        TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "a1b2",
+                                            .clientCapabilities = "protocols=http",
+                                            .deviceName = "Anna's\r\nX-Evil: 1",
+                                            .acceptLanguage = "de",
+                                            .device = "PC",
+                                            .vendor = "Maker",
+                                            .model = "Tower",
+                                            .platform = "Linux",
+                                            .platformVersion = "6.1",
+                                            .product = "Tavu",
+                                            .version = "1.0",
+                                            .deviceScreenDensity = "96",
+                                            .provides = "player",
+                                            .deviceNotificationToken = "secret",
+                                            .clientPlatform = "Linux"});
+    }
+
+    TavuHttpRequest To(const QByteArray& target) const { return {.url = server.Url(target)}; }
+
+    HttpServer server;
+    TavuHttpClient client;
+};
+
+TEST_F(TavuHttpClientTest, SendsWhatWasAskedByteForByte) {
+    const QByteArray target = "/library/a%252Fb/[1]?url=%2Fx%253F&filter[]=1&sort=a:b,c&e='();!*+@$/?";
+    TavuHttpRequest request{.url = ParseAddress(server.Url().toString() + target), .rangeBegin = 500, .rangeEnd = 999};
+    request.headers.Add("X-Tavu-Container-Start", "50");
+    EXPECT_EQ(Outcome(client, request), "404: HTTP error code 404");
+    EXPECT_EQ(server.Log().back().head, "GET " + target +
+                                            " HTTP/1.1\r\n"
+                                            "Host: " +
+                                            server.Url().authority().toUtf8() +
+                                            "\r\n"
+                                            "X-Tavu-Client-Identifier: a1b2\r\n"
+                                            "X-Tavu-Client-Capabilities: protocols=http\r\n"
+                                            "X-Tavu-Device-Name: Anna's  X-Evil: 1\r\n"
+                                            "Accept-Language: de\r\n"
+                                            "X-Tavu-Device: PC\r\n"
+                                            "X-Tavu-Vendor: Maker\r\n"
+                                            "X-Tavu-Model: Tower\r\n"
+                                            "X-Tavu-Platform: Linux\r\n"
+                                            "X-Tavu-Platform-Version: 6.1\r\n"
+                                            "X-Tavu-Product: Tavu\r\n"
+                                            "X-Tavu-Version: 1.0\r\n"
+                                            "X-Tavu-Container-Start: 50\r\n"
+                                            "Range: bytes=500-999\r\n"
+                                            "Accept-Encoding: gzip, deflate\r\n"
+                                            "Connection: Keep-Alive\r\n"
+                                            "User-Agent: Mozilla/5.0\r\n\r\n");
+}
+
+TEST_F(TavuHttpClientTest, TellsEachHostWhatItMayKnow) {
+    MyTavuHosts::Initialize({.accountServices = {"https://account.example"}, .metricsServices = {"https://m.example"}});
+    const auto names = [](const QString& host) {
+        QByteArrayList names;
+        for (const auto& [name, value] : TavuDefaultHttpHeaders::Current().GetHeaders(host))
+            names += QByteArray(name).replace("X-Tavu-", "");
+        return names.join(' ');
+    };
+    const QByteArray everyone = "Device Vendor Model Platform Platform-Version Product Version";
+    const QByteArray servers = "Client-Identifier Client-Capabilities Device-Name Accept-Language " + everyone;
+    EXPECT_EQ(names("attic.example"), servers);
+    EXPECT_EQ(names("account.example"), servers + " Provides Device-Notification-Token");
+    EXPECT_EQ(names("m.example"), everyone + " Device-Screen-Density");
+}
+
+TEST_F(TavuHttpClientTest, SaysWhyNoAnswerCame) {
+    server.On("/hangs-up", {.hangsUp = true});
+    server.On("/late", {.late = HttpAnswer::untilReleased});
+    EXPECT_EQ(Outcome(client, To("/hangs-up")), "Connection closed");
+    EXPECT_EQ(Outcome(client, {.url = QUrl("http://127.0.0.2:1/")}), "Connection refused");
+    EXPECT_EQ(Outcome({.timeout = 50ms}, To("/late")), "Timeout connecting to server 127.0.0.2");
+    const HttpServer unproven({.address = "127.0.0.3", .isSecure = true});
+    EXPECT_TRUE(Outcome(client, {.url = unproven.Url()}).startsWith("SSL handshake failed: "))
+        << "nobody vouches for it";
+
+    std::stop_source user;
+    const auto request = client.SendAsync(To("/late"), user.get_token());
+    EXPECT_TRUE(Eventually([&] { return server.Log("/late").size() == 2; }));
+    user.request_stop();
+    try {
+        Await(request);
+        ADD_FAILURE() << "nobody wants the answer";
+    } catch (const TavuException& failure) {
+        EXPECT_STREQ(failure.what(), "Operation canceled");
+        EXPECT_TRUE(IsOperationCanceledException(std::current_exception()));
+    }
+    server.ClearLog();
+    EXPECT_EQ(Outcome(client, To("/late"), user.get_token()), "Operation canceled");
+    EXPECT_TRUE(server.Log().empty());
+}
+
+TEST_F(TavuHttpClientTest, ReadsTheExplanationOfAnError) {
+    const HttpAnswer explained = HttpAnswer::Xml(R"(<Response code="1001" status="Not &amp; now"/>)", 403);
+    HttpAnswer gzip = explained, deflate = explained, cut = explained, slow = explained, html = explained;
+    gzip.encoding = HttpAnswer::Gzip;
+    deflate.encoding = HttpAnswer::Deflate;
+    cut.cutAfter = 20;
+    slow.haltAfter = 20;
+    html.headers = {{"Content-Type", "text/html"}};
+    const struct {
+        HttpAnswer answer;
+        const char* outcome;
+    } cases[] = {
+        {explained, "403: Not & now"},
+        {gzip, "403: Not & now"},
+        {deflate, "403: Not & now"},
+        {HttpAnswer::Xml("<errors><error>Gone</error></errors>", 410), "410: Gone"},
+        {HttpAnswer::Xml(R"(<Response status="no code"/>)", 404), "404: HTTP error code 404"},
+        {HttpAnswer::Xml("<Response code=", 404), "404: HTTP error code 404"},
+        {cut, "403: HTTP error code 403"},
+        {slow, "403: HTTP error code 403"},
+        {html, "403: HTTP error code 403"},
+        {{.status = 300}, "300: HTTP error code 300"},
+        {{.status = 299}, ""},
+    };
+    for (const auto& [answer, outcome] : cases) {
+        server.On("/", answer);
+        EXPECT_EQ(Outcome({.timeout = answer.haltAfter ? 1s : 20s}, To("/")), outcome) << answer.body.data();
+    }
+    server.On("/", gzip);
+    const auto asItComes = Await(TavuHttpClient{.automaticDecompression = false}.SendAsync(To("/")));
+    EXPECT_THROW(Await(asItComes->ThrowIfUnsuccessfulAsync()), TavuErrorException);
+}
+
+TEST_F(TavuHttpClientTest, HandsOutBodiesPieceByPiece) {
+    const QByteArray text = QByteArray("0123456789").repeated(100'000);
+    for (const auto encoding : {HttpAnswer::Plain, HttpAnswer::Gzip, HttpAnswer::Deflate}) {
+        server.On("/",
+                  {.headers = {{"X-Tavu-Content-Original-Length", "1000000"}}, .body = text, .encoding = encoding});
+        const auto response = Await(client.SendAsync(To("/")));
+        EXPECT_EQ(response->ContentLength(), text.size());
+        QByteArray read;
+        for (QByteArray piece; !(piece = Await(response->ReadAsync(1000))).isEmpty(); read += piece)
+            EXPECT_LE(piece.size(), 1000);
+        EXPECT_EQ(read, text);
+    }
+
+    const auto packed = Await(TavuHttpClient{.automaticDecompression = false}.SendAsync(To("/")));
+    EXPECT_EQ(packed->ContentEncoding(), "deflate");
+    EXPECT_LT(Await(packed->ReadContentAsync(1 << 20)).size(), 10'000);
+    EXPECT_EQ(server.Log().back().Header("Accept-Encoding"), "identity");
+}
+
+TEST_F(TavuHttpClientTest, TakesNoMoreThanItCanHold) {
+    server.On("/endless", {.body = "again ", .isEndless = true});
+    server.On("/bomb", {.body = QByteArray(50 << 20, ' '), .encoding = HttpAnswer::Gzip});
+    server.On("/cut", {.body = QByteArray(1000, 'x'), .cutAfter = 100});
+    server.On("/cut-gzip", {.body = QByteArray(1000, 'x'), .cutAfter = 10, .encoding = HttpAnswer::Gzip});
+    EXPECT_EQ(Outcome(client, To("/endless")), "The answer is too long");
+    EXPECT_EQ(Outcome(client, To("/bomb")), "The answer is too long");
+    EXPECT_EQ(Outcome(client, To("/cut")), "Connection closed");
+    EXPECT_EQ(Outcome(client, To("/cut-gzip")), "Connection closed");
+}
+
+TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
+    HttpServer stranger({.address = "127.0.0.3"});
+    stranger.On("/**", {.body = "there"});
+    server.On("/here", {.body = "here"});
+    server.On("/near", HttpAnswer::Redirect("here?a=%2F"));
+    server.On("/far", HttpAnswer::Redirect(stranger.Url("/x").toEncoded(), 307));
+    server.On("/round", HttpAnswer::Redirect("/round"));
+    server.On("/nowhere", {.status = 302});
+
+    TavuHttpRequest request = To("/near");
+    request.headers.Add("Authorization", "Basic secret");
+    request.headers.Add("Accept", "text/xml");
+    request.cookies = {QNetworkCookie("session", "secret")};
+    EXPECT_EQ(Outcome(client, request), "here");
+    EXPECT_EQ(server.Log().back().target, "/here?a=%2F");
+    EXPECT_EQ(server.Log().back().Header("Authorization"), "Basic secret");
+    EXPECT_EQ(server.Log().back().Header("Cookie"), "session=secret");
+
+    request.url = server.Url("/far");
+    EXPECT_EQ(Outcome(client, request), "there");
+    EXPECT_EQ(stranger.Log().back().Header("Accept"), "text/xml");
+    EXPECT_FALSE(stranger.Log().back().head.contains("secret"));
+    EXPECT_FALSE(stranger.Log().back().head.contains("X-Tavu-"));
+
+    EXPECT_EQ(Outcome(client, To("/round")), "302: HTTP error code 302");
+    EXPECT_EQ(Outcome(client, To("/nowhere")), "302: HTTP error code 302");
+}
+
+TEST_F(TavuHttpClientTest, SendsBodiesOnce) {
+    server.On("/", {.body = "ok"});
+    server.On("/hangs-up", {.hangsUp = true});
+    server.On("/moved", HttpAnswer::Redirect("/", 308));
+    const auto post = [&](const QByteArray& target) {
+        TavuHttpRequest request{.method = HttpVerb::Post, .url = server.Url(target), .postData = ToDevice("skip this")};
+        request.postData->seek(5);
+        return request;
+    };
+    EXPECT_EQ(Outcome(client, post("/moved")), "ok");
+    EXPECT_EQ(server.Log().back().body, "this");
+    EXPECT_FALSE(server.Log().back().HasHeader("Content-Type"));
+
+    EXPECT_EQ(Outcome({.compressionEncoding = ContentCoding::GZip}, post("/")), "ok");
+    EXPECT_EQ(server.Log().back().Header("Content-Encoding"), "gzip");
+    EXPECT_EQ(Inflate(server.Log().back().body, ContentCoding::GZip, 100), "this");
+
+    for (const auto verb : {HttpVerb::Post, HttpVerb::Put, HttpVerb::Delete}) {
+        server.ClearLog();
+        EXPECT_EQ(Outcome(client, {.method = verb, .url = server.Url("/")}), "ok");  // leaves a connection behind
+        EXPECT_EQ(Outcome(client, {.method = verb, .url = server.Url("/hangs-up")}), "Connection closed");
+        EXPECT_EQ(Outcome(client, To("/")), "ok");  // whatever came before has arrived
+        EXPECT_EQ(server.Log("/hangs-up").size(), 1) << ToText(verb);
+        EXPECT_EQ(server.Log("/hangs-up").front().Header("Content-Length"), "0");
+    }
+}
+
+TEST_F(TavuHttpClientTest, NeverSendsHalfABody) {
+    struct BrokenDisk : QIODevice {
+        BrokenDisk() { open(ReadOnly); }
+        qint64 size() const override { return 10; }
+        qint64 readData(char* data, qint64) override {
+            if (pos() == 5) return -1;
+            std::fill_n(data, 5, 'x');
+            return 5;
+        }
+        qint64 writeData(const char*, qint64) override { return -1; }
+    };
+    server.On("/", {.body = "ok"});
+    for (const auto& coding : {std::optional<ContentCoding>(), std::optional(ContentCoding::GZip)}) {
+        const TavuHttpRequest request{
+            .method = HttpVerb::Post, .url = server.Url("/"), .postData = std::make_shared<BrokenDisk>()};
+        EXPECT_NE(Outcome({.timeout = 1s, .compressionEncoding = coding}, request), "ok");
+    }
+    EXPECT_TRUE(server.Log().empty());
+}
