@@ -16,10 +16,15 @@ UserInterface::UserInterface() {
     QGuiApplication::setFont(font);
 
     engine_.addImportPath(":/qt/qml");
-    engine_.addImageProvider("art", new ArtProvider);  // belongs to the engine
+    engine_.addImageProvider("art", new ArtProvider(pictures_));  // belongs to the engine
     engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+}
+
+void UserInterface::Show(std::shared_ptr<SectionItems> items) {
+    window_->setProperty("items", QVariant::fromValue(items.get()));
+    items_ = std::move(items);
 }
 
 }  // namespace Tavu

@@ -1,5 +1,9 @@
 #pragma once
 
+#include "Model/Library/SectionItems.h"
+
+#include <Async/Thread.h>
+
 #include <QQmlApplicationEngine>
 
 class QQuickWindow;
@@ -13,7 +17,11 @@ public:
 
     QQuickWindow& Window() const { return *window_; }
 
+    void Show(std::shared_ptr<SectionItems> items);
+
 private:
+    Async::ServiceThread pictures_{QStringLiteral("Pictures")};
+    std::shared_ptr<SectionItems> items_;
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;
 };

@@ -1,4 +1,5 @@
 #include "Helpers/DisplayMetrics.h"
+#include "Model/Library/OpenServer.h"
 #include "UserInterface.h"
 
 #include <Core/CrashReporting/SentryAdapter.h>
@@ -9,6 +10,7 @@
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -65,8 +67,15 @@ void LogWhenShown(const QQuickWindow& window) {
     QObject::connect(&window, &QQuickWindow::frameSwapped, qApp, log, Qt::SingleShotConnection);
 }
 
+/// `./run --sample` names its server there.
+Async::Task<> OpenNamedServerAsync(Tavu::UserInterface* userInterface, std::stop_token token) {
+    const QString address = qEnvironmentVariable("TAVU_SERVER");
+    if (!address.isEmpty()) userInterface->Show(co_await Tavu::OpenServerAsync(address, token));
+}
+
 /// Whatever still waits at the end would keep what it uses.
 void EndMainThread() {
+    CrashReportHelper::SetCrashReportAdapter(nullptr);  // ends its sending; the next start goes on with that
     for (const auto& coroutine : Async::Home::Leave(std::chrono::seconds(5)))
         TavuTrace::Warning("[{0}] - {1} still waits", "main", coroutine);
     TavuTrace::Close();
@@ -97,13 +106,19 @@ int main(int argc, char** argv) {
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
-    Tavu::SetDefaultHttpHeaders({.version = ReleaseInformation::FullSemVer()});
+    Tavu::SetDefaultHttpHeaders({.identifier = preferences->DeviceUuid(),
+                                 .deviceName = preferences->DeviceName(),
+                                 .version = Tavu::Preferences::Version().toString()});
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
     LogWhenShown(userInterface->Window());
+    TavuServerManager serverManager;
+    Async::Latest opening({});
+    LogExceptionIfFaulted(OpenNamedServerAsync(userInterface.get(), opening.Begin()));
     const int status = QGuiApplication::exec();
 
+    opening.End();
     userInterface.reset();
     network.reset();
     preferences.reset();

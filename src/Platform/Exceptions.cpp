@@ -20,7 +20,8 @@ namespace {
 
 struct Throw {
     const void* object = nullptr;
-    int depth = 0;
+    int begin = 0;  ///< the function that threw; the runtime's and our own calls stand before it
+    int end = 0;
     std::array<void*, 48> calls;
 };
 
@@ -35,11 +36,19 @@ struct Throws {
         return *latest;
     }
 
-    void Remember(const void* object) {
+    void Remember(const void* object, const void* thrower) {
         Throw thrown{.object = object};
-        thrown.depth = backtrace(thrown.calls.data(), static_cast<int>(thrown.calls.size()));
+        void** const calls = thrown.calls.data();
+        thrown.end = backtrace(calls, static_cast<int>(thrown.calls.size()));
+        thrown.begin = static_cast<int>(std::find(calls, calls + thrown.end, thrower) - calls);
         std::scoped_lock lock(mutex);
         ring[next++ % ring.size()] = thrown;
+    }
+
+    void Forget(const void* object) {
+        std::scoped_lock lock(mutex);
+        for (Throw& thrown : ring)
+            if (thrown.object == object) thrown = {};
     }
 
     Throw Find(const void* object) {
@@ -89,12 +98,10 @@ std::string Line(void* call) {
     return "   at " + (isInNamespace ? "" : FileName(info.dli_fname) + ".") + function + "\n";
 }
 
-constexpr int ownCalls = 2;  // Remember and __cxa_throw
-
 void AddTrace(Platform::ExceptionFacts& facts, const Throw& thrown) {
-    for (int i = ownCalls; i < thrown.depth; ++i) facts.stackTrace += Line(thrown.calls[i]);
+    for (int i = thrown.begin; i < thrown.end; ++i) facts.stackTrace += Line(thrown.calls[i]);
     Dl_info info{};
-    if (thrown.depth > ownCalls && dladdr(thrown.calls[ownCalls], &info)) facts.module = FileName(info.dli_fname);
+    if (thrown.begin < thrown.end && dladdr(thrown.calls[thrown.begin], &info)) facts.module = FileName(info.dli_fname);
 }
 
 /// `std::throw_with_nested` throws a type of its own around the one that was meant.
@@ -112,11 +119,20 @@ const void* ObjectOf(const std::exception_ptr& exception) {
 
 }  // namespace
 
-/// Stands before the runtime's function of this name and notes the place of each throw.
+/// Stands before the runtime's function of this name, as the next does. An exception that nobody throws
+/// (`std::make_exception_ptr`) can take the memory of one that was thrown, but must not take its place of origin.
+extern "C" void* __cxa_allocate_exception(std::size_t size) noexcept {
+    static const auto next = reinterpret_cast<void* (*)(std::size_t)>(dlsym(RTLD_NEXT, "__cxa_allocate_exception"));
+    void* object = next(size);
+    Throws::Latest().Forget(object);
+    return object;
+}
+
+/// Notes the place of each throw.
 extern "C" void __cxa_throw(void* object, std::type_info* type, void (*destroy)(void*)) {
     using Function = void (*)(void*, std::type_info*, void (*)(void*));
     static const auto next = reinterpret_cast<Function>(dlsym(RTLD_NEXT, "__cxa_throw"));
-    if (*type != typeid(Async::OperationCanceled)) Throws::Latest().Remember(object);
+    if (*type != typeid(Async::OperationCanceled)) Throws::Latest().Remember(object, __builtin_return_address(0));
 #if __has_feature(address_sanitizer)
     __asan_handle_no_return();
 #endif

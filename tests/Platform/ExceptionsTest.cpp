@@ -53,4 +53,8 @@ TEST(Exceptions, AreDescribedEvenWhenNobodyThrewThem) {
     ASSERT_EQ(chain.size(), 1);
     EXPECT_EQ(chain[0].type, "int");
     EXPECT_TRUE(Platform::Describe(nullptr).empty());
+
+    EXPECT_THROW(KnockInC(), std::runtime_error);
+    const auto unthrown = std::make_exception_ptr(std::runtime_error("in the same memory"));
+    EXPECT_EQ(Platform::Describe(unthrown).front().stackTrace, "");
 }

@@ -12,6 +12,13 @@ Item {
 
     component Shade: GradientStop { property real amount; color: Qt.alpha(Theme.ink, amount) }
 
+    // What was here before, also the same art for another size of the window.
+    Image {
+        id: last
+        anchors.fill: art
+        mirror: art.mirror
+        visible: art.status !== Image.Ready || art.opacity < 1
+    }
     Image {
         id: art
         width: parent.width
@@ -21,6 +28,8 @@ Item {
         asynchronous: true
         mirror: backdrop.LayoutMirroring.enabled
         opacity: status === Image.Ready ? 1 : 0
+
+        onOpacityChanged: if (opacity === 1) { last.sourceSize = sourceSize; last.source = source }
 
         Behavior on opacity { NumberAnimation { duration: Theme.slow } }
     }

@@ -3,7 +3,7 @@ import QtQuick.Controls.Basic
 import Tavu.App
 
 // The strip that moves the window: menu, way back and name at its start, the window's own buttons at
-// its end. In full screen it shows only while the pointer is up there.
+// its end.
 Item {
     id: bar
 
@@ -51,7 +51,13 @@ Item {
         StripButton { glyph: "chat-square-heart"; text: qsTr("Send feedback"); visible: bar.hasFeedback && !Theme.narrow; onClicked: bar.feedbackRequested() }
         StripButton { glyph: "fullscreen"; text: qsTr("Full screen"); glyphSize: 14; visible: !Theme.narrow; onClicked: bar.fullScreenRequested() }
         StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: bar.Window.window.showMinimized() }
-        StripButton { glyph: "square"; glyphSize: 12; text: qsTr("Maximise"); onClicked: bar.Window.window.showMaximized() }
+        StripButton {
+            readonly property bool undoes: bar.Window.visibility === Window.Maximized
+            glyph: "square"
+            glyphSize: 12
+            text: undoes ? qsTr("Restore") : qsTr("Maximise")
+            onClicked: undoes ? bar.Window.window.showNormal() : bar.Window.window.showMaximized()
+        }
         StripButton { glyph: "x-lg"; glyphSize: 14; text: qsTr("Close"); onClicked: bar.Window.window.close() }
     }
 }

@@ -68,7 +68,10 @@ std::optional<QString> TryGetOrCreateFolder(const QString& folder, const QString
 std::optional<QString> TryCreateFolder(const QString& folder, const QString& desiredName,
                                        CreationCollisionOption option) {
     try {
-        const auto path = PathInFolder(folder, desiredName);
+        auto path = PathInFolder(folder, desiredName);
+        if (option == CreationCollisionOption::GenerateUniqueName)
+            for (int number = 2; path && QFileInfo::exists(*path); ++number)
+                path = PathInFolder(folder, desiredName + " (" + QString::number(number) + ')');
         if (!path) throw TavuException(QStringLiteral("The name leads out of the folder or is too long"));
         if (option == CreationCollisionOption::ReplaceExisting) TryDelete(*path);
         if (!Create(*path) && option != CreationCollisionOption::OpenIfExists)

@@ -25,9 +25,9 @@ std::optional<QString> TryGetFolder(const QString& folder, const QString& relati
 std::optional<QString> GetOrCreateFolder(const QString& folder, const QString& relativePath);
 std::optional<QString> TryGetOrCreateFolder(const QString& folder, const QString& relativePath);
 
-enum class CreationCollisionOption { ReplaceExisting, FailIfExists, OpenIfExists };
+enum class CreationCollisionOption { GenerateUniqueName, ReplaceExisting, FailIfExists, OpenIfExists };
 
-/// The path of a new folder. A failure is logged.
+/// The path of a new folder; a unique name is "films (2)". A failure is logged.
 std::optional<QString> TryCreateFolder(const QString& folder, const QString& desiredName,
                                        CreationCollisionOption option);
 

@@ -60,6 +60,8 @@ TEST_F(FilesTest, ReplaceAFolderOnlyWhenTold) {
     Write("sync/films/old");
     EXPECT_FALSE(TryCreateFolder(folder, "sync/films", CreationCollisionOption::FailIfExists));
     EXPECT_TRUE(TryCreateFolder(folder, "sync/films", CreationCollisionOption::OpenIfExists));
+    for (const char* unique : {"/sync/films (2)", "/sync/films (3)"})
+        EXPECT_EQ(TryCreateFolder(folder, "sync/films", CreationCollisionOption::GenerateUniqueName), folder + unique);
     EXPECT_TRUE(TryGetFile(folder, "sync/films/old"));
     EXPECT_TRUE(TryCreateFolder(folder, "sync/films", CreationCollisionOption::ReplaceExisting));
     EXPECT_FALSE(TryGetFile(folder, "sync/films/old"));

@@ -1,3 +1,4 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
@@ -5,6 +6,8 @@ import Tavu.App
 // The one window of the application. Its title bar is ours, so the desktop draws no frame around it.
 ApplicationWindow {
     id: window
+
+    property SectionItems items: null      // what is open; nothing while no server is known
 
     width: 1440
     height: 900
@@ -41,7 +44,13 @@ ApplicationWindow {
         hasFeedback: false
         onFullScreenRequested: window.toggleFullScreen()
     }
-    Logo { anchors.centerIn: parent; height: 88 }
+    Logo { anchors.centerIn: parent; height: 88; visible: !window.items }
+    Loader {
+        anchors { fill: parent; topMargin: Theme.titleBar }
+        active: window.items
+        focus: true
+        sourceComponent: SectionPage { items: window.items }
+    }
 
     WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
 }

@@ -24,6 +24,13 @@ TEST_F(MainWindow, ShowsItsNameOverArt) {
     EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp of the sign";
 }
 
+TEST_F(MainWindow, FillsTheScreenAndComesBack) {
+    Click(*FindByText(window.contentItem(), "Maximise"));
+    EXPECT_TRUE(Eventually([&] { return window.visibility() == QWindow::Maximized; }));
+    Click(*FindByText(window.contentItem(), "Restore"));
+    EXPECT_TRUE(Eventually([&] { return window.visibility() == QWindow::Windowed; }));
+}
+
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
     const auto ringed = [&] { return window.grabWindow().pixelColor(1283, 2).lightness() > 240; };
     QTest::keyClick(&window, Qt::Key_Tab);

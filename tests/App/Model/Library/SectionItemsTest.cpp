@@ -1,0 +1,56 @@
+#include <App/Model/Library/OpenServer.h>
+#include <App/UserInterface.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QAbstractItemModelTester>
+
+using Tavu::SectionItems;
+
+class SectionItemsTest : public testing::Test {
+protected:
+    std::shared_ptr<SectionItems> Open() {
+        const auto items = Await(Tavu::OpenServerAsync(server.Url("/library/sections/5/all").toString(), {}));
+        EXPECT_TRUE(Eventually([&] { return items->rowCount() > 0; }));
+        return items;
+    }
+    QString Title(const SectionItems& items, int row) const {
+        return items.data(items.index(row), SectionItems::Title).toString();
+    }
+
+    TavuNet::TavuServerManager serverManager;
+    StandIn::MediaServer server{{}, 50'000};
+};
+
+TEST_F(SectionItemsTest, LoadsWhatSomebodyLooksAt) {
+    const auto items = Open();
+    const QAbstractItemModelTester rules(items.get());
+    EXPECT_EQ(items->rowCount(), 50'000);
+    EXPECT_TRUE(Eventually([&] { return !Title(*items, 0).isEmpty() && !Title(*items, 49'999).isEmpty(); }));
+    EXPECT_LT(server.Log("/library/sections/5/all").size(), 10);
+}
+
+TEST_F(SectionItemsTest, SaysWhatWentWrongAndTriesAgain) {
+    const auto items = Open();
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.cutAfter = 1000; });
+    Title(*items, 30'000);
+    EXPECT_TRUE(Eventually([&] { return !items->Error().isEmpty(); }));
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.cutAfter.reset(); });
+    EXPECT_TRUE(Eventually([&] { return !Title(*items, 30'000).isEmpty(); }));
+    EXPECT_EQ(items->Error(), "");
+}
+
+TEST_F(SectionItemsTest, AreShownWithTheirPosters) {
+    const auto items = Open();
+    Tavu::UserInterface userInterface;
+    userInterface.Show(items);
+    QQuickWindow& window = userInterface.Window();
+    ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    EXPECT_TRUE(Eventually([&] {
+        const QImage picture =
+            TakePicture(window, "section").copy(40, 50, 150, 220).scaled(3, 3, {}, Qt::SmoothTransformation);
+        return picture.pixelColor(1, 0).lightness() > 60;
+    }));
+}
