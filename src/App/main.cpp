@@ -106,9 +106,7 @@ int main(int argc, char** argv) {
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
-    Tavu::SetDefaultHttpHeaders({.identifier = preferences->DeviceUuid(),
-                                 .deviceName = preferences->DeviceName(),
-                                 .version = Tavu::Preferences::Version().toString()});
+    Tavu::SetDefaultHttpHeaders(*preferences);
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);

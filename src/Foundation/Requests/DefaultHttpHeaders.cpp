@@ -1,6 +1,7 @@
 #include "DefaultHttpHeaders.h"
 
 #include <Foundation/Display/DisplayInfoService.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHeaders.h>
@@ -13,17 +14,17 @@
 
 namespace Tavu {
 
-void SetDefaultHttpHeaders(const ClientIdentity& client) {
+void SetDefaultHttpHeaders(const Preferences& preferences) {
     using namespace TavuNet;
-    TavuTrace::Info("[{0}] - {1} is {2}", "AppCore", TavuHeaders::XTavuClientIdentifier, client.identifier);
+    TavuTrace::Info("[{0}] - {1} is {2}", "AppCore", TavuHeaders::XTavuClientIdentifier, preferences.DeviceUuid());
     const auto display = ServiceRepository::Get<IDisplayInfoService>();
     const auto& device = Platform::ThisDevice();
 
     auto headers = TavuDefaultHttpHeaders::Current();
-    headers.clientIdentifier = client.identifier;
-    headers.deviceName = client.deviceName;
-    headers.provides = GetXTavuProvidesHeader(client.roles);
-    headers.version = client.version;
+    headers.clientIdentifier = preferences.DeviceUuid();
+    headers.deviceName = preferences.DeviceName();
+    headers.provides = GetXTavuProvidesHeader(preferences);
+    headers.version = Preferences::Version().toString();
     headers.acceptLanguage = QLocale().bcp47Name();
     headers.deviceScreenResolution = display->ScreenResolution().ToString();
     headers.deviceScreenDensity = QString::number(display->DensityInDpi());
@@ -46,10 +47,10 @@ void SetDefaultHttpHeaders(const ClientIdentity& client) {
     CrashReportHelper::SetDefaultTagValue("Screen Resolution", headers.deviceScreenResolution);
 }
 
-QString GetXTavuProvidesHeader(ClientRoles roles) {
+QString GetXTavuProvidesHeader(const Preferences& preferences) {
     QStringList provides{"controller", "sync-target"};
-    if (roles.isPlayer) provides << "player" << "pubsub-player";
-    if (roles.isServer) provides << "server";
+    if (preferences.ListenForRemoteControlCommands()) provides << "player" << "pubsub-player";
+    if (preferences.ActAsSecondaryServer()) provides << "server";
     return provides.join(',');
 }
 

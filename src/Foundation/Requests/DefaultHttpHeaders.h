@@ -4,24 +4,13 @@
 
 namespace Tavu {
 
-/// What this device offers to others, apart from controlling players and taking media along.
-struct ClientRoles {
-    bool isPlayer = false;  ///< others may control it
-    bool isServer = false;  ///< it hands on what it took along
-};
+class Preferences;
 
-/// What our headers say of this installation; the machine knows the rest.
-struct ClientIdentity {
-    QString identifier;
-    QString deviceName;
-    QString version;
-    ClientRoles roles;
-};
+/// Tells servers who asks and what this device is like (`TavuNet::TavuDefaultHttpHeaders`). Before the first request,
+/// when the display is known.
+void SetDefaultHttpHeaders(const Preferences& preferences);
 
-/// Fills `TavuNet::TavuDefaultHttpHeaders`, before the first request. The display must be known.
-void SetDefaultHttpHeaders(const ClientIdentity& client);
-
-/// "controller,sync-target,player,pubsub-player,server"
-QString GetXTavuProvidesHeader(ClientRoles roles);
+/// What this device does for others: "controller,sync-target,player,pubsub-player,server".
+QString GetXTavuProvidesHeader(const Preferences& preferences);
 
 }  // namespace Tavu
