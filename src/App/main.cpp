@@ -107,11 +107,11 @@ int main(int argc, char** argv) {
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
     Tavu::SetDefaultHttpHeaders(*preferences);
+    TavuServerManager serverManager;
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
     LogWhenShown(userInterface->Window());
-    TavuServerManager serverManager;
     Async::Latest opening({});
     LogExceptionIfFaulted(OpenNamedServerAsync(userInterface.get(), opening.Begin()));
     const int status = QGuiApplication::exec();

@@ -6,26 +6,54 @@
 #include <QThreadPool>
 #include <QTimer>
 
+#include <atomic>
 #include <chrono>
 #include <coroutine>
 #include <exception>
 #include <functional>
 #include <memory>
 #include <mutex>
-#include <set>
+#include <source_location>
 #include <string>
+#include <utility>
 #include <vector>
 
 namespace Async {
 
-/// Where an awaiting coroutine continues. A thread that runs an event loop calls `Home::Declare` once;
-/// a coroutine that awaits there continues there. Elsewhere (on a pool thread) it continues on
-/// whichever thread finished the work. What still waits when its thread ends never continues: a service
-/// thread awaits its tasks before it quits.
+/// Where an awaiting coroutine continues. A thread that runs an event loop calls `Home::Declare` once; a coroutine that
+/// awaits there continues there. All other threads are one home, the thread pool. What still waits when its thread ends
+/// never continues: a service thread awaits its tasks before it quits.
 class Home {
+    struct Desk;
+
+    /// Whom a thread waits for before it leaves: a coroutine that began there or moved there, or an event on its way.
+    /// It stands on the desk's list, and is made under the desk's mutex.
+    struct Guest {
+        Guest(std::shared_ptr<Desk> at, std::source_location code)
+            : desk(std::move(at)), code(code), next(desk->guests) {
+            if (next) next->previous = this;
+            desk->guests = this;
+        }
+        ~Guest() {
+            std::scoped_lock lock(desk->mutex);
+            (previous ? previous->next : desk->guests) = next;
+            if (next) next->previous = previous;
+        }
+
+        std::string Name() const {
+            return std::string(code.file_name()) + ":" + std::to_string(code.line()) + " " + code.function_name();
+        }
+
+        const std::shared_ptr<Desk> desk;
+        const std::source_location code;
+        Guest* previous = nullptr;
+        Guest* next;
+    };
+
+    /// What a thread is reached by.
     struct Desk : QObject {
         template <class Work>
-        void Run(const Work& work) {
+        void Run(Work& work) {
             if (!reportFailure) return work();
             try {
                 work();
@@ -35,89 +63,125 @@ class Home {
         }
 
         std::function<void(std::exception_ptr)> reportFailure;
+        std::atomic<std::size_t> events = 0;  // posted so far
         std::mutex mutex;
-        std::multiset<const char*> guests;  // coroutines that began on this thread, and events on their way to it
+        Guest* guests = nullptr;
         bool isClosed = false;
     };
 
 public:
-    static void Declare() { Receiver() = std::make_shared<Desk>(); }
-    static bool IsDeclared() { return Receiver() != nullptr; }
+    static void Declare() { Here() = std::make_shared<Desk>(); }
+    static bool IsDeclared() { return Here() != nullptr; }
 
-    /// From now on a failure in work posted to this thread goes to `report`, and the thread goes on with its next event.
-    /// Without this it leaves the event loop, which ends the program.
+    /// From now on a failure in work posted to this thread goes to `report`, and the thread goes on with its next
+    /// event. Without this it leaves the event loop, which ends the program.
     static void ReportFailures(std::function<void(std::exception_ptr)> report) {
-        Receiver()->reportFailure = std::move(report);
+        Here()->reportFailure = std::move(report);
     }
-    static bool ReportsFailures() { return Receiver() && Receiver()->reportFailure; }
+    static bool ReportsFailures() { return Here() && Here()->reportFailure; }
 
     static Home Current() {
         Home home;
-        home.anchored_ = Receiver() != nullptr;
-        home.receiver_ = Receiver();
+        home.desk_ = Here();
         return home;
     }
 
     /// The end of a thread: runs its events until every coroutine that began here is over, at most for `limit`, and
     /// names those that are not: nobody ends their wait. What they use must still be there, so this comes first.
     static std::vector<std::string> Leave(std::chrono::milliseconds limit) {
-        const auto desk = Receiver();
-        const auto isEmpty = [&] {
+        const auto desk = Here();
+        const auto close = [&](bool isLate) {
             std::scoped_lock lock(desk->mutex);
-            return desk->isClosed = desk->guests.empty();
+            return desk->isClosed = isLate || !desk->guests;
         };
         QTimer wake;
         wake.start(5);
-        for (const QDeadlineTimer deadline(limit); !isEmpty() && !deadline.hasExpired();)
+        for (const QDeadlineTimer deadline(limit); !close(deadline.hasExpired());)
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+        QCoreApplication::sendPostedEvents(desk.get());  // who came just before the end
+        Here().reset();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        Receiver().reset();
+
+        std::vector<std::string> hanging;
         std::scoped_lock lock(desk->mutex);
-        return {desk->guests.begin(), desk->guests.end()};
+        for (const Guest* guest = desk->guests; guest; guest = guest->next) hanging.push_back(guest->Name());
+        return hanging;
     }
 
+    /// For tests: runs events of this thread and work of the pool until nothing is left but waits.
+    static void Settle() {
+        std::size_t before = 0;
+        do {
+            before = Here()->events;
+            QCoreApplication::processEvents();
+            QThreadPool::globalInstance()->waitForDone(100);
+        } while (Here()->events != before);
+    }
+
+    /// At once when the caller is there already. Thousands of tasks that end one after the other would fill the stack,
+    /// so now and then one goes on in an event of its own.
     void Resume(std::coroutine_handle<> coroutine) const {
-        if (!anchored_ || (Receiver() && receiver_.lock() == Receiver()))
-            coroutine.resume();
-        else
+        static thread_local int depth = 0;
+        if (!IsHere() || depth == 100) {
             Post([coroutine] { coroutine.resume(); });
+            return;
+        }
+        ++depth;
+        coroutine.resume();
+        --depth;
     }
 
     /// Queues `work` on this home, also when the caller is already there. False when its thread has left.
     template <class Work>
     bool Post(Work work) const {
-        if (!anchored_) {
+        if (!desk_) {
             QThreadPool::globalInstance()->start(std::move(work));
             return true;
         }
-        const auto guest = Admit(receiver_.lock(), "an event");
+        const auto guest = Admit(desk_);  // also keeps the thread until Qt has finished posting
         if (!guest) return false;
-        const auto desk = static_cast<Desk*>(guest.get());
-        return QMetaObject::invokeMethod(desk, [desk, guest, work] { desk->Run(work); }, Qt::QueuedConnection);
+        ++guest->desk->events;
+        auto run = [guest, work = std::move(work)]() mutable { guest->desk->Run(work); };
+        return QMetaObject::invokeMethod(guest->desk.get(), std::move(run), Qt::QueuedConnection);
     }
 
-    /// Lists a coroutine that begins here until it lets go of the answer.
-    static std::shared_ptr<void> Enter(const char* coroutine) { return Admit(Receiver(), coroutine); }
+    /// Does `work` now when the caller is there already, else posts it. False when no event loop runs there (any more).
+    template <class Work>
+    bool Run(Work work) const {
+        if (!desk_) return false;
+        if (!IsHere() || isClearing) return Post(std::move(work));
+        work();
+        return true;
+    }
+
+    bool IsHere() const { return desk_ == Here(); }
+
+    /// Lists a coroutine that is here from now on, until it lets go of the answer.
+    static std::shared_ptr<void> Enter(std::source_location coroutine) { return Admit(Here(), coroutine); }
+
+    /// Clears away a finished coroutine. Whoever awaits it still waits, so objects that go with it, and could wait for
+    /// him in turn, do so later (see `Run`).
+    static void Clear(std::coroutine_handle<> finished) {
+        const bool outer = std::exchange(isClearing, true);
+        finished.destroy();
+        isClearing = outer;
+    }
 
 private:
-    static std::shared_ptr<void> Admit(std::shared_ptr<Desk> desk, const char* name) {
+    static std::shared_ptr<Guest> Admit(const std::shared_ptr<Desk>& desk,
+                                        std::source_location code = std::source_location::current()) {
         if (!desk) return nullptr;
         std::scoped_lock lock(desk->mutex);
-        if (desk->isClosed) return nullptr;
-        const auto leave = [desk, entry = desk->guests.insert(name)](void*) {
-            std::scoped_lock lock(desk->mutex);
-            desk->guests.erase(entry);
-        };
-        return {desk.get(), leave};
+        return desk->isClosed ? nullptr : std::make_shared<Guest>(desk, code);
     }
 
-    static std::shared_ptr<Desk>& Receiver() {
-        static thread_local std::shared_ptr<Desk> receiver;
-        return receiver;
+    static std::shared_ptr<Desk>& Here() {
+        static thread_local std::shared_ptr<Desk> desk;
+        return desk;
     }
 
-    std::weak_ptr<Desk> receiver_;
-    bool anchored_ = false;
+    static inline thread_local bool isClearing = false;
+    std::shared_ptr<Desk> desk_;  // none is the pool
 };
 
 }  // namespace Async

@@ -1,5 +1,6 @@
 #include <Async/Lock.h>
 #include <Async/Scope.h>
+#include <Async/Thread.h>
 
 #include <Support/Await.h>
 
@@ -38,6 +39,14 @@ public:
     Latest refresh{Token()};
 };
 
+/// Remembers on which thread the last of each kind went.
+template <class Base>
+struct Trace : Base, Object {
+    static inline std::atomic<QThread*> end = nullptr;
+    ~Trace() { end = QThread::currentThread(); }
+};
+struct Plain {};
+
 }  // namespace
 
 TEST(Task, ContinuesOnTheThreadThatAwaits) {
@@ -57,6 +66,33 @@ TEST(Task, CanBeAwaitedByMany) {
     const auto first = plusOne(shared), second = plusOne(shared);
     EXPECT_EQ(Await(first), 50);
     EXPECT_EQ(Await(second), 50);
+}
+
+TEST(Task, HandsOnWhatCannotBeCopied) {
+    const auto make = []() -> Task<std::unique_ptr<int>> {
+        co_return co_await RunInBackground([] { return std::make_unique<int>(42); });
+    };
+    EXPECT_EQ(*Await(make()), 42);
+    static_assert(!std::is_copy_constructible_v<Task<std::unique_ptr<int>>>, "two would await one result");
+}
+
+TEST(Task, DoesNotFillTheStackWhenThousandsEndOneAfterTheOther) {
+    const auto after = [](Task<> before) -> Task<> { co_await before; };
+    const Completion<> start;
+    Task<> last = start.Awaited();
+    for (int i = 0; i < 100000; ++i) last = after(last);
+    start.Set();
+    Await(last);
+}
+
+TEST(Task, OfThePoolKeepsOffTheThreadItAsked) {
+    const auto ask = [](Home main, Completion<QThread*> place) -> Task<> {
+        co_await RunAt(main, [] {});
+        place.Set(QThread::currentThread());
+    };
+    const Completion<QThread*> place;
+    Await(RunInBackground([=, main = Home::Current()] { static_cast<void>(ask(main, place)); }));
+    EXPECT_NE(Await(place.Awaited()), QThread::currentThread());
 }
 
 TEST(Task, ReportsAFailureThatNobodyAwaited) {
@@ -87,6 +123,23 @@ TEST(Object, EndsItsWorkWhenTheLastOwnerLetsGo) {
     page.reset();
     EXPECT_THROW(Await(refresh), OperationCanceled);
     EXPECT_TRUE(Eventually([] { return Page::alive == 0; }));
+}
+
+TEST(Object, GoesOnItsOwnThreadWhoeverLetsGoLast) {
+    const auto letGo = [](auto object) { return RunInBackground([object = std::move(object)] {}); };
+    Await(letGo(Make<Trace<Plain>>()));
+    Await(letGo(Make<Trace<QObject>>()));
+    EXPECT_TRUE(Eventually([] { return Trace<Plain>::end && Trace<QObject>::end; }));
+    EXPECT_EQ(Trace<Plain>::end, QThread::currentThread());
+    EXPECT_EQ(Trace<QObject>::end, QThread::currentThread());
+}
+
+TEST(Object, MayOutliveItsThread) {
+    auto thread = std::make_unique<ServiceThread>("short");
+    auto page = Await(RunAt(thread->Place(), [] { return Make<Page>(); }));
+    thread.reset();
+    page.reset();
+    EXPECT_EQ(Page::alive, 0);
 }
 
 TEST(Cancellation, EndsAWaitFromAnotherThread) {
@@ -123,6 +176,22 @@ TEST(Cancellation, DropsAnAnswerThatWasGivenUp) {
     EXPECT_EQ(shown, QStringList("new"));
 }
 
+TEST(Cancellation, DropsAFailureThatWasGivenUp) {
+    const auto search = [](Task<int> request, bool* isShown, std::stop_token) -> Task<> {
+        try {
+            co_await request;
+        } catch (const std::runtime_error&) {
+            *isShown = true;
+        }
+    };
+    Latest latest({});
+    bool isShown = false;
+    const auto old = search(SquareAsync(13), &isShown, latest.Begin());
+    latest.End();
+    EXPECT_THROW(Await(old), OperationCanceled);
+    EXPECT_FALSE(isShown);
+}
+
 TEST(Cancellation, LeavesTheCleanUpUndisturbed) {
     const auto play = [](QStringList* log, std::stop_token token) -> Task<> {
         const auto playing = Delay(1h, token);
@@ -139,6 +208,21 @@ TEST(Cancellation, LeavesTheCleanUpUndisturbed) {
     player.End();
     EXPECT_THROW(Await(playing), OperationCanceled);
     EXPECT_EQ(log, QStringList({"last position sent", "session closed"}));
+}
+
+TEST(Delay, EndsNeitherEarlyNorNever) {
+    QElapsedTimer time;
+    time.start();
+    Await(Delay(777ms));  // a coarse timer takes off up to 5 %
+    EXPECT_GE(time.elapsed(), 777);
+    Await(Delay(-5ms));
+
+    std::stop_source stop;
+    const auto long_ = Delay(4294967300ms, stop.get_token());  // 4 ms more than 32 bits hold
+    Await(Delay(20ms));
+    EXPECT_FALSE(long_.IsDone());
+    stop.request_stop();
+    EXPECT_THROW(Await(long_), OperationCanceled);
 }
 
 TEST(Emitted, ContinuesAfterTheSignalSoThatItsSenderCanGo) {
@@ -171,4 +255,19 @@ TEST(Lock, LetsOneAtATimeThroughInOrder) {
     EXPECT_THROW(Await(second), OperationCanceled);
     Await(first), Await(third);
     EXPECT_EQ(order, "aacc");
+}
+
+TEST(Lock, PassesOverThousandsWhoGaveUp) {
+    Lock lock;
+    std::stop_source impatient;
+    auto turn = Await(lock.Obtain());
+    std::vector<Task<Lock::Turn>> waiting;
+    for (int i = 0; i < 10000; ++i) waiting.push_back(lock.Obtain(impatient.get_token()));
+    auto last = lock.Obtain();
+    impatient.request_stop();
+    turn.reset();
+    turn = Await(std::move(last));
+    turn.reset();
+    EXPECT_THROW(Await(lock.Obtain(impatient.get_token())), OperationCanceled);  // free, but given up before
+    EXPECT_TRUE(Eventually([&] { return waiting.back().IsDone(); }));
 }

@@ -1,9 +1,11 @@
 #include <Async/Changes.h>
-#include <Async/Scope.h>
+#include <Async/Sampling.h>
 #include <Async/Thread.h>
 #include <Async/Together.h>
 
 #include <Support/Await.h>
+
+#include <semaphore>
 
 using namespace Async;
 using namespace std::chrono_literals;
@@ -18,11 +20,19 @@ TEST(Deferral, LetsTheAnnouncerWaitForItsLastHolder) {
 }
 
 TEST(Together, TellsWhoWasFirstAndWaitsForAll) {
-    const auto fail = []() -> Task<> { co_await Delay(1ms); throw std::runtime_error("refused"); };
-    const auto slow = Delay(10ms);
-    EXPECT_EQ(Await(First(slow, fail())), 1);
-    EXPECT_THROW(Await(All(std::vector{fail(), slow})), std::runtime_error);
-    EXPECT_TRUE(slow.IsDone());
+    const auto fail = []() -> Task<> {
+        co_await Delay(1ms);
+        throw std::runtime_error("refused");
+    };
+    const Completion<> slow;
+    EXPECT_EQ(Await(First(slow.Awaited(), fail())), 1);
+
+    const auto failing = fail();
+    const auto all = All(std::vector{failing, slow.Awaited()});
+    EXPECT_TRUE(Eventually([&] { return failing.IsDone(); }));
+    EXPECT_FALSE(all.IsDone());
+    slow.Set();
+    EXPECT_THROW(Await(all), std::runtime_error);
 }
 
 TEST(Scope, EndsWithWhatIsAroundItAndAfterItsTime) {
@@ -53,6 +63,48 @@ TEST(Clock, TurnsThroughAWeekInAMoment) {
     EXPECT_THROW(Await(reporting), OperationCanceled);
 }
 
+TEST(Clock, LetsWhatItWokeGoThroughOtherThreads) {
+    const auto save = [](Clock* clock, int* saved, std::stop_token token) -> Task<> {
+        for (;; ++*saved) {
+            co_await clock->DelayAsync(1h, token);
+            co_await RunInBackground([] {});
+            co_await RunAt(Home::Current(), [] {});
+        }
+    };
+    TurnedClock clock;
+    Latest day({});
+    int saved = 0;
+    const auto saving = save(&clock, &saved, day.Begin());
+    clock.Turn(24h);
+    EXPECT_EQ(saved, 24);
+    day.End();
+    EXPECT_THROW(Await(saving), OperationCanceled);
+}
+
+TEST(Sampling, AnswersABurstOncePerPeriodOrWhenItHasComeToRest) {
+    TurnedClock clock;
+    QObject box;
+    auto page = std::make_unique<QObject>();
+    QStringList sampled, throttled;
+    const auto note = [&](QStringList& list) { return [&] { list << box.objectName(); }; };
+    QObject::connect(&box, &QObject::objectNameChanged, page.get(), Sampled(250ms, clock, note(sampled)));
+    QObject::connect(&box, &QObject::objectNameChanged, page.get(), Throttled(250ms, clock, note(throttled)));
+    for (const char* text : {"n", "ni", "nig", "nigh", "night"}) {
+        box.setObjectName(text);
+        clock.Turn(100ms);
+    }
+    EXPECT_EQ(sampled, QStringList({"nig"}));
+    EXPECT_TRUE(throttled.isEmpty());
+    clock.Turn(1s);
+    EXPECT_EQ(sampled, QStringList({"nig", "night"}));
+    EXPECT_EQ(throttled, QStringList({"night"}));
+
+    box.setObjectName("too late");
+    page.reset();
+    clock.Turn(1s);
+    EXPECT_EQ(sampled.size() + throttled.size(), 3);
+}
+
 TEST(ServiceThread, StopsItsWorkWhichMayStillAskThisThread) {
     struct Listener {
         static Task<> ServeAsync(Home owner, QThread* ownersThread, bool* wasAnswered, std::stop_token token) {
@@ -71,18 +123,71 @@ TEST(ServiceThread, StopsItsWorkWhichMayStillAskThisThread) {
     EXPECT_TRUE(wasAnswered);
 }
 
+TEST(ServiceThread, WaitsForTheQuestionsThatItStillHas) {
+    std::optional<ServiceThread> thread(std::in_place, "asked");
+    const Home place = thread->Place();
+    const Completion<int> answer;
+    const auto question = RunAt(place, [answer] { return answer.Awaited(); });
+    Await(RunAt(place, [] {}));
+    const auto answering =
+        RunAt(Home::Current(), [answer] { answer.Set(42); });  // while this thread waits for the other
+    thread.reset();
+    EXPECT_EQ(Await(question), 42);
+    EXPECT_THROW(Await(RunAt(place, [] {})), OperationCanceled);
+}
+
+TEST(ServiceThread, GetsTheAnswerOfACoroutineWhoseObjectOwnsIt) {
+    struct Server : Object {
+        Task<int> AnswerAsync(Completion<> asked, Task<int> answer) {
+            asked.Set();
+            co_return co_await answer;
+        }
+        static Task<> AskAsync(Home main, Server* server, Completion<> asked, Task<int> answer,
+                               std::atomic<int>* heard) {
+            *heard = co_await RunAt(main, [=] { return server->AnswerAsync(asked, answer); });
+        }
+        ServiceThread thread{"server"};
+    };
+    const Completion<> asked;
+    const Completion<int> answer;
+    std::atomic<int> heard = 0;
+    auto server = Make<Server>();
+    static_cast<void>(RunAt(server->thread.Place(), [=, main = Home::Current(), server = server.get(), heard = &heard] {
+        return Server::AskAsync(main, server, asked, answer.Awaited(), heard);
+    }));
+    Await(asked.Awaited());
+    server.reset();
+    answer.Set(42);  // ends the last coroutine of the server, which then waits for its thread
+    EXPECT_TRUE(Eventually([&] { return heard == 42; }));
+}
+
 TEST(Home, NamesWhoWaitsForEver) {
     struct Player {
         static Task<> StoppedAsync(Task<> end) { co_await end; }
     };
-    const Completion<> end;
-    const auto wait = Player::StoppedAsync(end.Awaited());
+    static const auto* const end = new Completion<>;  // keeps the coroutine, which never continues, from being a leak
+    static_cast<void>(Player::StoppedAsync(end->Awaited()));
     const auto left = Home::Leave(10ms);
     Home::Declare();
-    end.Set();
-    Await(wait);
     ASSERT_EQ(left.size(), 1);
+    EXPECT_NE(left.front().find("ToolsTest.cpp"), std::string::npos);
     EXPECT_NE(left.front().find("Player::StoppedAsync"), std::string::npos);
+}
+
+TEST(Home, IsLeftAfterWhatItsWorkHeld) {
+    struct Held {
+        ~Held() { *isGone = left->try_acquire_for(50ms) ? -1 : 1; }
+        std::binary_semaphore* left;
+        std::atomic<int>* isGone;
+    };
+    std::binary_semaphore left(0);
+    std::atomic<int> isGone = 0;
+    static_cast<void>(RunInBackground([held = std::make_shared<Held>(&left, &isGone)] {}));
+    Home::Leave(2s);
+    left.release();
+    Home::Declare();
+    QThreadPool::globalInstance()->waitForDone();
+    EXPECT_EQ(isGone, 1);
 }
 
 TEST(Changes, AreToldInOrderAndOutsideTheLock) {
@@ -102,4 +207,24 @@ TEST(Changes, AreToldInOrderAndOutsideTheLock) {
         EXPECT_TRUE(told.isEmpty());
     }
     EXPECT_EQ(told, QStringList({"first", "second", "third"}));
+}
+
+TEST(Changes, AreToldAlsoAfterOneThatFailed) {
+    Changes changes;
+    int failures = 0;
+    bool isTold = false, wasFree = false;
+    unobservedFailure = [&](const auto&) { ++failures; };
+    {
+        const auto look = [&](void*) {
+            wasFree = std::async(std::launch::async, [&] { Changes::Change change(changes); }).wait_for(1s) ==
+                      std::future_status::ready;
+        };
+        Changes::Change change(changes);
+        change.Tell([held = std::shared_ptr<void>(&changes, look)] { throw std::runtime_error("refused"); });
+        change.Tell([&] { isTold = true; });
+    }
+    unobservedFailure = {};
+    EXPECT_TRUE(isTold);
+    EXPECT_TRUE(wasFree) << "what an announcement held went under the lock";
+    EXPECT_EQ(failures, 1);
 }

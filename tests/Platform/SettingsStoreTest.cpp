@@ -55,10 +55,11 @@ TEST_F(SettingsStoreTest, TakesOverWhatOthersWriteButForOwnChangesUnderWay) {
     {
         const auto change = one.Begin();
         one.Set("", "number", 1);  // waits while the other's number arrives
-        Await(other.SavedAsync());
-        other.Set("", "number", 2);
-        other.Set("", "word", 3);
-        Await(other.SavedAsync());
+        std::thread([&] {
+            other.Set("", "number", 2);
+            other.Set("", "word", 3);
+            for (const auto saved = other.SavedAsync(); !saved.IsDone();) std::this_thread::yield();
+        }).join();
     }
     EXPECT_TRUE(Eventually([&] { return one.Find("", "word") == Setting(3); }));
     EXPECT_EQ(one.Find("", "number"), Setting(1));

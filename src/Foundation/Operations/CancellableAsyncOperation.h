@@ -31,7 +31,7 @@ private:
     template <class Begin>
     static std::invoke_result_t<Begin, std::stop_token> Run(Async::Task<Async::Lock::Turn> turn, Failure before,
                                                             Begin begin, Failure failure, std::stop_token token) {
-        const auto held = co_await turn;
+        const auto held = co_await std::move(turn);
         if (*before) std::rethrow_exception(*before);
         try {
             co_return co_await begin(token);
@@ -65,7 +65,7 @@ public:
 private:
     template <class Begin>
     static std::invoke_result_t<Begin> Run(Async::Task<Async::Lock::Turn> turn, Begin begin, std::shared_ptr<int>) {
-        const auto held = co_await turn;
+        const auto held = co_await std::move(turn);
         co_return co_await begin();
     }
 

@@ -1,6 +1,6 @@
 #include "ItemQueries.h"
 
-#include <Net/Devices/TavuServerManager.h>
+#include <Net/Devices/TavuServer.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/Invariant.h>
 
@@ -12,10 +12,8 @@ constexpr char homeVideoAgent[] = "com.tavuapp.agents.none";
 
 /// Some servers forget how far a track was played, and send an old place.
 bool KeepsAudioOffsets(const TavuClient& client) {
-    if (client.IsSelf()) return true;
-    const auto* manager = TavuServerManager::Current();
-    const auto server = manager ? manager->FindServer(client.DeviceId(), SharedServers::Included) : nullptr;
-    return server && server->IsVersionOrGreater(ServerKnowledge::AudioOffsetVersion);
+    return client.IsSelf() ||
+           (client.Server() && client.Server()->IsVersionOrGreater(ServerKnowledge::AudioOffsetVersion));
 }
 
 }  // namespace

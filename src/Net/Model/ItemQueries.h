@@ -20,8 +20,7 @@ std::optional<MediaType> ToLeafMediaType(const TavuItem& item);
 /// Empty for what is no hub.
 QString GetHubIdentifier(const TavuItem& item);
 
-/// Where to resume; none when the item has no such place, or is a track on a server that does not keep it. Main thread
-/// only, as it asks the server manager.
+/// Where to resume; none when the item has no such place, or is a track on a server that does not keep it.
 std::optional<std::chrono::milliseconds> GetActualViewOffset(const TavuItem& item);
 ItemWatchedStatus GetItemWatchedStatus(const TavuItem& item);
 

@@ -2,6 +2,8 @@
 
 #include "CheckContainer.h"
 
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -21,10 +23,14 @@ TavuContainer::TavuContainer(std::shared_ptr<const TavuClient> client, QString a
     : TavuAddressableObject(document, Document::Root),
       type(GetItemType(*document, Document::Root)),
       address(std::move(address)),
-      client_(std::move(client)) {}
+      client_(std::move(client)) {
+    ComeByNode();
+}
 
 TavuContainer::TavuContainer(std::shared_ptr<const TavuClient> client, TavuItemType type, QString address)
-    : type(type), address(std::move(address)), client_(std::move(client)), children_(Items()) {}
+    : type(type), address(std::move(address)), client_(std::move(client)), children_(Items()) {
+    ComeByNode();
+}
 
 TavuContainer::TavuContainer(const TavuContainer& source, Items children)
     : TavuAddressableObject(source),
@@ -37,6 +43,12 @@ TavuContainer::TavuContainer(const TavuContainer& source, Items children)
     const int count = static_cast<int>(children_->size());
     Set("size", count);
     Set("totalSize", count);
+}
+
+void TavuContainer::ComeByNode() {
+    if (!MyTavuHosts::IsTheNodeHost(QUrl(address).host())) return;
+    client_ = client_ ? TavuClient::FromMyTavuNode(client_->Timeout()) : TavuClient::FromMyTavuNode();
+    address = ToRelativeUri(address);
 }
 
 void TavuContainer::ToXml(XmlWriter& writer, FailedItems failedItems) const {

@@ -56,6 +56,8 @@ private:
     TavuContainer(std::shared_ptr<const TavuClient> client, QString address,
                   const std::shared_ptr<const Document>& document);
 
+    /// What was fetched from the account's media node, whoever fetched it, belongs to the node's own client.
+    void ComeByNode();
     Items& ReadItems() const;
 
     std::shared_ptr<const TavuClient> client_;

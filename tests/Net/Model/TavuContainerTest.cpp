@@ -1,5 +1,6 @@
 #include <Net/Model/TavuContainer.h>
 
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/TavuException.h>
 #include <Probes/ContainerTree.h>
 #include <Support/Containers.h>
@@ -199,6 +200,17 @@ TEST(TavuContainer, CanTakeOtherItems) {
     EXPECT_EQ(some.GetTitle(), "Films");
     EXPECT_EQ(some.type, TavuItemType::MovieSection);
     EXPECT_EQ(films->Get("size"), "3");
+}
+
+TEST(TavuContainer, FromTheMediaNodeBelongsToItsClientWhoeverAsked) {
+    MyTavuHosts::Initialize({.mediaNodes = {"https://node.example:8443"}});
+    const auto container = ReadContainer("<MediaContainer><Video key='7'/></MediaContainer>",
+                                         "https://node.example:8443/films?new=1", Attic().Client());
+    EXPECT_EQ(container->address, "/films?new=1");
+    EXPECT_TRUE(container->Client()->IsMyTavu());
+    EXPECT_EQ(container->Client()->Address().host(), "node.example");
+    EXPECT_EQ(TavuContainer({}, TavuItemType::Hub, "https://node.example/x").address, "/x");
+    EXPECT_EQ(ReadContainer("<MediaContainer/>", "https://other.example/x")->address, "https://other.example/x");
 }
 
 TEST(TavuContainer, IsNotNeededByAnItemThatSomebodyKept) {

@@ -6,7 +6,8 @@ import Tavu.App
 Item {
     id: page
 
-    required property SectionItems items
+    required property SectionItems items       // null while nothing is open
+    readonly property string error: items ? items.error : ""
 
     TileGrid {
         id: grid
@@ -29,12 +30,12 @@ Item {
     Column {
         anchors.centerIn: parent
         spacing: Theme.s4
-        visible: page.items.error
+        visible: page.error
 
         PlainText {
             anchors.horizontalCenter: parent.horizontalCenter
             width: Math.min(implicitWidth, page.width - 2 * Theme.pageMargin)
-            text: page.items.error
+            text: page.error
             font: Theme.title
             color: Theme.text
             wrapMode: Text.Wrap

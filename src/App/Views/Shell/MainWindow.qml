@@ -1,4 +1,3 @@
-pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
@@ -45,11 +44,11 @@ ApplicationWindow {
         onFullScreenRequested: window.toggleFullScreen()
     }
     Logo { anchors.centerIn: parent; height: 88; visible: !window.items }
-    Loader {
+    SectionPage {
         anchors { fill: parent; topMargin: Theme.titleBar }
-        active: window.items
+        items: window.items
+        visible: items
         focus: true
-        sourceComponent: SectionPage { items: window.items }
     }
 
     WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
