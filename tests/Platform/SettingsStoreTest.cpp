@@ -5,6 +5,8 @@
 #include <QFileInfo>
 #include <QTemporaryDir>
 
+#include <sys/resource.h>
+#include <csignal>
 #include <thread>
 
 using Platform::Setting, Platform::SettingsStore;
@@ -53,10 +55,11 @@ TEST_F(SettingsStoreTest, TakesOverWhatOthersWriteButForOwnChangesUnderWay) {
     {
         const auto change = one.Begin();
         one.Set("", "number", 1);  // waits while the other's number arrives
-        Await(other.SavedAsync());
-        other.Set("", "number", 2);
-        other.Set("", "word", 3);
-        Await(other.SavedAsync());
+        std::thread([&] {
+            other.Set("", "number", 2);
+            other.Set("", "word", 3);
+            for (const auto saved = other.SavedAsync(); !saved.IsDone();) std::this_thread::yield();
+        }).join();
     }
     EXPECT_TRUE(Eventually([&] { return one.Find("", "word") == Setting(3); }));
     EXPECT_EQ(one.Find("", "number"), Setting(1));
@@ -87,6 +90,25 @@ TEST_F(SettingsStoreTest, CanBeOpenedForTheFirstTimeByManyAtOnce) {
     for (auto& process : processes) process.join();
     SettingsStore store(file);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(store.Find("", QString::number(i)), Setting(i));
+}
+
+TEST_F(SettingsStoreTest, SavesWithTheNextChangeWhatAFullDiskDidNotTake) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const auto limitFiles = [](rlim_t size) {
+        const rlimit limit{size, RLIM_INFINITY};
+        ASSERT_EQ(::setrlimit(RLIMIT_FSIZE, &limit), 0);
+    };
+    std::atomic<int> failures = 0;
+    SettingsStore store(file, [&](const std::exception_ptr&) { ++failures; });
+    limitFiles(1);
+    store.Set("", "a", 1);
+    EXPECT_TRUE(Eventually([&] { return failures == 1; }));
+    EXPECT_THROW(Await(store.SavedAsync()), std::runtime_error);
+    limitFiles(RLIM_INFINITY);
+    store.Set("", "b", 2);
+    Await(store.SavedAsync());
+    EXPECT_EQ(SettingsStore(file).Find("", "a"), Setting(1));
+    EXPECT_EQ(failures, 1);
 }
 
 TEST_F(SettingsStoreTest, LeavesAFileAloneThatItCannotRead) {

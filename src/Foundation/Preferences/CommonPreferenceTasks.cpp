@@ -2,6 +2,8 @@
 
 #include "Preferences.h"
 
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+
 namespace Tavu {
 
 void ExecuteCommonPreferenceTasks(Preferences& preferences) {
@@ -9,6 +11,11 @@ void ExecuteCommonPreferenceTasks(Preferences& preferences) {
         &preferences, [&] { TavuNet::TavuTrace::SetDefaultLevel(preferences.LogFileTraceLevel()); });
     preferences.AllowInsecureConnections.Follow(
         &preferences, [&] { TavuNet::allowInsecureConnections = preferences.AllowInsecureConnections(); });
+    preferences.DeviceName.Follow(&preferences, [&] {
+        auto headers = TavuNet::TavuDefaultHttpHeaders::Current();
+        headers.deviceName = preferences.DeviceName();
+        TavuNet::TavuDefaultHttpHeaders::SetCurrent(headers);
+    });
 }
 
 }  // namespace Tavu

@@ -163,7 +163,11 @@ void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
                                 &RemoteControlCurrentCommandId, &ShowFirstRunWizard});
          }},
         // The hash alone unlocks the account, so it is encrypted now.
-        {{4, 0, 0, 0}, [&] { WriteSecure(MyTavuAutomaticSignInPinHash, old.Text(MyTavuAutomaticSignInPinHash.key)); }},
+        {{4, 0, 0, 0},
+         [&] {
+             const QString hash = old.Text(MyTavuAutomaticSignInPinHash.key);
+             if (!hash.isEmpty()) WriteSecure(MyTavuAutomaticSignInPinHash, hash);
+         }},
     };
     for (const Step& step : steps)
         if (previous < step.before) step.take();

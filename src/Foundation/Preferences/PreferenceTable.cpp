@@ -42,11 +42,11 @@ QString PreferenceRow::ToString() const {
 }
 
 void PreferenceRow::Follow(const QObject* context, std::function<void()> react) const {
+    const auto reactToOwn = [key = key, react](const QString& name) {
+        if (name == key) react();
+    };
+    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, context, reactToOwn);
     react();
-    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, context,
-                     [key = key, react](const QString& name) {
-                         if (name == key) react();
-                     });
 }
 
 void PreferenceRow::Write(const Stored& value) { table_.Write(*this, value); }
