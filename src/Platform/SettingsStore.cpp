@@ -22,6 +22,16 @@ public:
         return values;
     }
 
+    /// Adds those of `first` that are missing.
+    SettingsStore::Values Complete(const SettingsStore::Values& first) {
+        SqliteTransaction transaction(database_);  // nobody else writes between the look and the addition
+        SettingsStore::Values values = Read();
+        for (const auto& [place, value] : first)
+            if (values.try_emplace(place, value).second) Write(place, value);
+        transaction.Commit();
+        return values;
+    }
+
     void Write(const SettingsStore::Edits& edits) {
         SqliteTransaction transaction(database_);
         for (const auto& [place, value] : edits) value ? Write(place, *value) : Remove(place);
@@ -101,13 +111,16 @@ Async::Task<> Watch(QString file, Async::Home home, std::function<void()> look, 
 
 }  // namespace
 
-SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure)
+SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)
     : reportFailure_(std::move(reportFailure)) {
     try {
         file_ = std::make_unique<SettingsFile>(file);
         file_->IsChanged();
         values_ = file_->Read();
+        const auto isThere = [this](const auto& entry) { return values_.contains(entry.first); };
+        if (!std::ranges::all_of(first, isThere)) values_ = file_->Complete(first);
     } catch (const SqliteException&) {
+        values_.insert(first.begin(), first.end());
         file_.reset();
         failure_ = std::current_exception();
     }

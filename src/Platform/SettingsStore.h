@@ -19,10 +19,14 @@ class SettingsFile;
 class SettingsStore {
 public:
     using ReportFailure = std::function<void(const std::exception_ptr&)>;
+    using Place = std::pair<QString, QString>;  ///< container and name
+    using Values = std::map<Place, Setting>;
 
     /// Reads the file on the calling thread. Where that fails, the process goes on without settings and leaves the file
     /// alone. What could not be saved is tried again with the next change, and tells `reportFailure`, on any thread.
-    explicit SettingsStore(const QString& file, ReportFailure reportFailure = [](const auto&) {});
+    /// Of the processes that bring different `first` values for what is missing, one decides for all.
+    explicit SettingsStore(
+        const QString& file, ReportFailure reportFailure = [](const auto&) {}, const Values& first = {});
     SettingsStore(const SettingsStore&) = delete;
     /// Saves what is not yet in the file.
     ~SettingsStore();
@@ -42,8 +46,6 @@ public:
 
 private:
     friend SettingsFile;
-    using Place = std::pair<QString, QString>;  ///< container and name
-    using Values = std::map<Place, Setting>;
     using Edits = std::map<Place, std::optional<Setting>>;  ///< none where the value is to go
 
     static void Apply(const Edits& edits, Values& values);

@@ -85,11 +85,17 @@ TEST_F(SettingsStoreTest, WritesWhatBelongsTogetherInOneGo) {
 
 TEST_F(SettingsStoreTest, CanBeOpenedForTheFirstTimeByManyAtOnce) {
     std::vector<std::thread> processes;
+    std::array<std::optional<Setting>, 8> identities;
     for (int i = 0; i < 8; ++i)
-        processes.emplace_back([this, i] { SettingsStore(file).Set("", QString::number(i), i); });
+        processes.emplace_back([this, i, &identity = identities[i]] {
+            SettingsStore store(file, {}, {{{"", "identity"}, i}});
+            store.Set("", QString::number(i), i);
+            identity = store.Find("", "identity");
+        });
     for (auto& process : processes) process.join();
     SettingsStore store(file);
     for (int i = 0; i < 8; ++i) EXPECT_EQ(store.Find("", QString::number(i)), Setting(i));
+    for (const auto& identity : identities) EXPECT_EQ(identity, store.Find("", "identity"));
 }
 
 TEST_F(SettingsStoreTest, SavesWithTheNextChangeWhatAFullDiskDidNotTake) {

@@ -34,10 +34,11 @@ void LogFailure(const std::exception_ptr& failure) {
 }  // namespace
 
 Preferences::Preferences(const TavuNet::MediaResolution& screen)
-    : screen_(screen), file_(Platform::ConfigFolder() + "/settings.db", LogFailure) {
+    : screen_(screen),
+      file_(Platform::ConfigFolder() + "/settings.db", LogFailure,
+            {{{deviceContainer, DeviceUuid.key}, QUuid::createUuid().toString(QUuid::WithoutBraces)}}) {
     Open(file_);
     const auto together = Together();
-    if (DeviceUuid().isEmpty()) Write(DeviceUuid, QUuid::createUuid().toString(QUuid::WithoutBraces));
     if (DeviceName().isEmpty()) Write(DeviceName, DefaultDeviceName());
     currentRemoteControlId_ = RemoteControlCurrentCommandId() + remoteControlCommandIdsBetweenWrites;
     Write(RemoteControlCurrentCommandId, currentRemoteControlId_.load());
