@@ -118,7 +118,7 @@ public:
 protected:
     void Load(const Stored& stored) override {
         try {
-            const T value = stored ? Form::Read(*stored) : defaultValue;
+            const T value = Form::Read(stored ? *stored : Form::Write(defaultValue));
             value_.Set(reading_ ? reading_(value, defaultValue) : value);
             isOfAnotherType_ = false;
         } catch (const std::bad_variant_access&) {

@@ -9,7 +9,6 @@
 #include <Foundation/MediaDecision/VideoQuality.h>
 #include <Foundation/PlayQueues/RepeatType.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/ProcessWide.h>
 
@@ -121,8 +120,7 @@ public:
     Preference<Tavu::RateReminder> RateReminder{*this, "RateReminder", Local, Tavu::RateReminder::Later};
     Preference<int> RateReminderSuccessfulPlaybackCount{*this, "_RateReminderSuccessfulPlaybackCount", Local, 0};
     Preference<int> RateReminderLaunchCount{*this, "_RateReminderLaunchCount", Local, 0};
-    Preference<QDateTime> RateReminderLaunchDate{*this, "_RateReminderLaunchDate", Local,
-                                                 TavuNet::Time_tToUtcDateTime(0)};
+    Preference<QDateTime> RateReminderLaunchDate{*this, "_RateReminderLaunchDate", Local};
     Preference<bool> RemoteControlPlayItems{*this, "RemoteControlPlayItems", Local, false};
     Preference<bool> ShowFirstRunWizard{*this, "_ShowFirstRunWizard", Local, true};
     Preference<bool> DimBackgroundArt{*this, "DimBackgroundArt", LocalPerUser, false};
@@ -203,8 +201,7 @@ public:
     Preference<bool> SyncLastSyncOperationCancelled{*this, "_SyncLastSyncOperationCancelled", Local, false};
 
     Preference<int> StartupConsecutiveCrashCount{*this, "_StartupConsecutiveCrashCount", Local, 0};
-    Preference<QDateTime> LastSuccessfulSessionTimestamp{*this, "_LastSuccessfulSessionTimestamp", Local,
-                                                         TavuNet::Time_tToUtcDateTime(0)};
+    Preference<QDateTime> LastSuccessfulSessionTimestamp{*this, "_LastSuccessfulSessionTimestamp", Local};
     Preference<Tavu::AppState> AppState{*this, "_AppState", Local, Tavu::AppState::Unknown};
 
 private:

@@ -46,7 +46,7 @@ struct FractionalMilliseconds {
     static std::chrono::milliseconds Read(const Platform::Setting& stored);
 };
 
-/// Text in UTC: "03/25/2026 18:04:59".
+/// Text in UTC: "03/25/2026 18:04:59"; empty for an invalid time.
 template <>
 struct StoredForm<QDateTime> {
     static Platform::Setting Write(const QDateTime& value);

@@ -70,6 +70,7 @@ TEST_F(PreferencesTest, KeepValuesOfEveryKind) {
     EXPECT_EQ(preferences->LastSuccessfulSessionTimestamp(), never);
     EXPECT_EQ(preferences->SyncStorageLimit(), 17'179'869'184u);
     EXPECT_EQ(preferences->SyncDefaultPhotoQualitySetting(), PhotoQualitySetting::Q1080p);
+    EXPECT_TRUE(Xml().contains("<_LastSuccessfulSessionTimestamp/>"));
 
     preferences->EnableDirectPlay.Set(false);
     preferences->SubtitleSize.Set(120);
