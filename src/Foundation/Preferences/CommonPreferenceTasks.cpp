@@ -7,8 +7,8 @@
 namespace Tavu {
 
 void ExecuteCommonPreferenceTasks(Preferences& preferences) {
-    preferences.LogFileTraceLevel.Follow(
-        &preferences, [&] { TavuNet::TavuTrace::SetDefaultLevel(preferences.LogFileTraceLevel()); });
+    preferences.LogFileTraceLevel.Follow(&preferences,
+                                         [&] { TavuNet::TavuTrace::SetDefaultLevel(preferences.LogFileTraceLevel()); });
     preferences.AllowInsecureConnections.Follow(
         &preferences, [&] { TavuNet::allowInsecureConnections = preferences.AllowInsecureConnections(); });
     preferences.DeviceName.Follow(&preferences, [&] {

@@ -77,7 +77,8 @@ Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
     }
     if (previous >= version) co_return;
 
-    co_await Async::RunInBackground([state = old.Text("ServerManagerState")] {
+    const bool hasStateInSettings = previous < QVersionNumber{1, 0, 2, 2};
+    co_await Async::RunInBackground([state = hasStateInSettings ? old.Text("ServerManagerState") : QString()] {
         KeepServerManagerState(state);
         TavuNet::TryDelete(Platform::DataFolder() + "/NowPlayingPlaylist.xml");
     });

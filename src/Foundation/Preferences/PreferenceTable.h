@@ -28,8 +28,8 @@ public:
     /// their key can take seconds; without one they stay as they are and cannot be set. Begins with the first call.
     Async::Task<> InitializeAsync();
 
-    /// To be told, on the main thread, whenever somebody signs in or out, another user of the home takes over, or one is
-    /// locked or unlocked.
+    /// To be told, on the main thread, whenever somebody signs in or out, another user of the home takes over, or one
+    /// is locked or unlocked.
     void SetAccount(const TavuNet::MyTavuAccount& account);
     /// Whether the present user may change protected preferences.
     bool AreProtectedPreferencesAvailable() const { return areProtectedPreferencesAvailable_; }
