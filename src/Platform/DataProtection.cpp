@@ -33,6 +33,8 @@ unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*
 
 /// Whoever asks a locked service for a secret makes it ask the user for his password.
 Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
+    // There QtKeychain opens KWallet instead, locked or not.
+    if (qEnvironmentVariableIsSet("KDE_SESSION_VERSION")) co_return false;
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
     if (!bus.isConnected()) co_return false;

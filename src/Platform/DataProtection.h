@@ -6,8 +6,8 @@
 
 namespace Platform {
 
-/// Makes bytes unreadable for all but the processes of this user. The key rests in the Secret Service where that is
-/// there and unlocked, else in a file that only the user can read. He is never asked for anything. Any thread.
+/// Makes bytes unreadable for all but the processes of this user. The key rests in the Secret Service where that
+/// answers without asking the user for anything, else in a file that only he can read. Any thread.
 class DataProtection {
 public:
     /// Finds the keys, or makes the first one. On a thread with an event loop.

@@ -68,6 +68,14 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndNeverAsksTheUser) {
     }
 }
 
+TEST(DataProtection, LeavesTheWalletOfPlasmaClosed) {
+    static const PrivateBus bus;
+    const Keyring keyring(Keyring::Unlocked);
+    qputenv("KDE_SESSION_VERSION", "5");
+    Await(DataProtection::OpenAsync({}));
+    EXPECT_TRUE(QFile::exists(KeyFile()));
+}
+
 TEST(DataProtection, HasAKeyFileWithoutSecretService) {
     const PrivateBus bus;
     // The first two are started at the same time, and have to agree on a key.
