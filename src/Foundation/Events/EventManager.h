@@ -36,7 +36,8 @@ public:
     Async::Task<> NotifySelectedPlayerChangedAsync(Player oldPlayer, Player newPlayer);
 
 signals:
-    /// The value is invalid when the preference was deleted.
+    /// The value is invalid when the preference was deleted, and when another process or another user's settings
+    /// brought the change: `Preferences` has the present one.
     void preferenceChanged(const QString& name, const QVariant& value);
 
     void applicationLaunched();

@@ -191,7 +191,7 @@ TEST_F(PreferencesTest, KeepSecretsUnreadable) {
     EXPECT_TRUE(Eventually([&] { return preferences->MetricsSessionStartTimestamp().date().year() == 1; }));
 }
 
-TEST_F(PreferencesTest, ReadStrangeValuesAsThePartsOfTheSystemExpect) {
+TEST_F(PreferencesTest, MakeTheBestOfStrangeValues) {
     Keep("VideoQuality", 2);
     Keep("_LastSuccessfulSessionTimestamp", QString("yesterday"));
     Keep("_MusicPlayQueueSelectedItemProgress", std::numeric_limits<double>::infinity());
