@@ -100,8 +100,7 @@ private:
 namespace {
 
 /// Calls `look` at once, and whenever somebody writes to `file`.
-Async::Task<> Watch(QString file, Async::Home home, std::function<void()> look, std::stop_token token) {
-    co_await Async::Enter{home};
+Async::Task<> Watch(QString file, std::function<void()> look, std::stop_token token) {
     QFileSystemWatcher watcher({file});
     while (true) {
         look();
@@ -143,7 +142,9 @@ void SettingsStore::Follow(std::function<void()> changedByOthers) {
     if (!file_) return;
     changedByOthers_ = std::move(changedByOthers);
     const auto takeOver = [this] { RunOnWorker(&SettingsStore::TakeOver); };
-    static_cast<void>(Watch(file_->log, worker_.Place(), takeOver, worker_.Token()));
+    // Begun there, or this thread would wait for its end before it leaves, and perhaps destroy the store only then.
+    worker_.Place().Post(
+        [file = file_->log, takeOver, token = worker_.Token()] { static_cast<void>(Watch(file, takeOver, token)); });
 }
 
 std::optional<Setting> SettingsStore::Find(const QString& container, const QString& name) {

@@ -117,6 +117,17 @@ TEST_F(SettingsStoreTest, SavesWithTheNextChangeWhatAFullDiskDidNotTake) {
     EXPECT_EQ(failures, 1);
 }
 
+TEST_F(SettingsStoreTest, KeepsNoThreadFromLeaving) {
+    const std::unique_ptr<QThread> thread(QThread::create([this] {
+        Async::Home::Declare();
+        SettingsStore store(file);
+        store.Follow([] {});
+        EXPECT_TRUE(Async::Home::Leave(std::chrono::seconds(10)).empty());
+    }));
+    thread->start();
+    thread->wait();
+}
+
 TEST_F(SettingsStoreTest, LeavesAFileAloneThatItCannotRead) {
     QFile damaged(file);
     ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
