@@ -161,6 +161,11 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
     EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url", "")), "Big");
     EXPECT_EQ(LastLine(), "GET /video/url?X-Tavu-Token=token HTTP/1.1");
 
+    outside.Disturb("/page", [](HttpAnswer& answer) { answer.haltAfter = 1; });
+    EXPECT_EQ(Outcome(Client(100ms).DownloadIndirectContainerAsync("/video/url", page)),
+              "Timeout connecting to server 127.0.0.3");
+    outside.Release();
+
     server.On("/channel",
               HttpAnswer::Xml("<MediaContainer><Video><Media indirect='1'><Part key='/video/url' postURL='" +
                               page.toUtf8() + "'/></Media></Video></MediaContainer>"));
