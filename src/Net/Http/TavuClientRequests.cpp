@@ -50,7 +50,7 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
         const auto response = co_await http.SendAsync(request, token);
         client.Connection().InformCommunicationSuccessful(networkClock.Now());
         co_return response;
-    } catch (const TavuException& failure) {
+    } catch (const std::exception& failure) {  // also when the user gave up: maybe he waited in vain
         client.Connection().ForgetLastSuccessfulCommunication();
         const auto chain = GetInnerExceptionChainText(std::current_exception());
         if (IsTimeoutException(std::current_exception()))

@@ -131,6 +131,15 @@ TEST_F(TavuClientRequestsTest, TellTheConnectionHowItWent) {
     server.Disturb("/x", [](HttpAnswer& answer) { answer.hangsUp = true; });
     EXPECT_THROW(Await(Client().GetAsync("/x")), TavuException);
     EXPECT_FALSE(connection->LastSuccessfulCommunication());
+
+    Await(Client().GetAsync("/y"));
+    server.Disturb("/y", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    std::stop_source user;
+    const auto request = Client().GetAsync("/y", user.get_token());
+    EXPECT_TRUE(Eventually([&] { return server.Log("/y").size() == 2; }));
+    user.request_stop();
+    EXPECT_THROW(Await(request), Async::OperationCanceled);
+    EXPECT_FALSE(connection->LastSuccessfulCommunication()) << "nobody knows why the user gave up";
 }
 
 TEST_F(TavuClientRequestsTest, WaitForTheUsersApproval) {
