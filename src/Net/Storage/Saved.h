@@ -66,7 +66,6 @@ private:
     static constexpr bool IsPointer = requires(Value& value) { *value; };  // std::optional as well
     template <class Value>
     static constexpr bool IsList = requires(Value& value) { value.emplace_back(); };
-
     template <class Value>
     static constexpr bool IsText = std::is_same_v<Value, QString> || std::is_same_v<Value, QUrl>;
 
