@@ -36,8 +36,7 @@ public:
     Async::Task<> NotifySelectedPlayerChangedAsync(Player oldPlayer, Player newPlayer);
 
 signals:
-    /// The value is invalid when the preference was deleted, and when another process or another user's settings
-    /// brought the change: `Preferences` has the present one.
+    /// The value is invalid when the preference was reset, another user has another one, or another process changed it.
     void preferenceChanged(const QString& name, const QVariant& value);
 
     void applicationLaunched();

@@ -18,6 +18,8 @@ class PreferenceTable : public QObject, public Async::Object {
     Q_OBJECT
 public:
     const std::vector<PreferenceRow*>& Rows() const { return rows_; }
+    /// The keys of what only we need to know begin with "_".
+    static bool IsUserPreference(const QString& key) { return !key.startsWith('_'); }
 
     /// What is changed while the answer lives is written in one go, and announced after it.
     [[nodiscard]] Async::Changes::Change Together() { return store_->Begin(); }
