@@ -114,8 +114,10 @@ void PreferenceTable::ToXml(QXmlStreamWriter& writer, Sensitive included) {
 void PreferenceTable::Write(PreferenceRow& row, const Stored& value) {
     const auto together = Together();
     const QString container = ContainerOf(row.type);
-    if (store_->Find(container, row.key) == value) return;
+    const Stored present = store_->Find(container, row.key);
+    if (present == value) return;
     if (row.type == PreferenceType::LocalProtected && !AreProtectedPreferencesAvailable()) {
+        if (!present && value == row.Default()) return;
         TavuTrace::Error("[{0}] - Tried to change {1} protected preference", "Preferences", row.key);
         throw TavuNet::TavuException(
             QStringLiteral("Protected preference %1 cannot be changed by a restricted user").arg(row.key));

@@ -153,6 +153,7 @@ TEST_F(PreferencesTest, ProtectWhatARestrictedOrLockedUserMayNotChange) {
         preferences->SetAccount(account);
         EXPECT_FALSE(preferences->AreProtectedPreferencesAvailable());
         preferences->SyncUseCellularData.Set(true);
+        preferences->SyncWhenAppStarts.Set(false);  // the default
         EXPECT_THROW(preferences->SyncUseCellularData.Set(false), TavuNet::TavuException);
         EXPECT_THROW(preferences->SyncUseCellularData.Reset(), TavuNet::TavuException);
         EXPECT_TRUE(preferences->SyncUseCellularData());
