@@ -8,7 +8,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Model/PropertyContainer.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
 
 #include <algorithm>
@@ -43,13 +43,11 @@ std::shared_ptr<TavuServer> TavuServer::FromAttributes(const PropertyContainer& 
                                                        : ConnectionOwnership::Shared;
     QString token = object.Get("accessToken");
     if (token.isEmpty() && ownership == ConnectionOwnership::Owned) token = accountToken;
-    const QString scheme = object.Get("scheme");
+    const QString scheme = object.Get("scheme").isEmpty() ? QString(UriSchemes::Http) : object.Get("scheme");
+    if (!UriSchemes::IsHttpOrHttps(scheme)) return server;
     const auto add = [&](const QString& host, int port, TavuConnectionType type) {
-        QUrl address;
-        address.setScheme(scheme.isEmpty() ? QString(UriSchemes::Http) : scheme);
-        address.setHost(host.trimmed());
-        address.setPort(port);
-        if (!UriSchemes::IsHttpOrHttps(address.scheme()) || address.host().isEmpty()) return;
+        const QUrl address = TryCreateUri(scheme, host.trimmed(), port);
+        if (address.isEmpty()) return;
         const auto connection = std::make_shared<TavuConnection>(address);
         connection->accessToken = token;
         connection->ownership = ownership;
@@ -90,6 +88,11 @@ bool TavuServer::IsObsolete() const {
 
 bool TavuServer::IsVersionOrGreater(const QVersionNumber& asked) const {
     return product == "Tavu Media Server" && !version.isNull() && version >= asked;
+}
+
+void TavuServer::OnConnectionTestedAvailable(const TavuContainer& answer) {
+    if (const QString friendlyName = answer.Get("friendlyName"); !friendlyName.isEmpty()) name = friendlyName;
+    if (const auto answered = VersionParser::TryParse(answer.Get("version"))) version = *answered;
 }
 
 ConnectionOwnership TavuServer::Ownership() const {

@@ -39,7 +39,7 @@ TEST(ConnectionRules, NothingIsSupportedBeforeTheServerWasAsked) {
     const auto connection = Connect(server, "http://10.0.0.5");
     EXPECT_FALSE(IsSupported(*server, {}));
     EXPECT_FALSE(CanTranscode(*connection, MediaType::Music));
-    connection->InformCommunicationSuccessful({});
+    connection->InformCommunicationSuccessful();
     EXPECT_FALSE(connection->LastSuccessfulCommunication()) << "it still has to be tested";
 
     server->capabilities = ConnectionCapability::AudioTranscoder | ConnectionCapability::PhotoTranscoder;
@@ -47,7 +47,7 @@ TEST(ConnectionRules, NothingIsSupportedBeforeTheServerWasAsked) {
     EXPECT_TRUE(CanTranscode(*connection, MediaType::Music));
     EXPECT_FALSE(CanTranscode(*connection, MediaType::Video));
     EXPECT_THROW(CanTranscode(*connection, MediaType::All), std::out_of_range);
-    connection->InformCommunicationSuccessful({});
+    connection->InformCommunicationSuccessful();
     EXPECT_TRUE(connection->LastSuccessfulCommunication());
     EXPECT_FALSE(connection->Clone()->LastSuccessfulCommunication());
     EXPECT_EQ(connection->Clone()->DeviceId(), "a1b2");
@@ -83,6 +83,24 @@ TEST(ConnectionRules, CellularNetworksAreSlowAndNeverTheServers) {
     network.state.internetConnection->interfaceType = 244;
     EXPECT_FALSE(PrefersLocalConnections(server));
     EXPECT_EQ(GetCompensatedTimeout(20s), 35s);
+}
+
+TEST(NetworkBehavior, SaysWhatTheNetworkAllows) {
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::Normal);
+    FakeNetwork network({.hostNames = {"attic", "192.168.1.20", "169.254.3.4", "127.0.0.1", "fd00::2"}});
+    EXPECT_FALSE(HasLocalConnectivity()) << "offline";
+    EXPECT_EQ(GetPublicAddresses(), QStringList("192.168.1.20"));
+
+    auto& profile = network.state.internetConnection.emplace();
+    profile.connectivity = Platform::ConnectivityLevel::ConstrainedInternetAccess;
+    EXPECT_TRUE(TavuConnection().HasConnectivity());
+    TavuConnection remote;
+    remote.type = TavuConnectionType::Remote;
+    EXPECT_FALSE(remote.HasConnectivity());
+    profile.isMetered = true;
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::Conservative);
+    profile.isRoaming = true;
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::OptInRoaming);
 }
 
 TEST(ConnectionRules, AnOldServerSaysWhyItCannotBePrimary) {
