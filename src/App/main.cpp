@@ -1,19 +1,22 @@
+#include "Helpers/DisplayMetrics.h"
 #include "Model/Library/OpenServer.h"
 #include "UserInterface.h"
 
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
+#include <Foundation/Foundation.h>
+#include <Foundation/Preferences/CommonPreferenceTasks.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
-#include <Platform/DeviceInformation.h>
 #include <Platform/InstallationSettings.h>
 #include <Platform/Process.h>
 
@@ -31,10 +34,8 @@ void ReadReleaseInformation() {
     ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
 }
 
-/// While there are no preferences yet, a beta writes everything and any other release nothing.
-void InitializeLogging() {
-    TavuTrace::Initialize(LogIdentifier::Tavu,
-                          ReleaseInformation::IsBetaTest() ? TavuEventLevel::Verbose : TavuEventLevel::Off);
+void InitializeLogging(TavuEventLevel level) {
+    TavuTrace::Initialize(LogIdentifier::Tavu, level);
     TavuTrace::Info("[{0}] - Tavu {1} ({2})", "main", ReleaseInformation::FullSemVer(), ReleaseInformation::Hash());
 }
 
@@ -51,14 +52,11 @@ void InitializeCrashReporting(const QString& endpoint) {
     CrashReportHelper::SetEnvironment(ReleaseInformation::IsBetaTest() ? "beta" : "production");
 }
 
-/// While there are no preferences yet, servers learn what kind of program asks, and not which one of them.
-void InitializeHttpHeaders() {
-    TavuDefaultHttpHeaders::SetCurrent({.acceptLanguage = QLocale().bcp47Name(),
-                                        .device = Platform::ThisDevice().architecture,
-                                        .platform = "Linux",
-                                        .product = "Tavu for Linux",
-                                        .version = ReleaseInformation::FullSemVer(),
-                                        .clientPlatform = "Linux"});
+/// Also when the user allows it later. If he forbids it, the next start does without.
+void FollowCrashReportingPreference(const Tavu::Preferences& preferences, const QString& endpoint) {
+    preferences.EnableCrashReporting.Follow(&preferences, [&preferences, endpoint] {
+        if (preferences.EnableCrashReporting() && !CrashReportHelper::IsEnabled()) InitializeCrashReporting(endpoint);
+    });
 }
 
 /// The line tells how long people waited.
@@ -96,16 +94,23 @@ int main(int argc, char** argv) {
 
     const auto installation = Platform::InstallationSettings::Read();
     ReadReleaseInformation();
-    InitializeLogging();
-    InitializeCrashReporting(installation.crashReportEndpoint);
+    Tavu::Foundation foundation;
+    Tavu::TellScreen(*QGuiApplication::primaryScreen(), *foundation.display);
+    auto preferences = Async::Make<Tavu::Preferences>(foundation.display->ScreenResolution());
+    InitializeLogging(preferences->LogFileTraceLevel());
+    FollowCrashReportingPreference(*preferences, installation.crashReportEndpoint);
+    Tavu::ExecuteCommonPreferenceTasks(*preferences);
+    LogExceptionIfFaulted(preferences->InitializeAsync());
+    LogExceptionIfFaulted(preferences->MigrateAsync());
 
     auto network = Async::Make<Platform::DesktopNetwork>();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
-    InitializeHttpHeaders();
+    Tavu::SetDefaultHttpHeaders(*preferences);
     TavuServerManager serverManager;
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
+    Tavu::FollowWindow(userInterface->Window(), *foundation.display);
     LogWhenShown(userInterface->Window());
     Async::Latest opening({});
     LogExceptionIfFaulted(OpenNamedServerAsync(userInterface.get(), opening.Begin()));
@@ -114,6 +119,7 @@ int main(int argc, char** argv) {
     opening.End();
     userInterface.reset();
     network.reset();
+    preferences.reset();
     EndMainThread();
     return status;
 }

@@ -26,6 +26,7 @@ QString StateHome() {
 
 }  // namespace
 
+QString ConfigFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)); }
 QString DataFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)); }
 QString StateFolder() { return Own(StateHome()); }
 QString CacheFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)); }

@@ -5,8 +5,9 @@
 namespace Platform {
 
 /// Our folders on this machine, by the XDG rules, made on first use and private to the user. Empty when that fails.
-QString DataFolder();   ///< what the user would miss: libraries, queues, settings
-QString StateFolder();  ///< what describes past runs: logs
-QString CacheFolder();  ///< what may vanish at any time, but outlives a restart
+QString ConfigFolder();  ///< what the user set
+QString DataFolder();    ///< what the user would miss: libraries, queues
+QString StateFolder();   ///< what describes past runs: logs
+QString CacheFolder();   ///< what may vanish at any time, but outlives a restart
 
 }  // namespace Platform

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "ProcessWide.h"
+
 #include <QObject>
 #include <QStringList>
 
@@ -38,15 +40,9 @@ struct NetworkState {
 };
 
 /// What is known of the network now, kept up to date in the background. Lives on the main thread; any thread may ask.
-class NetworkInformation : public QObject {
+class NetworkInformation : public QObject, public ProcessWide<NetworkInformation> {
     Q_OBJECT
 public:
-    NetworkInformation();
-    ~NetworkInformation() override;
-
-    /// The one of this process, null before it was made.
-    static NetworkInformation* Current();
-
     /// None when offline.
     virtual std::optional<ConnectionProfile> InternetConnectionProfile() const = 0;
     /// Every name and address of this machine.

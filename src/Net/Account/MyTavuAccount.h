@@ -8,6 +8,9 @@ namespace TavuNet {
 struct MyTavuAccount {
     QString userName;
     QString accessToken;
+    qint64 id = 0;
+    bool isRestricted = false;  ///< a user of the home who may not change everything
+    bool isLocked = false;      ///< a user of the home who has not entered his PIN yet
 };
 
 }  // namespace TavuNet

@@ -1,0 +1,36 @@
+#include "DisplayInfoService.h"
+
+#include <cmath>
+
+namespace Tavu {
+
+namespace {
+
+TavuNet::MediaResolution Landscape(QSizeF size) {
+    const auto [shorter, longer] = std::minmax({size.width(), size.height()});
+    return {static_cast<int>(std::lrint(longer)), static_cast<int>(std::lrint(shorter))};
+}
+
+}  // namespace
+
+void DisplayInfoService::SetWindowSize(QSizeF size) {
+    std::scoped_lock lock(mutex_);
+    display_.windowSize = Landscape(size);
+}
+
+void DisplayInfoService::SetScreenResolution(QSizeF size) {
+    std::scoped_lock lock(mutex_);
+    display_.screenResolution = Landscape(size);
+}
+
+void DisplayInfoService::SetDensity(float dpi) {
+    std::scoped_lock lock(mutex_);
+    display_.densityInDpi = dpi;
+}
+
+void DisplayInfoService::SetScaleFactor(double factor) {
+    std::scoped_lock lock(mutex_);
+    display_.scaleFactor = factor;
+}
+
+}  // namespace Tavu

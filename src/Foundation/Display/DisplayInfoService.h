@@ -1,0 +1,56 @@
+#pragma once
+
+#include <Net/Model/MediaResolution.h>
+
+#include <QSizeF>
+
+#include <mutex>
+
+namespace Tavu {
+
+/// What the user looks at. Servers are asked for pictures and streams that fit it. Any thread may ask, through
+/// `TavuNet::ServiceRepository`.
+class IDisplayInfoService {
+public:
+    virtual ~IDisplayInfoService() = default;
+
+    // In pixels of the screen, the longer side first.
+    virtual TavuNet::MediaResolution WindowSize() const = 0;
+    virtual TavuNet::MediaResolution ScreenResolution() const = 0;
+
+    virtual float DensityInDpi() const = 0;
+    /// The screen's pixels for each one that the program counts, in each direction: 1.25 at 125 %.
+    virtual double ScaleFactor() const = 0;
+};
+
+/// Knows what the window told it last; before that, what most screens are like.
+class DisplayInfoService : public IDisplayInfoService {
+public:
+    TavuNet::MediaResolution WindowSize() const override { return Get().windowSize; }
+    TavuNet::MediaResolution ScreenResolution() const override { return Get().screenResolution; }
+    float DensityInDpi() const override { return Get().densityInDpi; }
+    double ScaleFactor() const override { return Get().scaleFactor; }
+
+    void SetWindowSize(QSizeF size);
+    void SetScreenResolution(QSizeF size);
+    void SetDensity(float dpi);
+    void SetScaleFactor(double factor);
+
+private:
+    struct Display {
+        TavuNet::MediaResolution windowSize{1920, 1080};
+        TavuNet::MediaResolution screenResolution{1920, 1080};
+        float densityInDpi = 96;
+        double scaleFactor = 1;
+    };
+
+    Display Get() const {
+        std::scoped_lock lock(mutex_);
+        return display_;
+    }
+
+    mutable std::mutex mutex_;
+    Display display_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <Async/Task.h>
+#include <Platform/ProcessWide.h>
+
+#include <QStringList>
+
+namespace Tavu {
+
+/// Knows the work for which a suspension may wait.
+class IExtendedExecutionTasksProvider {
+public:
+    virtual ~IExtendedExecutionTasksProvider() = default;
+
+    /// Ends when all of it is done.
+    virtual Async::Task<> Tasks() const = 0;
+    /// "sync", "camera upload"
+    virtual QStringList GetPendingTaskNames() const = 0;
+};
+
+/// What the suspension asks before it lets the process go. Main thread only.
+class ExtendedExecutionManager : public Platform::ProcessWide<ExtendedExecutionManager> {
+public:
+    void Initialize(std::shared_ptr<IExtendedExecutionTasksProvider> tasksProvider) {
+        tasksProvider_ = std::move(tasksProvider);
+    }
+
+    /// Done when nobody works, or nobody provides any work.
+    Async::Task<> CurrentWorkTask() const { return tasksProvider_ ? tasksProvider_->Tasks() : NoWork(); }
+    QStringList GetPendingTaskNames() const {
+        return tasksProvider_ ? tasksProvider_->GetPendingTaskNames() : QStringList();
+    }
+
+private:
+    static Async::Task<> NoWork() { co_return; }
+
+    std::shared_ptr<IExtendedExecutionTasksProvider> tasksProvider_;
+};
+
+}  // namespace Tavu

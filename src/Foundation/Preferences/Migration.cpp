@@ -1,0 +1,179 @@
+#include "Preferences.h"
+
+#include <Foundation/Storage/FileStorage.h>
+#include <Net/Storage/Files.h>
+#include <Net/Tracing/Invariant.h>
+#include <Platform/Folders.h>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+namespace {
+
+/// A setting once, a file now.
+void KeepServerManagerState(const QString& xml) {
+    if (xml.isEmpty()) return;
+    try {
+        Detail::WriteSavedFile("ServerManagerState.xml", "TavuServerManagerState",
+                               [&](QIODevice& file) { file.write(xml.toUtf8()); });
+    } catch (const FileStorageException&) {  // the log has it; the servers will be found again
+    }
+}
+
+/// Of four parts, so that they compare well.
+QVersionNumber ToVersion(const QString& text) {
+    auto segments = QVersionNumber::fromString(text).segments();
+    if (!segments.isEmpty()) segments.resize(4);
+    return QVersionNumber(segments);
+}
+
+}  // namespace
+
+/// What is kept for the device, by the keys of all times.
+class Preferences::OldRows {
+public:
+    explicit OldRows(Platform::SettingsStore& store) : store_(store) {}
+
+    QString Text(const QString& key) const {
+        const auto value = store_.Find(deviceContainer, key);
+        const auto* text = value ? std::get_if<QString>(&*value) : nullptr;
+        return text ? *text : QString();
+    }
+
+    void Delete(std::initializer_list<const char*> keys) const {
+        for (const char* key : keys) store_.Remove(deviceContainer, key);
+    }
+
+    /// Each value moves to its row from the same key without the underscore.
+    void AddUnderscore(std::initializer_list<const PreferenceRow*> rows) const {
+        for (const PreferenceRow* row : rows) {
+            const QString oldKey = row->key.mid(1);
+            const auto value = store_.Find(deviceContainer, oldKey);
+            if (!value) continue;
+            store_.Set(deviceContainer, row->key, *value);
+            store_.Remove(deviceContainer, oldKey);
+        }
+    }
+
+private:
+    Platform::SettingsStore& store_;
+};
+
+Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
+    if (std::exchange(hasMigrated_, true)) co_return;
+    const OldRows old(file_);
+    migratedVersion_ = ToVersion(old.Text(PreviousVersion.key));
+    QVersionNumber previous = migratedVersion_;
+    if (previous.isNull()) {
+        previous = ToVersion(old.Text("PreviousVersion"));
+        TavuNet::Invariant::Assert(previous <= QVersionNumber{2, 1, 4, 1},
+                                   "Later versions have the key with underscore");
+    }
+    if (previous.isNull()) {
+        isFirstRun_ = true;
+        PreviousVersion.Set(version);
+        co_return;
+    }
+    if (previous >= version) co_return;
+
+    co_await Async::RunInBackground([state = old.Text("ServerManagerState")] {
+        KeepServerManagerState(state);
+        TavuNet::TryDelete(Platform::DataFolder() + "/NowPlayingPlaylist.xml");
+    });
+    co_await InitializeAsync();
+    const auto together = Together();
+    Upgrade(old, previous);
+    PreviousVersion.Set(version);
+    TavuTrace::Info("[{0}] - Version upgraded from {1} to {2}", "Preferences", previous.toString(), version.toString());
+}
+
+void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
+    struct Step {
+        QVersionNumber before;
+        std::function<void()> take;
+    };
+    // The numbers go on from there: this application began with 4.0.0, and its users keep what they chose.
+    const Step steps[] = {
+        {{1, 0, 1, 12}, [&] { VideoTranscodeProtocol.Set(StreamingTranscodeProtocol::HttpLiveStreaming); }},
+        {{1, 0, 2, 2}, [&] { old.Delete({"ServerManagerState"}); }},
+        {{1, 5, 0, 0},
+         [&] {
+             old.Delete({"VideoQualityLocal",
+                         "VideoQualityRemote",
+                         "VideoQuality3G",
+                         "DefaultVideoPlaybackOption",
+                         "ActivePlayerIdentifier",
+                         "ActivePlayerName",
+                         "ActivePlayerHost",
+                         "ActivePlayerPort",
+                         "ActivePlayerProtocol",
+                         "LocalVideoResolutionDirect",
+                         "LocalVideoResolution",
+                         "LocalVideoQuality",
+                         "RemoteVideoResolutionDirect",
+                         "RemoteVideoResolution",
+                         "RemoteVideoQuality",
+                         "CellularVideoResolutionDirect",
+                         "CellularVideoResolution",
+                         "CellularVideoQuality",
+                         "StartupDiscoverWhenNoActiveServer",
+                         "StartupTestActiveServer"});
+         }},
+        {{1, 6, 0, 8}, [&] { VideoQuality.Set(VideoQuality.defaultValue); }},
+        {{1, 6, 1, 0}, [&] { old.Delete({"EnableSeekWrapperForDirectPlay"}); }},
+        {{1, 6, 2, 1},
+         [&] {
+             if (previous >= QVersionNumber{1, 6, 2, 0}) old.Delete({"SyncStorageLimit"});
+         }},
+        {{1, 6, 2, 2}, [&] { LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Off); }},
+        {{1, 6, 5, 0},
+         [&] {
+             old.Delete({"NowPlayingShuffle", "NowPlayingRepeat", "NowPlayingRepeatOne",
+                         "NowPlayingPlaylistShuffleSeed", "NowPlayingTrackIndex", "NowPlayingTrackProgress"});
+         }},
+        {{2, 1, 1, 1}, [&] { MusicTranscodeBitrate.Reset(); }},
+        {{2, 1, 2, 32},
+         [&] {
+             old.AddUnderscore({&MyTavuAutomaticSignInPinHash,
+                                &RateReminderLaunchCount,
+                                &RateReminderLaunchDate,
+                                &MetricsLastSessionActiveTimestamp,
+                                &MetricsSessionStartTimestamp,
+                                &MetricsGlobalSessionPlaybackCount,
+                                &MetricsGlobalSessionPlaybackTime,
+                                &MetricsEphemeralSessionPlaybackCount,
+                                &MetricsEphemeralSessionPlaybackTime,
+                                &MetricsCurrentItemPlaybackTime,
+                                &SyncFolderMoveInProgressStorageToken,
+                                &SyncFolderStorageToken,
+                                &SyncCachedUsedDiskSpace,
+                                &SyncCurrentUserId,
+                                &SyncCurrentUsername,
+                                &SyncLastSyncOperationMetadataFailed,
+                                &SyncLastSyncOperationResourceDownloadFailed,
+                                &SyncLastSyncOperationDiskFull,
+                                &SyncLastSyncOperationDiskQuotaReached,
+                                &SyncLastSyncOperationDiskUnavailable,
+                                &SyncLastSyncOperationCancelled});
+         }},
+        {{3, 0, 50, 0}, [&] { old.AddUnderscore({&AppState}); }},
+        {{3, 1, 37, 0},
+         [&] {
+             old.AddUnderscore({&PromptedUserToUseBandwidthConservativelyOverMeteredNetworks,
+                                &RemoteControlCurrentCommandId, &ShowFirstRunWizard});
+         }},
+        // The hash alone unlocks the account, so it is encrypted now.
+        {{4, 0, 0, 0},
+         [&] {
+             const QString hash = old.Text(MyTavuAutomaticSignInPinHash.key);
+             if (!hash.isEmpty()) WriteSecure(MyTavuAutomaticSignInPinHash, hash);
+         }},
+    };
+    for (const Step& step : steps)
+        if (previous < step.before) step.take();
+    old.Delete({"PreviousVersion"});
+    Reload();
+}
+
+}  // namespace Tavu

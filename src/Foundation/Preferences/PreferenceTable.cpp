@@ -1,0 +1,189 @@
+#include "PreferenceTable.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Net/TavuException.h>
+#include <Net/Tools/ProtocolText.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QXmlStreamWriter>
+
+namespace Tavu {
+
+using Platform::Setting;
+using TavuNet::TavuTrace;
+
+namespace {
+
+QString ToText(std::monostate) { return {}; }
+QString ToText(bool value) { return value ? QStringLiteral("true") : QStringLiteral("false"); }
+QString ToText(double value) { return QString::number(value, 'g', QLocale::FloatingPointShortest); }
+QString ToText(const std::integral auto& value) { return QString::number(value); }
+QString ToText(const QString& value) { return value; }
+
+QVariant ToVariant(const std::optional<Setting>& setting) {
+    const auto convert = [](const auto& value) {
+        if constexpr (std::is_same_v<std::decay_t<decltype(value)>, std::monostate>) return QVariant();
+        else return QVariant(value);
+    };
+    return std::visit(convert, setting.value_or(Setting()));
+}
+
+}  // namespace
+
+PreferenceRow::PreferenceRow(PreferenceTable& table, const char* key, PreferenceType type, Sensitive sensitive)
+    : key(QLatin1String(key)), type(type), isSensitive(sensitive == Sensitive::Yes), table_(table) {
+    table.rows_.push_back(this);
+}
+
+QString PreferenceRow::ToString() const {
+    const auto together = table_.Together();
+    return std::visit([](const auto& value) { return ToText(value); }, stored_ ? *stored_ : Default());
+}
+
+void PreferenceRow::Follow(const QObject* context, std::function<void()> react) const {
+    const auto reactToOwn = [key = key, react](const QString& name) {
+        if (name == key) react();
+    };
+    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, context, reactToOwn);
+    react();
+}
+
+void PreferenceRow::Write(const Stored& value) { table_.Write(*this, value); }
+
+Async::Task<> SecurePreferenceRow::WriteTextAsync(const QString& text) { return table_.WriteSecureAsync(this, text); }
+
+void SecurePreferenceRow::Load(const Stored& stored) { LoadText(table_.ReadSecure(stored)); }
+
+QString SecureForm<QDateTime>::Write(const QDateTime& value) {
+    return QString::number(TavuNet::Time_tToUtcDateTime(0).msecsTo(value));
+}
+
+QDateTime SecureForm<QDateTime>::Read(const QString& text) {
+    return TavuNet::Time_tToUtcDateTime(0).addMSecs(text.toLongLong());
+}
+
+void PreferenceTable::Open(Platform::SettingsStore& store) {
+    store_ = &store;
+    Reload();
+    store.Follow([this] { Reload(); });
+}
+
+Async::Task<> PreferenceTable::InitializeAsync() {
+    if (!initialization_) initialization_ = OpenProtectionAsync();
+    return *initialization_;
+}
+
+Async::Task<> PreferenceTable::OpenProtectionAsync() {
+    try {
+        auto protection = co_await Platform::DataProtection::OpenAsync(Token());
+        const auto together = Together();
+        protection_ = std::move(protection);
+        for (PreferenceRow* row : rows_) row->Load(row->stored_);
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[{0}] - {1} looking for the key of the secure preferences: {2}", "Preferences",
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+void PreferenceTable::SetAccount(const TavuNet::MyTavuAccount& account) {
+    const bool isSignedIn = !account.accessToken.isEmpty();
+    const auto id = isSignedIn ? std::optional(account.id) : std::nullopt;
+    const bool isOther = [&] {
+        const auto together = Together();
+        areProtectedPreferencesAvailable_ = !isSignedIn || !(account.isLocked || account.isRestricted);
+        restrictedUser_ = account.isRestricted ? id : std::nullopt;
+        if (restrictedUser_) FillContainerOfUser();
+        Reload();
+        return std::exchange(account_, id) != id;
+    }();
+    if (isOther) emit storeChanged();
+}
+
+void PreferenceTable::ToXml(QXmlStreamWriter& writer, Sensitive included) {
+    writer.writeStartElement(QStringLiteral("Preferences"));
+    for (const PreferenceRow* row : rows_) {
+        if (row->isSensitive && included == Sensitive::No) continue;
+        writer.writeStartElement(row->key);
+        if (const QString text = row->ToString(); !text.isEmpty()) writer.writeCharacters(text);
+        writer.writeEndElement();
+    }
+    writer.writeEndElement();
+}
+
+void PreferenceTable::Write(PreferenceRow& row, const Stored& value) {
+    const auto together = Together();
+    const QString container = ContainerOf(row.type);
+    if (store_->Find(container, row.key) == value) return;
+    if (row.type == PreferenceType::LocalProtected && !AreProtectedPreferencesAvailable()) {
+        TavuTrace::Error("[{0}] - Tried to change {1} protected preference", "Preferences", row.key);
+        throw TavuNet::TavuException(
+            QStringLiteral("Protected preference %1 cannot be changed by a restricted user").arg(row.key));
+    }
+    if (value) store_->Set(container, row.key, *value);
+    else store_->Remove(container, row.key);
+    Load(row, value, ToVariant(value));
+}
+
+Async::Task<> PreferenceTable::WriteSecureAsync(PreferenceRow* row, QString text) {
+    co_await InitializeAsync();
+    WriteSecure(*row, text);
+}
+
+void PreferenceTable::WriteSecure(PreferenceRow& row, const QString& text) {
+    const auto together = Together();
+    if (text.isNull()) return Write(row, Setting());
+    if (!protection_) throw TavuNet::TavuException(QStringLiteral("No key to encrypt %1 with").arg(row.key));
+    Write(row, QString::fromLatin1(protection_->Protect(text.toUtf8()).toBase64()));
+}
+
+QString PreferenceTable::ReadSecure(const Stored& stored) const {
+    const auto* text = stored ? std::get_if<QString>(&*stored) : nullptr;
+    if (!text || !protection_) return {};
+    const QByteArray bytes = QByteArray::fromBase64(text->toLatin1());
+    try {
+        return QString::fromUtf8(protection_->Unprotect(bytes));
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[{0}] - {1} decrypting value {2}: {3}", "Preferences",
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()),
+                         QStringLiteral("of %1 bytes").arg(bytes.size()), failure.what());
+        return {};
+    }
+}
+
+QString PreferenceTable::ContainerOf(PreferenceType type) const {
+    const bool isPerUser = type == PreferenceType::LocalPerUser || type == PreferenceType::LocalPerUserNoInheritance;
+    return isPerUser && restrictedUser_ ? QStringLiteral("PerUser-%1").arg(*restrictedUser_) : deviceContainer;
+}
+
+/// A user who was here before keeps what he left, also where he had nothing.
+void PreferenceTable::FillContainerOfUser() {
+    const QString container = ContainerOf(PreferenceType::LocalPerUser), isFilled = QStringLiteral("_IsFilled");
+    if (store_->Find(container, isFilled)) return;
+    for (const PreferenceRow* row : rows_)
+        if (const auto value = store_->Find(deviceContainer, row->key);
+            value && row->type == PreferenceType::LocalPerUser)
+            store_->Set(container, row->key, *value);
+    store_->Set(container, isFilled, true);
+}
+
+void PreferenceTable::Reload() {
+    const auto together = Together();
+    for (PreferenceRow* row : rows_)
+        if (const auto stored = store_->Find(ContainerOf(row->type), row->key); stored != row->stored_)
+            Load(*row, stored, {});
+}
+
+void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVariant& announced) {
+    row.stored_ = stored;
+    row.Load(stored);
+    auto together = Together();
+    together.Tell([this, key = row.key, announced] {
+        const auto announce = [key, announced] {
+            if (auto* events = EventManager::Current()) emit events->preferenceChanged(key, announced);
+        };
+        QMetaObject::invokeMethod(this, announce);  // at once on the main thread
+    });
+}
+
+}  // namespace Tavu

@@ -1,0 +1,124 @@
+#include "Preferences.h"
+
+#include <Net/Services/ReleaseInformation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Platform/Folders.h>
+
+#include <QSysInfo>
+#include <QUuid>
+
+namespace Tavu {
+
+using TavuNet::MediaType;
+using TavuNet::TavuEventLevel;
+
+namespace {
+
+/// Only every hundredth command is kept, and each start leaves out as many.
+constexpr qint64 remoteControlCommandIdsBetweenWrites = 100;
+
+/// "attic", or "Ann's PC" on a machine without a name of its own.
+QString DefaultDeviceName() {
+    QString name = QSysInfo::machineHostName();
+    if (name.endsWith(".local")) name.chop(6);
+    if (!name.isEmpty() && name != "localhost") return name;
+    const QString device = QSysInfo::buildCpuArchitecture().startsWith("arm") ? "Tablet" : "PC";
+    return QStringLiteral("%1's %2").arg(qEnvironmentVariable("USER", "Tavu"), device);
+}
+
+void LogFailure(const std::exception_ptr& failure) {
+    TavuNet::TavuTrace::Error("[{0}] - {1} saving preferences: {2}", "Preferences",
+                              TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+}
+
+}  // namespace
+
+Preferences::Preferences(const TavuNet::MediaResolution& screen)
+    : screen_(screen), file_(Platform::ConfigFolder() + "/settings.db", LogFailure) {
+    Open(file_);
+    const auto together = Together();
+    if (DeviceUuid().isEmpty()) Write(DeviceUuid, QUuid::createUuid().toString(QUuid::WithoutBraces));
+    if (DeviceName().isEmpty()) Write(DeviceName, DefaultDeviceName());
+    currentRemoteControlId_ = RemoteControlCurrentCommandId() + remoteControlCommandIdsBetweenWrites;
+    Write(RemoteControlCurrentCommandId, currentRemoteControlId_.load());
+}
+
+Preferences::~Preferences() = default;
+
+QVersionNumber Preferences::Version() {
+    const auto version = QVersionNumber::fromString(TAVU_VERSION);
+    return {version.majorVersion(), version.minorVersion(), version.microVersion(), 0};
+}
+
+void Preferences::SetDeviceName(const QString& name) {
+    if (!name.isEmpty()) Write(DeviceName, name);
+}
+
+qint64 Preferences::GetNextRemoteControlCommandId() {
+    const qint64 id = ++currentRemoteControlId_;
+    if (id % remoteControlCommandIdsBetweenWrites == 0) Write(RemoteControlCurrentCommandId, id);
+    return id;
+}
+
+Preference<VideoQualitySetting>& Preferences::VideoQualityAt(MediaNetworkLocation location) {
+    switch (location) {
+        case MediaNetworkLocation::Cellular: return VideoQualityCellular;
+        case MediaNetworkLocation::Remote:
+        case MediaNetworkLocation::Online: return VideoQualityRemote;
+        default: return VideoQuality;
+    }
+}
+
+const Tavu::VideoQuality& Preferences::GetVideoQuality(MediaNetworkLocation location) {
+    return *Tavu::VideoQuality::Find(VideoQualityAt(location)());
+}
+
+void Preferences::SetVideoQuality(MediaNetworkLocation location, const Tavu::VideoQuality& quality) {
+    VideoQualityAt(location).Set(quality.id);
+}
+
+std::optional<Preferences::PlayQueueRows> Preferences::PlayQueue(MediaType type) const {
+    switch (type) {
+        case MediaType::Video:
+            return PlayQueueRows{VideoPlayQueueServerUuid, VideoPlayQueueId, VideoPlayQueueSelectedItemId,
+                                 VideoPlayQueueHasBeenEdited};
+        case MediaType::Music:
+            return PlayQueueRows{MusicPlayQueueServerUuid, MusicPlayQueueId, MusicPlayQueueSelectedItemId,
+                                 MusicPlayQueueHasBeenEdited};
+        case MediaType::Photo:
+            return PlayQueueRows{PhotoPlayQueueServerUuid, PhotoPlayQueueId, PhotoPlayQueueSelectedItemId,
+                                 PhotoPlayQueueHasBeenEdited};
+        default: return std::nullopt;
+    }
+}
+
+QString Preferences::GetPlayQueueServerUuid(MediaType type) const {
+    const auto queue = PlayQueue(type);
+    return queue ? queue->serverUuid() : QString();
+}
+
+std::optional<int> Preferences::GetPlayQueueId(MediaType type) const {
+    const auto queue = PlayQueue(type);
+    return queue ? queue->id() : std::nullopt;
+}
+
+std::optional<bool> Preferences::GetPlayQueueHasBeenEdited(MediaType type) const {
+    const auto queue = PlayQueue(type);
+    return queue ? queue->hasBeenEdited() : std::nullopt;
+}
+
+std::optional<int> Preferences::GetPlayQueueCurrentItemId(MediaType type, std::optional<int> playQueueId) const {
+    const auto queue = PlayQueue(type);
+    const bool isKept = queue && (!playQueueId || playQueueId == queue->id());
+    return isKept ? queue->selectedItemId() : std::nullopt;
+}
+
+TavuNet::TavuEventLevel Preferences::VerboseInBeta(const TavuEventLevel& stored, const TavuEventLevel&) {
+    return TavuNet::ReleaseInformation::IsBetaTest() ? TavuEventLevel::Verbose : stored;
+}
+
+VideoQualitySetting Preferences::KnownQuality(const VideoQualitySetting& stored, const VideoQualitySetting& otherwise) {
+    return Tavu::VideoQuality::Find(stored) ? stored : otherwise;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,234 @@
+#pragma once
+
+#include "PreferenceTable.h"
+#include "PreferenceValues.h"
+
+#include <Foundation/MediaDecision/MediaNetworkLocation.h>
+#include <Foundation/MediaDecision/PhotoQuality.h>
+#include <Foundation/MediaDecision/StreamingTranscodeProtocol.h>
+#include <Foundation/MediaDecision/VideoQuality.h>
+#include <Foundation/PlayQueues/RepeatType.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Tools/ProtocolText.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/ProcessWide.h>
+
+#include <QRandomGenerator>
+
+namespace Tavu {
+
+/// Every setting of the application: what the user chose, and behind keys that begin with "_" what we remember.
+///
+///     if (Preferences::Current()->EnableThemeMusic()) Play(theme);
+///     Preferences::Current()->SubtitleSize.Set(120);
+///
+/// Each process makes one with `Async::Make`, before anything that has a setting.
+class Preferences : public PreferenceTable, public Platform::ProcessWide<Preferences> {
+    Q_OBJECT
+    using enum PreferenceType;
+    const TavuNet::MediaResolution screen_;
+
+public:
+    /// Reads the file. The screen decides some defaults.
+    explicit Preferences(const TavuNet::MediaResolution& screen);
+    ~Preferences() override;
+
+    /// Brings what an earlier version left up to this one, once in a process.
+    Async::Task<> MigrateAsync(QVersionNumber version = Version());
+    static QVersionNumber Version();                                     ///< of this application, in four parts
+    QVersionNumber MigratedVersion() const { return migratedVersion_; }  ///< that ran last; null at the first run
+    bool IsFirstRun() const { return isFirstRun_; }
+
+    /// Does nothing for an empty name.
+    void SetDeviceName(const QString& name);
+
+    /// Higher than every one before, also those before a crash.
+    qint64 GetNextRemoteControlCommandId();
+
+    const Tavu::VideoQuality& GetVideoQuality(MediaNetworkLocation location);
+    void SetVideoQuality(MediaNetworkLocation location, const Tavu::VideoQuality& quality);
+
+    // The last play queue of a kind of media; none for kinds that have no queue.
+    QString GetPlayQueueServerUuid(TavuNet::MediaType type) const;
+    std::optional<int> GetPlayQueueId(TavuNet::MediaType type) const;
+    std::optional<bool> GetPlayQueueHasBeenEdited(TavuNet::MediaType type) const;
+    /// None when `playQueueId` is another queue than the one that was kept.
+    std::optional<int> GetPlayQueueCurrentItemId(TavuNet::MediaType type, std::optional<int> playQueueId) const;
+
+    // The table: key, kind and default of each row.
+
+    ReadOnlyPreference<QString> DeviceUuid{*this, "DeviceUuid", Local};  ///< what servers know us by
+    ReadOnlyPreference<QString> DeviceName{*this, "DeviceName", Local};  ///< see `SetDeviceName`
+    Preference<bool> MyTavuAutomaticSignIn{*this, "MyTavuAutomaticSignIn", LocalProtected, false};
+    SecurePreference<QString> MyTavuAutomaticSignInPinHash{*this, "_MyTavuAutomaticSignInPinHash", Local,
+                                                           Sensitive::Yes};
+    Preference<TavuNet::AutoDowngradeToInsecureConnection> AllowInsecureConnections{
+        *this, "AllowInsecureConnections", Local, TavuNet::AutoDowngradeToInsecureConnection::Never};
+
+    Preference<bool> EnableDirectPlay{*this, "EnableDirectPlay", Local, true};
+    Preference<bool> EnableDirectStream{*this, "EnableDirectStream", Local, true};
+    Preference<bool> AlwaysKeepDisplayOn{*this, "AlwaysKeepDisplayOn", LocalPerUser, false};
+
+    /// A beta writes everything.
+    Preference<TavuNet::TavuEventLevel> LogFileTraceLevel{*this, "LogFileTraceLevel", LocalProtected,
+                                                          TavuNet::TavuEventLevel::Off, &VerboseInBeta};
+    Preference<bool> EnableCrashReporting{*this, "EnableCrashReporting", LocalProtected, true};
+    Preference<bool> EnableAnalytics{*this, "EnableAnalytics", LocalProtected, true};
+
+    Preference<VideoQualitySetting> VideoQuality{*this, "VideoQuality", Local, VideoQualitySetting::Original,
+                                                 &KnownQuality};
+    Preference<VideoQualitySetting> VideoQualityCellular{*this, "VideoQualityCellular", Local,
+                                                         VideoQualitySetting::Q320Kbps240p, &KnownQuality};
+    Preference<VideoQualitySetting> VideoQualityRemote{*this, "VideoQualityRemote", Local,
+                                                       VideoQualitySetting::Q1500Mbps720p, &KnownQuality};
+    Preference<std::optional<int>> MusicTranscodeBitrate{*this, "MusicTranscodeBitrate", Local};
+    Preference<StreamingTranscodeProtocol> VideoTranscodeProtocol{*this, "VideoTranscodeProtocol", Local,
+                                                                  StreamingTranscodeProtocol::HttpLiveStreaming};
+    Preference<std::optional<int>> SubtitleSize{*this, "SubtitleSize", LocalPerUser};
+    Preference<std::optional<int>> AudioBoost{*this, "AudioBoost", Local};
+    Preference<Tavu::SubtitleBurnLevel> SubtitleBurnLevel{*this, "SubtitleBurnLevel", Local,
+                                                          Tavu::SubtitleBurnLevel::Automatic};
+
+    Preference<bool> RemoteControlFriendlyInterface{*this, "RemoteControlFriendlyInterface", LocalPerUser, false};
+    Preference<bool> AutoHideMouseCursor{*this, "AutoHideMouseCursor", LocalPerUser, false};
+    Preference<bool> EnableSharedSearch{*this, "EnableSharedSearch", Local, true};
+    Preference<bool> EnableChannelSearch{*this, "EnableChannelSearch", Local, true};
+    Preference<bool> UseBandwidthConservativelyOverMeteredNetworks{
+        *this, "UseBandwidthConservativelyOverMeteredNetworks", LocalProtected, true};
+    Preference<bool> PromptedUserToUseBandwidthConservativelyOverMeteredNetworks{
+        *this, "_PromptedUserToUseBandwidthConservativelyOverMeteredNetworks", LocalProtected, false};
+    Preference<bool> ShowLocalMedia{*this, "ShowLocalMedia", LocalProtected, true};
+    Preference<bool> ActAsSecondaryServer{*this, "SyncActAsSecondaryServer", LocalProtected, false};
+    Preference<bool> ListenForRemoteControlCommands{*this, "ListenForRemoteControlCommands", LocalProtected, false};
+    /// See `GetNextRemoteControlCommandId`. Begins anywhere, so that two devices rarely count alike.
+    ReadOnlyPreference<qint64> RemoteControlCurrentCommandId{
+        *this, "_RemoteControlCurrentCommandId", Local,
+        QRandomGenerator::global()->bounded(std::numeric_limits<qint32>::max())};
+
+    Preference<bool> EnableThemeMusic{*this, "EnableThemeMusic", LocalPerUser, true};
+    Preference<int> ThemeMusicVolume{*this, "ThemeMusicVolume", Local, 20};
+    Preference<int> VideoPlayerVolume{*this, "VideoPlayerVolume", Local, 100};
+    Preference<double> MusicPlayerVolume{*this, "MusicPlayerVolume", Local, 100.0};
+    Preference<int> NumberOfCinemaTrailers{*this, "NumberOfCinemaTrailers", LocalPerUser, 0};
+
+    Preference<bool> LiveTileEnabled{*this, "LiveTileEnabled", LocalPerUser, true};
+    Preference<bool> LiveTileDisabledOnCellular{*this, "LiveTileDisabledOnCellular", LocalPerUser, true};
+    Preference<ItemWatchedStatusFilter> QueueDefaultFilter{*this, "QueueDefaultFilter", LocalPerUser,
+                                                           ItemWatchedStatusFilter::Unwatched};
+    Preference<ItemWatchedStatusFilter> RecommendedDefaultFilter{*this, "RecommendedDefaultFilter", LocalPerUser,
+                                                                 ItemWatchedStatusFilter::Unwatched};
+
+    Preference<Tavu::RateReminder> RateReminder{*this, "RateReminder", Local, Tavu::RateReminder::Later};
+    Preference<int> RateReminderSuccessfulPlaybackCount{*this, "_RateReminderSuccessfulPlaybackCount", Local, 0};
+    Preference<int> RateReminderLaunchCount{*this, "_RateReminderLaunchCount", Local, 0};
+    Preference<QDateTime> RateReminderLaunchDate{*this, "_RateReminderLaunchDate", Local,
+                                                 TavuNet::Time_tToUtcDateTime(0)};
+    Preference<bool> RemoteControlPlayItems{*this, "RemoteControlPlayItems", Local, false};
+    Preference<bool> ShowFirstRunWizard{*this, "_ShowFirstRunWizard", Local, true};
+    Preference<bool> DimBackgroundArt{*this, "DimBackgroundArt", LocalPerUser, false};
+
+    Preference<int> MetricsGlobalSessionPlaybackCount{*this, "_MetricsGlobalSessionPlaybackCount", Local, 0};
+    Preference<std::chrono::milliseconds> MetricsGlobalSessionPlaybackTime{*this, "_MetricsGlobalSessionPlaybackTime",
+                                                                           Local};
+    Preference<int> MetricsEphemeralSessionPlaybackCount{*this, "_MetricsEphemeralSessionPlaybackCount", Local, 0};
+    Preference<std::chrono::milliseconds> MetricsEphemeralSessionPlaybackTime{
+        *this, "_MetricsEphemeralSessionPlaybackTime", Local};
+    Preference<std::chrono::milliseconds> MetricsCurrentItemPlaybackTime{*this, "_MetricsCurrentItemPlaybackTime",
+                                                                         Local};
+    SecurePreference<QDateTime> MetricsSessionStartTimestamp{*this, "_MetricsGlobalSessionStartTimestamp", Local};
+    SecurePreference<QDateTime> MetricsLastSessionActiveTimestamp{*this, "_MetricsLastSessionActiveTimestamp", Local};
+    Preference<bool> RelayDisplayedWelcomeMessage{*this, "_RelayDisplayedWelcomeMessage", LocalPerUser, false};
+
+    Preference<QString> SyncFolderMoveInProgressStorageToken{*this, "_SyncFolderMoveInProgressStorageToken", Local};
+    Preference<QString> SyncFolderStorageToken{*this, "_SyncFolderStorageToken", Local};
+    Preference<quint64> SyncStorageLimit{*this, "SyncStorageLimit", LocalProtected, quint64(16) << 30};
+    Preference<qint64> SyncCachedUsedDiskSpace{*this, "_SyncCachedUsedDiskSpace", Local, -1};
+    Preference<bool> SyncUseCellularData{*this, "SyncUseCellularData", LocalProtected, false};
+    Preference<VideoQualitySetting> SyncDefaultVideoQualitySetting{*this, "SyncDefaultVideoQualitySetting", Local,
+                                                                   VideoQualitySetting::Original};
+    Preference<std::optional<int>> SyncDefaultMusicBitrate{*this, "SyncDefaultMusicBitrate", Local, 128};
+    Preference<PhotoQualitySetting> SyncDefaultPhotoQualitySetting{
+        *this, "SyncDefaultPhotoQualitySetting", Local, PhotoQuality::GetNearestSettingToSizeAndQuality(screen_, 49)};
+    Preference<bool> SyncPreferSyncedContentForPlayback{*this, "SyncPreferSyncedContentForPlayback", LocalProtected,
+                                                        false};
+    Preference<bool> SyncWhenAppStarts{*this, "SyncWhenAppStarts", LocalProtected, false};
+    Preference<bool> SyncWhenItemsReadyOnServer{*this, "SyncWhenItemsReadyOnServer", LocalProtected, true};
+
+    Preference<qint64> CameraUploadLastDate{*this, "_CameraUploadLastDate", Local, -1};
+    Preference<QString> CameraUploadLocationId{*this, "_CameraUploadLocationId", Local};
+    Preference<QString> CameraUploadSectionId{*this, "_CameraUploadSectionId", Local};
+    Preference<QString> CameraUploadSectionTitle{*this, "CameraUploadSectionTitle", Local};
+    Preference<QString> CameraUploadServerUuid{*this, "_CameraUploadServerUuid", Local};
+    Preference<QString> CameraUploadServerName{*this, "_CameraUploadServerName", Local};
+    Preference<bool> CameraUploadIsEnabled{*this, "CameraUploadIsEnabled", Local, false};
+    Preference<QString> CameraUploadOwner{*this, "_CameraUploadOwner", Local};
+    SecurePreference<QString> CameraUploadEncryptedAccessToken{*this, "_CameraUploadEncryptedAccessToken", Local};
+    Preference<QString> CameraUploadAlbumName{*this, "_CameraUploadAlbumName", Local};
+    Preference<bool> EnablePhotoAutoTags{*this, "EnablePhotoAutoTags", Local, false};
+
+    Preference<QString> VideoPlayQueueServerUuid{*this, "_VideoPlayQueueServerUuid", LocalPerUserNoInheritance};
+    Preference<std::optional<int>> VideoPlayQueueId{*this, "_VideoPlayQueueId", LocalPerUserNoInheritance};
+    Preference<std::optional<int>> VideoPlayQueueSelectedItemId{*this, "_VideoPlayQueueSelectedItemId",
+                                                                LocalPerUserNoInheritance};
+    Preference<std::optional<bool>> VideoPlayQueueHasBeenEdited{*this, "_VideoPlayQueueHasBeenEdited",
+                                                                LocalPerUserNoInheritance};
+    Preference<QString> MusicPlayQueueServerUuid{*this, "_MusicPlayQueueServerUuid", LocalPerUserNoInheritance};
+    Preference<std::optional<int>> MusicPlayQueueId{*this, "_MusicPlayQueueId", LocalPerUserNoInheritance};
+    Preference<std::optional<int>> MusicPlayQueueSelectedItemId{*this, "_MusicPlayQueueSelectedItemId",
+                                                                LocalPerUserNoInheritance};
+    Preference<std::chrono::milliseconds, FractionalMilliseconds> MusicPlayQueueSelectedItemProgress{
+        *this, "_MusicPlayQueueSelectedItemProgress", LocalPerUserNoInheritance};
+    Preference<RepeatType> MusicPlayQueueRepeatState{*this, "_MusicPlayQueueRepeatState", LocalPerUserNoInheritance,
+                                                     RepeatType::None};
+    Preference<std::optional<bool>> MusicPlayQueueHasBeenEdited{*this, "_MusicPlayQueueHasBeenEdited",
+                                                                LocalPerUserNoInheritance};
+    Preference<QString> PhotoPlayQueueServerUuid{*this, "_PhotoPlayQueueServerUuid", LocalPerUserNoInheritance};
+    Preference<std::optional<int>> PhotoPlayQueueId{*this, "_PhotoPlayQueueId", LocalPerUserNoInheritance};
+    Preference<std::optional<int>> PhotoPlayQueueSelectedItemId{*this, "_PhotoPlayQueueSelectedItemId",
+                                                                LocalPerUserNoInheritance};
+    Preference<std::optional<bool>> PhotoPlayQueueHasBeenEdited{*this, "_PhotoPlayQueueHasBeenEdited",
+                                                                LocalPerUserNoInheritance};
+
+    Preference<QVersionNumber> PreviousVersion{*this, "_PreviousVersion", Local};
+
+    Preference<qint64> SyncCurrentUserId{*this, "_SyncCurrentUserId", Local, -1};
+    Preference<QString> SyncCurrentUsername{*this, "_SyncCurrentUsername", Local};
+    Preference<bool> SyncLastSyncOperationMetadataFailed{*this, "_SyncLastSyncOperationMetadataFailed", Local, false};
+    Preference<bool> SyncLastSyncOperationResourceDownloadFailed{*this, "_SyncLastSyncOperationResourceDownloadFailed",
+                                                                 Local, false};
+    Preference<bool> SyncLastSyncOperationDiskFull{*this, "_SyncLastSyncOperationDiskFull", Local, false};
+    Preference<bool> SyncLastSyncOperationDiskQuotaReached{*this, "_SyncLastSyncOperationDiskQuotaReached", Local,
+                                                           false};
+    Preference<bool> SyncLastSyncOperationDiskUnavailable{*this, "_SyncLastSyncOperationDiskUnavailable", Local, false};
+    Preference<bool> SyncLastSyncOperationCancelled{*this, "_SyncLastSyncOperationCancelled", Local, false};
+
+    Preference<int> StartupConsecutiveCrashCount{*this, "_StartupConsecutiveCrashCount", Local, 0};
+    Preference<QDateTime> LastSuccessfulSessionTimestamp{*this, "_LastSuccessfulSessionTimestamp", Local,
+                                                         TavuNet::Time_tToUtcDateTime(0)};
+    Preference<Tavu::AppState> AppState{*this, "_AppState", Local, Tavu::AppState::Unknown};
+
+private:
+    struct PlayQueueRows {
+        const Preference<QString>& serverUuid;
+        const Preference<std::optional<int>>& id;
+        const Preference<std::optional<int>>& selectedItemId;
+        const Preference<std::optional<bool>>& hasBeenEdited;
+    };
+    std::optional<PlayQueueRows> PlayQueue(TavuNet::MediaType type) const;
+    Preference<VideoQualitySetting>& VideoQualityAt(MediaNetworkLocation location);
+
+    class OldRows;
+    void Upgrade(const OldRows& old, const QVersionNumber& previous);
+
+    static TavuNet::TavuEventLevel VerboseInBeta(const TavuNet::TavuEventLevel& stored, const TavuNet::TavuEventLevel&);
+    static VideoQualitySetting KnownQuality(const VideoQualitySetting& stored, const VideoQualitySetting& otherwise);
+
+    std::atomic<qint64> currentRemoteControlId_ = 0;
+    QVersionNumber migratedVersion_;
+    bool hasMigrated_ = false;
+    bool isFirstRun_ = false;
+
+    Platform::SettingsStore file_;  ///< the last member, so it ends before the rows
+};
+
+}  // namespace Tavu

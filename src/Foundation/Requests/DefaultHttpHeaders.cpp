@@ -1,0 +1,57 @@
+#include "DefaultHttpHeaders.h"
+
+#include <Foundation/Display/DisplayInfoService.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Services/OSVersion.h>
+#include <Net/Services/ServiceRepository.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Platform/DeviceInformation.h>
+
+#include <QLocale>
+
+namespace Tavu {
+
+void SetDefaultHttpHeaders(const Preferences& preferences) {
+    using namespace TavuNet;
+    TavuTrace::Info("[{0}] - {1} is {2}", "AppCore", TavuHeaders::XTavuClientIdentifier, preferences.DeviceUuid());
+    const auto display = ServiceRepository::Get<IDisplayInfoService>();
+    const auto& device = Platform::ThisDevice();
+
+    auto headers = TavuDefaultHttpHeaders::Current();
+    headers.clientIdentifier = preferences.DeviceUuid();
+    headers.deviceName = preferences.DeviceName();
+    headers.provides = GetXTavuProvidesHeader(preferences);
+    headers.version = Preferences::Version().toString();
+    headers.acceptLanguage = QLocale().bcp47Name();
+    headers.deviceScreenResolution = display->ScreenResolution().ToString();
+    headers.deviceScreenDensity = QString::number(display->DensityInDpi());
+    headers.platformVersion = OSVersion::Get().toString();
+    headers.vendor = device.manufacturer;
+    headers.model = device.model;
+    headers.device = ToArchitectureString(device.architecture);
+
+    // Servers choose by these how they convert media, and know a desktop by this name alone.
+    headers.deviceClass = DeviceClass::PC;
+    headers.product = "Tavu for Windows";
+    headers.platform = headers.clientPlatform = "Windows";
+    headers.clientProfileName = "Windows 10 Desktop";
+    headers.clientCapabilities =
+        "protocols=http-live-streaming,http-mp4-streaming,http-mp4-video,http-video;"
+        "videoDecoders=h264{profile:high&resolution:1080&level:51};"
+        "audioDecoders=aac{channels:6},mp3,ac3{channels:6},eac3{channels:8}";
+
+    TavuDefaultHttpHeaders::SetCurrent(headers);
+    CrashReportHelper::SetDefaultTagValue("Screen Resolution", headers.deviceScreenResolution);
+}
+
+QString GetXTavuProvidesHeader(const Preferences& preferences) {
+    QStringList provides{"controller", "sync-target"};
+    if (preferences.ListenForRemoteControlCommands()) provides << "player" << "pubsub-player";
+    if (preferences.ActAsSecondaryServer()) provides << "server";
+    return provides.join(',');
+}
+
+}  // namespace Tavu

@@ -1,0 +1,65 @@
+#include "FileStorage.h"
+
+#include <Net/Storage/Files.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+
+#include <QDir>
+#include <QSaveFile>
+
+namespace Tavu {
+
+namespace {
+
+QString PathOf(const QString& filename) {
+    const auto path = TavuNet::PathInFolder(Platform::DataFolder(), filename);
+    if (!path) throw TavuNet::TavuException("There is no place for it in the data folder");
+    return *path;
+}
+
+void Open(QFileDevice& file, QIODevice::OpenMode mode) {
+    if (!file.open(mode)) throw TavuNet::TavuException(file.errorString());
+}
+
+/// To be called while the failure is handled.
+[[noreturn]] void Fail(const char* work, const QString& filename, std::string_view type) {
+    const std::exception_ptr failure = std::current_exception();
+    const std::string message = TavuNet::GetMessage(failure);
+    TavuNet::TavuTrace::Error("[{0}] - {1} {2} {3} to {4}: {5}", "FileStorage",
+                              TavuNet::GetInnerExceptionChainText(failure), work, filename, type, message);
+    throw FileStorageException(QString::fromStdString(message));
+}
+
+}  // namespace
+
+bool Detail::IsSavedFile(const QString& filename) {
+    return TavuNet::TryGetFile(Platform::DataFolder(), filename).has_value();
+}
+
+void Detail::ReadSavedFile(const QString& filename, std::string_view type,
+                           const std::function<void(QIODevice&)>& read) {
+    try {
+        QFile file(PathOf(filename));
+        Open(file, QIODevice::ReadOnly);
+        read(file);
+    } catch (...) {
+        Fail("deserializing", filename, type);
+    }
+}
+
+void Detail::WriteSavedFile(const QString& filename, std::string_view type,
+                            const std::function<void(QIODevice&)>& write) {
+    try {
+        QSaveFile file(PathOf(filename));
+        QDir().mkpath(QFileInfo(file.fileName()).path());
+        Open(file, QIODevice::WriteOnly);
+        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
+        write(file);
+        if (!file.commit()) throw TavuNet::TavuException(file.errorString());
+    } catch (...) {
+        Fail("serializing", filename, type);
+    }
+}
+
+}  // namespace Tavu

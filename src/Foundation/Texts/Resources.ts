@@ -1,0 +1,34 @@
+<?xml version="1.0" encoding="utf-8"?>
+<!DOCTYPE TS>
+<TS version="2.1" language="en">
+<context>
+    <name>Tavu.Foundation/Resources</name>
+
+    <message><source>Yes</source><translation>Yes</translation></message>
+    <message><source>No</source><translation>No</translation></message>
+
+    <message><source>FileSizeInBytes</source><translation>%1 bytes</translation></message>
+    <message><source>Channels_Mono</source><translation>Mono</translation></message>
+    <message><source>Channels_Stereo</source><translation>Stereo</translation></message>
+
+    <!-- Behind a number of items: one, several, or when nobody has counted them -->
+    <message><source>Photo_One</source><translation>Photo</translation></message>
+    <message><source>Photo_Many</source><translation>Photos</translation></message>
+    <message><source>Photo_Uncounted</source><translation>Photo(s)</translation></message>
+    <message><source>Track_One</source><translation>Track</translation></message>
+    <message><source>Track_Many</source><translation>Tracks</translation></message>
+    <message><source>Track_Uncounted</source><translation>Track(s)</translation></message>
+    <message><source>Clip_One</source><translation>Clip</translation></message>
+    <message><source>Clip_Many</source><translation>Clips</translation></message>
+    <message><source>Clip_Uncounted</source><translation>Clip(s)</translation></message>
+    <message><source>Episode_One</source><translation>Episode</translation></message>
+    <message><source>Episode_Many</source><translation>Episodes</translation></message>
+    <message><source>Episode_Uncounted</source><translation>Episode(s)</translation></message>
+    <message><source>Movie_One</source><translation>Movie</translation></message>
+    <message><source>Movie_Many</source><translation>Movies</translation></message>
+    <message><source>Movie_Uncounted</source><translation>Movie(s)</translation></message>
+
+    <!-- What the desktop says when the user asks why the display does not turn off -->
+    <message><source>KeepDisplayOnReason</source><translation>Playing or transferring media</translation></message>
+</context>
+</TS>

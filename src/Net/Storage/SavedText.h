@@ -1,0 +1,59 @@
+#pragma once
+
+#include <QIODevice>
+
+#include <string>
+#include <string_view>
+
+namespace TavuNet {
+
+/// The name of an element in a saved file, with the letter that stands for its namespace there: 't' and 'n' for the
+/// types of our two namespaces and their members, 'a' for texts and maps.
+struct SavedTag {
+    char space;
+    std::string_view name;
+};
+
+/// What a type is called there.
+template <class Type>
+SavedTag GetSavedTag() {
+    if constexpr (requires { typename Type::element_type; }) {  // std::shared_ptr
+        return GetSavedTag<typename Type::element_type>();
+    } else if constexpr (requires { typename Type::first_type; }) {  // std::pair
+        static const std::string name = std::string("KeyValueOf")
+                                            .append(GetSavedTag<typename Type::first_type>().name)
+                                            .append(GetSavedTag<typename Type::second_type>().name);
+        return {'a', name};
+    } else if constexpr (std::is_same_v<Type, QString>) {
+        return {'a', "string"};
+    } else {
+        std::string_view type = __PRETTY_FUNCTION__;  // "… [Type = TavuNet::TavuItem]"
+        type.remove_suffix(1);
+        type = type.substr(type.find(" = ") + 3);
+        return {type.starts_with("TavuNet::") ? 'n' : 't', type.substr(type.rfind(':') + 1)};
+    }
+}
+
+/// Writes the elements of a saved file; begins and ends with the root.
+class SavedText {
+public:
+    SavedText(QIODevice& file, SavedTag root);
+    SavedText(const SavedText&) = delete;
+    ~SavedText();
+
+    void Open(SavedTag tag);
+    void Close(SavedTag tag);
+    /// An element that says that there is nothing.
+    void Nil(SavedTag tag);
+    /// Leaves out the characters that XML cannot hold.
+    void Append(std::string_view text);
+
+private:
+    void AppendName(SavedTag tag);
+
+    QIODevice& file_;
+    const SavedTag root_;
+    std::string text_;
+};
+
+}  // namespace TavuNet

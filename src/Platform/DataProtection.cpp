@@ -1,0 +1,136 @@
+#include "DataProtection.h"
+
+#include "Folders.h"
+
+#include <Async/Scope.h>
+
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
+#include <QDBusReply>
+#include <QDBusVariant>
+#include <QFile>
+#include <QLockFile>
+#include <QSaveFile>
+
+#include <qt6keychain/keychain.h>
+#include <sodium.h>
+
+namespace Platform {
+
+namespace {
+
+QByteArray Random(std::size_t size) {
+    QByteArray bytes(static_cast<qsizetype>(size), Qt::Uninitialized);
+    randombytes_buf(bytes.data(), size);
+    return bytes;
+}
+
+QByteArray NewKey() { return Random(crypto_secretbox_KEYBYTES); }
+bool IsKey(const QByteArray& bytes) { return bytes.size() == crypto_secretbox_KEYBYTES; }
+
+const unsigned char* Bytes(const QByteArray& bytes) { return reinterpret_cast<const unsigned char*>(bytes.data()); }
+unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*>(bytes.data()); }
+
+/// Whoever asks a locked service for a secret makes it ask the user for his password.
+Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
+    const auto bus =
+        co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
+    if (!bus.isConnected()) co_return false;
+    QDBusMessage question =
+        QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets/aliases/default",
+                                       "org.freedesktop.DBus.Properties", "Get");
+    question.setAutoStartService(false);  // that would be a locked one
+    question << "org.freedesktop.Secret.Collection" << "Locked";
+    QDBusPendingCallWatcher answer(bus.asyncCall(question, 3000));
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    const QDBusReply<QDBusVariant> isLocked = answer.reply();
+    co_return isLocked.isValid() && !isLocked.value().variant().toBool();
+}
+
+/// Runs `job`, which deletes itself in the event after the one that comes back from here.
+Async::Task<QKeychain::Error> FinishAsync(QKeychain::Job* job, std::stop_token token) {
+    Async::Clock clock;
+    Async::Scope patience(token);
+    patience.EndAfter(std::chrono::seconds(5), clock);
+    job->setKey(QStringLiteral("settings"));
+    job->start();
+    co_await Async::Emitted(job, &QKeychain::Job::finished, patience.Token());
+    co_return job->error();
+}
+
+/// Empty without an unlocked service.
+Async::Task<QByteArray> SecretServiceKeyAsync(std::stop_token token) {
+    const QString service = QStringLiteral("tavu");
+    if (!co_await IsSecretServiceUnlockedAsync(token)) co_return QByteArray();
+    try {
+        auto* read = new QKeychain::ReadPasswordJob(service);
+        const QKeychain::Error result = co_await FinishAsync(read, token);
+        if (result == QKeychain::NoError && IsKey(read->binaryData())) co_return read->binaryData();
+        if (result != QKeychain::EntryNotFound) co_return QByteArray();
+
+        const QByteArray key = NewKey();
+        auto* write = new QKeychain::WritePasswordJob(service);
+        write->setBinaryData(key);
+        co_return co_await FinishAsync(write, token) == QKeychain::NoError ? key : QByteArray();
+    } catch (const Async::OperationCanceled&) {
+        co_return QByteArray();  // it took too long
+    }
+}
+
+/// Empty when there is none yet and `isNeeded` is false.
+QByteArray FileKey(bool isNeeded) {
+    const QString path = ConfigFolder() + QStringLiteral("/settings.key");
+    QFile file(path);
+    const QByteArray present = file.open(QIODevice::ReadOnly) ? file.read(crypto_secretbox_KEYBYTES) : QByteArray();
+    if (IsKey(present) || !isNeeded) return present;
+
+    const QByteArray key = NewKey();
+    QSaveFile newFile(path);
+    const bool isWritten = newFile.open(QIODevice::WriteOnly) &&
+                           newFile.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
+                           newFile.write(key) == key.size() && newFile.commit();
+    if (!isWritten) throw std::runtime_error((path + ": " + newFile.errorString()).toStdString());
+    return key;
+}
+
+}  // namespace
+
+Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
+    if (sodium_init() < 0) throw std::runtime_error("libsodium finds no source of random numbers");
+    QLockFile turn(ConfigFolder() +
+                   QStringLiteral("/settings.key.lock"));  // two processes must not make two first keys
+    co_await Async::RunInBackground([&turn] { return turn.tryLock(20'000); });
+    const QByteArray kept = co_await SecretServiceKeyAsync(token);
+    const QByteArray filed = co_await Async::RunInBackground([&turn, isNeeded = kept.isEmpty()] {
+        const QByteArray key = FileKey(isNeeded);
+        turn.unlock();
+        return key;
+    });
+    DataProtection protection;
+    for (const QByteArray& key : {kept, filed})
+        if (IsKey(key)) protection.keys_.push_back(key);
+    co_return protection;
+}
+
+QByteArray DataProtection::Protect(const QByteArray& bytes) const {
+    const QByteArray nonce = Random(crypto_secretbox_NONCEBYTES);
+    QByteArray box(bytes.size() + crypto_secretbox_MACBYTES, Qt::Uninitialized);
+    crypto_secretbox_easy(Bytes(box), Bytes(bytes), static_cast<std::size_t>(bytes.size()), Bytes(nonce),
+                          Bytes(keys_.first()));
+    return nonce + box;
+}
+
+QByteArray DataProtection::Unprotect(const QByteArray& bytes) const {
+    const QByteArray nonce = bytes.first(std::min<qsizetype>(bytes.size(), crypto_secretbox_NONCEBYTES));
+    const QByteArray box = bytes.mid(crypto_secretbox_NONCEBYTES);
+    QByteArray plain(std::max<qsizetype>(box.size() - crypto_secretbox_MACBYTES, 0), Qt::Uninitialized);
+    for (const QByteArray& key : keys_) {
+        if (box.size() >= crypto_secretbox_MACBYTES &&
+            crypto_secretbox_open_easy(Bytes(plain), Bytes(box), static_cast<std::size_t>(box.size()), Bytes(nonce),
+                                       Bytes(key)) == 0)
+            return plain;
+    }
+    throw std::runtime_error("No key of this user fits");
+}
+
+}  // namespace Platform

@@ -1,0 +1,188 @@
+#include "SettingsStore.h"
+
+#include "Sqlite.h"
+
+#include <Async/Cancellation.h>
+
+#include <QFile>
+#include <QFileSystemWatcher>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
+namespace Platform {
+
+class SettingsFile {
+public:
+    explicit SettingsFile(const QString& file) : log(file + QStringLiteral("-wal")), database_(Open(file)) {}
+
+    SettingsStore::Values Read() {
+        SettingsStore::Values values;
+        while (read_.Next()) values[{read_.Text(0), read_.Text(1)}] = ReadValue(read_.Integer(2));
+        return values;
+    }
+
+    void Write(const SettingsStore::Edits& edits) {
+        SqliteTransaction transaction(database_);
+        for (const auto& [place, value] : edits) value ? Write(place, *value) : Remove(place);
+        transaction.Commit();
+        // Others hear of the write before SQLite shows it to them, so they have to hear once more.
+        ::utimensat(AT_FDCWD, QFile::encodeName(log), nullptr, 0);
+    }
+
+    /// Whether others wrote something since the last question.
+    bool IsChanged() {
+        version_.Next();
+        const qint64 version = version_.Integer(0);
+        version_.Next();
+        return std::exchange(lastVersion_, version) != version;
+    }
+
+    const QString log;
+
+private:
+    static SqliteDatabase Open(const QString& file) {
+        SqliteDatabase database(file);
+        database.Run(
+            "CREATE TABLE IF NOT EXISTS setting (container TEXT, name TEXT, type INTEGER, value, "
+            "PRIMARY KEY (container, name)) WITHOUT ROWID");
+        return database;
+    }
+
+    void Write(const SettingsStore::Place& place, const Setting& setting) {
+        write_.Bind(1, place.first);
+        write_.Bind(2, place.second);
+        write_.Bind(3, static_cast<qint64>(setting.index()));
+        std::visit([this](const auto& value) { BindValue(value); }, setting);
+        write_.Run();
+    }
+    void BindValue(std::monostate) { write_.Bind(4, nullptr); }
+    void BindValue(const std::integral auto& value) { write_.Bind(4, static_cast<qint64>(value)); }
+    void BindValue(const auto& value) { write_.Bind(4, value); }
+
+    void Remove(const SettingsStore::Place& place) {
+        remove_.Bind(1, place.first);
+        remove_.Bind(2, place.second);
+        remove_.Run();
+    }
+
+    /// `type` is the place among the kinds of `Setting`.
+    Setting ReadValue(qint64 type) const {
+        switch (type) {
+            case 1: return read_.Integer(3) != 0;
+            case 2: return static_cast<qint32>(read_.Integer(3));
+            case 3: return read_.Integer(3);
+            case 4: return static_cast<quint64>(read_.Integer(3));
+            case 5: return read_.Real(3);
+            case 6: return read_.Text(3);
+            default: return {};
+        }
+    }
+
+    SqliteDatabase database_;
+    SqliteStatement read_ = database_.Prepare("SELECT container, name, type, value FROM setting");
+    SqliteStatement write_ = database_.Prepare("REPLACE INTO setting VALUES (?, ?, ?, ?)");
+    SqliteStatement remove_ = database_.Prepare("DELETE FROM setting WHERE container = ? AND name = ?");
+    SqliteStatement version_ = database_.Prepare("PRAGMA data_version");
+    qint64 lastVersion_ = -1;
+};
+
+namespace {
+
+/// Calls `look` at once, and whenever somebody writes to `file`.
+Async::Task<> Watch(QString file, Async::Home home, std::function<void()> look, std::stop_token token) {
+    co_await Async::Enter{home};
+    QFileSystemWatcher watcher({file});
+    while (true) {
+        look();
+        co_await Async::Emitted(&watcher, &QFileSystemWatcher::fileChanged, token);
+    }
+}
+
+}  // namespace
+
+SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure)
+    : reportFailure_(std::move(reportFailure)) {
+    try {
+        file_ = std::make_unique<SettingsFile>(file);
+        file_->IsChanged();
+        values_ = file_->Read();
+    } catch (const SqliteException&) {
+        file_.reset();
+        failure_ = std::current_exception();
+    }
+}
+
+SettingsStore::~SettingsStore() { RunOnWorker(&SettingsStore::Save); }
+
+/// The end of the worker waits for it.
+void SettingsStore::RunOnWorker(void (SettingsStore::*work)()) {
+    worker_.Place().Post([this, work] {
+        try {
+            (this->*work)();
+        } catch (...) {
+            reportFailure_(std::current_exception());
+        }
+    });
+}
+
+void SettingsStore::Follow(std::function<void()> changedByOthers) {
+    if (!file_) return;
+    changedByOthers_ = std::move(changedByOthers);
+    const auto takeOver = [this] { RunOnWorker(&SettingsStore::TakeOver); };
+    static_cast<void>(Watch(file_->log, worker_.Place(), takeOver, worker_.Token()));
+}
+
+std::optional<Setting> SettingsStore::Find(const QString& container, const QString& name) {
+    const auto change = Begin();
+    const auto found = values_.find({container, name});
+    return found == values_.end() ? std::nullopt : std::optional(found->second);
+}
+
+Async::Task<> SettingsStore::SavedAsync() {
+    return Async::RunAt(worker_.Place(), [this] { Save(); });
+}
+
+void SettingsStore::Apply(const Edits& edits, Values& values) {
+    for (const auto& [place, value] : edits) {
+        if (value) values[place] = *value;
+        else values.erase(place);
+    }
+}
+
+void SettingsStore::Change(const Place& place, const std::optional<Setting>& value) {
+    auto change = Begin();
+    unsaved_[place] = value;
+    Apply({{place, value}}, values_);
+    if (!std::exchange(isSaveComing_, true)) change.Tell([this] { RunOnWorker(&SettingsStore::Save); });
+}
+
+void SettingsStore::Save() {
+    Edits edits;
+    {
+        const auto change = Begin();
+        edits.swap(unsaved_);
+        isSaveComing_ = false;
+    }
+    if (edits.empty()) return;
+    try {
+        if (failure_) std::rethrow_exception(failure_);
+        file_->Write(edits);
+    } catch (...) {
+        const auto change = Begin();
+        unsaved_.merge(edits);  // for the next time, unless there are newer ones
+        throw;
+    }
+}
+
+void SettingsStore::TakeOver() {
+    if (!file_->IsChanged()) return;
+    Values values = file_->Read();
+    auto change = Begin();
+    Apply(unsaved_, values);
+    if (values == values_) return;
+    values_ = std::move(values);
+    change.Tell(changedByOthers_);
+}
+
+}  // namespace Platform

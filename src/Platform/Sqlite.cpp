@@ -1,0 +1,93 @@
+#include "Sqlite.h"
+
+#include <QDeadlineTimer>
+#include <QFile>
+#include <QThread>
+
+#include <fcntl.h>
+#include <sqlite3.h>
+#include <unistd.h>
+
+namespace Platform {
+
+namespace {
+
+constexpr int patience = 5000;  // milliseconds
+
+void Check(int result, sqlite3* database) {
+    if (result == SQLITE_OK || result == SQLITE_ROW || result == SQLITE_DONE) return;
+    const char* file = sqlite3_db_filename(database, nullptr);
+    throw SqliteException(std::string(file ? file : "") + ": " + sqlite3_errmsg(database));
+}
+
+/// Only the first process to open a new file changes it, and it is told of a lock instead of waiting for it.
+void UseWriteAheadLog(sqlite3* database) {
+    const auto change = [&] { return sqlite3_exec(database, "PRAGMA journal_mode=WAL", nullptr, nullptr, nullptr); };
+    int result = change();
+    for (const QDeadlineTimer deadline(patience); result == SQLITE_BUSY && !deadline.hasExpired(); result = change())
+        QThread::msleep(1);
+    Check(result, database);
+}
+
+}  // namespace
+
+void SqliteDatabase::Close::operator()(sqlite3* database) const { sqlite3_close(database); }
+
+SqliteDatabase::SqliteDatabase(const QString& file) {
+    const QByteArray path = QFile::encodeName(file);
+    ::close(::open(path, O_CREAT | O_CLOEXEC, 0600));  // SQLite gives its other files the same permissions
+    sqlite3* database = nullptr;
+    const int result = sqlite3_open_v2(path, &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+    handle_.reset(database);
+    Check(result, database);
+    sqlite3_busy_timeout(database, patience);
+    UseWriteAheadLog(database);
+    // A power failure may take the latest changes along, the end of a process does not.
+    Run("PRAGMA synchronous=NORMAL");
+}
+
+SqliteTransaction::~SqliteTransaction() {
+    if (!isOpen_) return;
+    try {
+        database_.Run("ROLLBACK");
+    } catch (const SqliteException&) {  // after some failures there is nothing left to take back
+    }
+}
+
+void SqliteTransaction::Commit() {
+    database_.Run("COMMIT");
+    isOpen_ = false;
+}
+
+void SqliteStatement::Finalize::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
+
+SqliteStatement::SqliteStatement(sqlite3* database, const char* sql) {
+    sqlite3_stmt* statement = nullptr;
+    Check(sqlite3_prepare_v3(database, sql, -1, SQLITE_PREPARE_PERSISTENT, &statement, nullptr), database);
+    handle_.reset(statement);
+}
+
+void SqliteStatement::Bind(int place, std::nullptr_t) { sqlite3_bind_null(handle_.get(), place); }
+void SqliteStatement::Bind(int place, qint64 value) { sqlite3_bind_int64(handle_.get(), place, value); }
+void SqliteStatement::Bind(int place, double value) { sqlite3_bind_double(handle_.get(), place, value); }
+void SqliteStatement::Bind(int place, const QString& value) {
+    const QByteArray utf8 = value.toUtf8();
+    sqlite3_bind_text(handle_.get(), place, utf8, static_cast<int>(utf8.size()), SQLITE_TRANSIENT);
+}
+
+bool SqliteStatement::Next() {
+    const int result = sqlite3_step(handle_.get());
+    if (result == SQLITE_ROW) return true;
+    sqlite3_reset(handle_.get());
+    Check(result, sqlite3_db_handle(handle_.get()));
+    return false;
+}
+
+qint64 SqliteStatement::Integer(int column) const { return sqlite3_column_int64(handle_.get(), column); }
+double SqliteStatement::Real(int column) const { return sqlite3_column_double(handle_.get(), column); }
+QString SqliteStatement::Text(int column) const {
+    const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(handle_.get(), column));
+    return QString::fromUtf8(text, sqlite3_column_bytes(handle_.get(), column));
+}
+
+}  // namespace Platform

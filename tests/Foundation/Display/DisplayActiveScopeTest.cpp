@@ -1,0 +1,77 @@
+#include <Foundation/Display/DisplayActiveScope.h>
+#include <Net/Services/TaskHelper.h>
+#include <Platform/ScreenSaver.h>
+
+#include <Support/Await.h>
+#include <Support/PrivateBus.h>
+
+#include <QDBusConnection>
+
+using Tavu::DisplayActiveScope;
+
+namespace {
+
+/// The desktop's service, which gives everyone a cookie for his wish.
+class FakeScreenSaver : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "org.freedesktop.ScreenSaver")
+public:
+    explicit FakeScreenSaver(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "ScreenSaver")) {
+        bus_.registerObject("/org/freedesktop/ScreenSaver", this, QDBusConnection::ExportAllSlots);
+        bus_.registerService("org.freedesktop.ScreenSaver");
+    }
+
+    std::map<uint, QString> reasons;
+    uint cookies = 0;
+
+public slots:
+    uint Inhibit(const QString&, const QString& reason) {
+        reasons[++cookies] = reason;
+        return cookies;
+    }
+    void UnInhibit(uint cookie) { reasons.erase(cookie); }
+
+private:
+    QDBusConnection bus_;
+};
+
+struct DisplayActiveScopeTest : testing::Test {
+    DisplayActiveScopeTest() { TavuNet::TaskHelper::SetSynchronizationContext(); }
+    PrivateBus bus;
+};
+
+}  // namespace
+
+TEST_F(DisplayActiveScopeTest, KeepsTheDisplayOnUntilNobodyNeedsIt) {
+    FakeScreenSaver screenSaver(bus.Address());
+
+    auto film = std::make_optional<DisplayActiveScope>();
+    auto upload = std::make_optional<DisplayActiveScope>();
+    EXPECT_TRUE(Eventually([&] { return screenSaver.reasons.size() == 1; }));
+    EXPECT_EQ(screenSaver.reasons[1], "Playing or transferring media");
+
+    film.reset();
+    const DisplayActiveScope slideshow = *upload;
+    upload.reset();
+    film.emplace();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(screenSaver.cookies, 1) << "one wish for all";
+}
+
+TEST_F(DisplayActiveScopeTest, LetsTheDisplayTurnOffEvenWhenThatComesFirst) {
+    FakeScreenSaver screenSaver(bus.Address());
+    {
+        const DisplayActiveScope glance;
+    }
+    EXPECT_TRUE(Eventually([&] { return screenSaver.cookies == 1 && screenSaver.reasons.empty(); }));
+
+    const DisplayActiveScope film;
+    EXPECT_TRUE(Eventually([&] { return screenSaver.reasons.size() == 1; }));
+}
+
+TEST_F(DisplayActiveScopeTest, SaysWhenNobodyKeepsTheDisplayOn) {
+    const auto [film, end] = Async::Defer();
+    EXPECT_THROW(Await(Platform::KeepDisplayOnAsync("film", end)), std::runtime_error);
+}
+
+#include "DisplayActiveScopeTest.moc"

@@ -1,0 +1,77 @@
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Net/Devices/TavuPlayer.h>
+
+#include <Support/Await.h>
+
+using Tavu::AppLifetimeStatus;
+using Tavu::EventManager;
+using Tavu::ExtendedExecution;
+
+namespace {
+
+struct EventManagerTest : testing::Test {
+    AppLifetimeStatus lifetime;
+    EventManager events;
+    QObject page;
+};
+
+}  // namespace
+
+TEST_F(EventManagerTest, TellsEachAccountEventAndThatThereWasOne) {
+    QStringList heard;
+    page.connect(&events, &EventManager::anyMyTavuAccountEvent, &page, [&] { heard += "any"; });
+    page.connect(&events, &EventManager::myTavuSignIn, &page, [&](bool isUser) { heard += isUser ? "user" : "start"; });
+    page.connect(&events, &EventManager::myTavuSignOut, &page, [&] { heard += "out"; });
+
+    emit EventManager::Current() -> myTavuSignIn(false);
+    emit EventManager::Current() -> myTavuSignOut();
+    emit EventManager::Current() -> myTavuAccountUnlocked();
+
+    EXPECT_EQ(heard, QStringList({"any", "start", "any", "out", "any"}));
+}
+
+TEST_F(EventManagerTest, BringsEventsToTheThreadOfTheListener) {
+    QThread* heardOn = nullptr;
+    QVariant size;
+    page.connect(&events, &EventManager::preferenceChanged, &page, [&](const QString&, const QVariant& value) {
+        heardOn = QThread::currentThread();
+        size = value;
+    });
+    Await(Async::RunInBackground([] { emit EventManager::Current() -> preferenceChanged("SubtitleSize", 120); }));
+    EXPECT_TRUE(Eventually([&] { return heardOn == QThread::currentThread(); }));
+    EXPECT_EQ(size, 120);
+}
+
+TEST_F(EventManagerTest, WaitsForThoseWhoHandOverToTheNewPlayer) {
+    const auto television = std::make_shared<TavuNet::TavuPlayer>("television");
+    Await(events.NotifySelectedPlayerChangedAsync(nullptr, television));
+
+    std::vector<Async::Deferral> handOvers;
+    EventManager::Player selected;
+    page.connect(&events, &EventManager::selectedPlayerChanged, &page,
+                 [&](const auto&, const auto& player) { selected = player; });
+    for (int facet = 0; facet < 2; ++facet)
+        page.connect(&events, &EventManager::selectedPlayerChanged, &page,
+                     [&](const auto&, const auto&, const Async::Deferral& deferral) { handOvers.push_back(deferral); });
+
+    const auto change = events.NotifySelectedPlayerChangedAsync(nullptr, television);
+    EXPECT_EQ(selected, television);
+    handOvers.pop_back();
+    QCoreApplication::processEvents();
+    EXPECT_FALSE(change.IsDone()) << "the other still hands over";
+    handOvers.pop_back();
+    EXPECT_TRUE(Eventually([&] { return change.IsDone(); }));
+    change.Get();
+}
+
+TEST_F(EventManagerTest, DoesNotKeepASuspensionWaiting) {
+    Async::Deferral forgotten;
+    page.connect(&events, &EventManager::selectedPlayerChanged, &page,
+                 [&](const auto&, const auto&, const Async::Deferral& deferral) { forgotten = deferral; });
+
+    const auto change = events.NotifySelectedPlayerChangedAsync(nullptr, nullptr);
+    lifetime.OnSuspending(ExtendedExecution::Granted);
+    Await(change);
+    Await(events.NotifySelectedPlayerChangedAsync(nullptr, nullptr));
+}

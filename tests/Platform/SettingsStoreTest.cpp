@@ -1,0 +1,125 @@
+#include <Platform/SettingsStore.h>
+
+#include <Support/Await.h>
+
+#include <QFileInfo>
+#include <QTemporaryDir>
+
+#include <sys/resource.h>
+#include <csignal>
+#include <thread>
+
+using Platform::Setting, Platform::SettingsStore;
+
+namespace {
+
+/// Two stores on one file are to each other what two processes are.
+struct SettingsStoreTest : testing::Test {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("settings.db");
+};
+
+}  // namespace
+
+TEST_F(SettingsStoreTest, KeepsValuesWithTheirTypes) {
+    const std::vector<Setting> values{{},          true, qint32(-5),         qint64(-1) << 40,
+                                      quint64(-1), 0.1,  QStringLiteral(""), QStringLiteral("a\nü")};
+    {
+        SettingsStore store(file);
+        for (std::size_t i = 0; i < values.size(); ++i) store.Set("types", QString::number(i), values[i]);
+        store.Set("types", "gone", 1);
+        store.Remove("types", "gone");
+    }
+    SettingsStore store(file);
+    for (std::size_t i = 0; i < values.size(); ++i) EXPECT_EQ(store.Find("types", QString::number(i)), values[i]) << i;
+    EXPECT_EQ(store.Find("types", "gone"), std::nullopt);
+    EXPECT_EQ(store.Find("others", "0"), std::nullopt);
+    for (const QFileInfo& each : QDir(folder.path()).entryInfoList(QDir::Files))
+        EXPECT_EQ(each.permissions() & ~(QFile::ReadUser | QFile::WriteUser), QFile::ReadOwner | QFile::WriteOwner)
+            << each.fileName().toStdString();
+}
+
+TEST_F(SettingsStoreTest, TakesOverWhatOthersWriteButForOwnChangesUnderWay) {
+    SettingsStore one(file), other(file);
+    std::atomic<int> heard = 0;
+    one.Follow([&] { ++heard; });
+    other.Follow([] {});
+    for (int i = 1; i <= 100; ++i) {
+        auto& writer = i % 2 ? one : other;
+        auto& reader = i % 2 ? other : one;
+        writer.Set("", "number", i);
+        ASSERT_TRUE(Eventually([&] { return reader.Find("", "number") == Setting(i); })) << i;
+    }
+    EXPECT_TRUE(Eventually([&] { return heard == 50; }));
+
+    {
+        const auto change = one.Begin();
+        one.Set("", "number", 1);  // waits while the other's number arrives
+        std::thread([&] {
+            other.Set("", "number", 2);
+            other.Set("", "word", 3);
+            for (const auto saved = other.SavedAsync(); !saved.IsDone();) std::this_thread::yield();
+        }).join();
+    }
+    EXPECT_TRUE(Eventually([&] { return one.Find("", "word") == Setting(3); }));
+    EXPECT_EQ(one.Find("", "number"), Setting(1));
+    EXPECT_TRUE(Eventually([&] { return other.Find("", "number") == Setting(1); }));
+}
+
+TEST_F(SettingsStoreTest, WritesWhatBelongsTogetherInOneGo) {
+    SettingsStore writer(file), reader(file);
+    std::atomic<bool> isTorn = false;
+    reader.Follow([&] {
+        const auto change = reader.Begin();
+        if (reader.Find("", "a") != reader.Find("", "b")) isTorn = true;
+    });
+    for (int i = 0; i < 500; ++i) {
+        const auto change = writer.Begin();
+        writer.Set("", "a", i);
+        std::this_thread::yield();
+        writer.Set("", "b", i);
+    }
+    EXPECT_TRUE(Eventually([&] { return reader.Find("", "b") == Setting(499); }));
+    EXPECT_FALSE(isTorn);
+}
+
+TEST_F(SettingsStoreTest, CanBeOpenedForTheFirstTimeByManyAtOnce) {
+    std::vector<std::thread> processes;
+    for (int i = 0; i < 8; ++i)
+        processes.emplace_back([this, i] { SettingsStore(file).Set("", QString::number(i), i); });
+    for (auto& process : processes) process.join();
+    SettingsStore store(file);
+    for (int i = 0; i < 8; ++i) EXPECT_EQ(store.Find("", QString::number(i)), Setting(i));
+}
+
+TEST_F(SettingsStoreTest, SavesWithTheNextChangeWhatAFullDiskDidNotTake) {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const auto limitFiles = [](rlim_t size) {
+        const rlimit limit{size, RLIM_INFINITY};
+        ASSERT_EQ(::setrlimit(RLIMIT_FSIZE, &limit), 0);
+    };
+    std::atomic<int> failures = 0;
+    SettingsStore store(file, [&](const std::exception_ptr&) { ++failures; });
+    limitFiles(1);
+    store.Set("", "a", 1);
+    EXPECT_TRUE(Eventually([&] { return failures == 1; }));
+    EXPECT_THROW(Await(store.SavedAsync()), std::runtime_error);
+    limitFiles(RLIM_INFINITY);
+    store.Set("", "b", 2);
+    Await(store.SavedAsync());
+    EXPECT_EQ(SettingsStore(file).Find("", "a"), Setting(1));
+    EXPECT_EQ(failures, 1);
+}
+
+TEST_F(SettingsStoreTest, LeavesAFileAloneThatItCannotRead) {
+    QFile damaged(file);
+    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
+    damaged.write(QByteArray(5000, 'x'));
+    damaged.close();
+    SettingsStore store(file);
+    store.Set("", "a", 1);
+    EXPECT_EQ(store.Find("", "a"), Setting(1));
+    EXPECT_THROW(Await(store.SavedAsync()), std::runtime_error);
+    ASSERT_TRUE(damaged.open(QIODevice::ReadOnly));
+    EXPECT_EQ(damaged.readAll(), QByteArray(5000, 'x'));
+}
