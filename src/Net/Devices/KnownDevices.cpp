@@ -28,7 +28,10 @@ QList<std::shared_ptr<TavuServer>> Without(QList<std::shared_ptr<TavuServer>> se
 }  // namespace
 
 KnownDevices::KnownDevices(const KnownDevices& other)
-    : servers_(other.servers_), players_(other.players_), myTavuAccount_(other.myTavuAccount_) {
+    : servers_(other.servers_),
+      players_(other.players_),
+      storedPrimaryServerId_(other.storedPrimaryServerId_),
+      myTavuAccount_(other.myTavuAccount_) {
     CopyEach(servers_);
     CopyEach(players_);
     if (other.primaryServer_) primaryServer_ = Find(servers_, other.primaryServer_->id);

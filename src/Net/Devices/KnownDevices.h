@@ -22,6 +22,9 @@ public:
     /// The one whose libraries the user sees first; null before the choice.
     std::shared_ptr<TavuServer> PrimaryServer() const { return primaryServer_; }
 
+    /// Of the primary server, or while there is none, of the one that was it last.
+    QString PrimaryServerId() const { return primaryServer_ ? primaryServer_->id : storedPrimaryServerId_; }
+
     /// Without those that are too old.
     QList<std::shared_ptr<TavuServer>> AllServers() const;
     /// Those that are the user's own or belong to his home.
@@ -45,6 +48,7 @@ protected:
     QList<std::shared_ptr<TavuServer>> servers_;
     QList<std::shared_ptr<TavuPlayer>> players_;
     std::shared_ptr<TavuServer> primaryServer_;
+    QString storedPrimaryServerId_;
     TavuNet::MyTavuAccount myTavuAccount_;
 };
 

@@ -20,6 +20,14 @@ NetworkType GetConnectionType(const std::optional<Platform::ConnectionProfile>& 
     }
 }
 
+Platform::ConnectivityLevel GetNetworkConnectivityLevel() {
+    const auto profile = GetInternetConnectionProfile();
+    return profile ? profile->connectivity : Platform::ConnectivityLevel::None;
+}
+
+bool HasLocalConnectivity() { return GetNetworkConnectivityLevel() != Platform::ConnectivityLevel::None; }
+bool HasInternetConnectivity() { return GetNetworkConnectivityLevel() == Platform::ConnectivityLevel::InternetAccess; }
+
 std::chrono::milliseconds GetCompensatedTimeout(std::chrono::milliseconds timeout) {
     return GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular ? timeout + 15s : timeout;
 }

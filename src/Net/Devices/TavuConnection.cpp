@@ -2,13 +2,16 @@
 
 #include "Addresses.h"
 #include "ConnectionRules.h"
+#include "NetworkBehavior.h"
 #include "TavuServerManager.h"
 #include "TimelineData.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Http/Paths.h>
-
-#include <array>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
 
 namespace TavuNet {
 
@@ -67,13 +70,68 @@ bool TavuConnection::HasPlayers() const {
            (type == TavuConnectionType::Local || ownership == ConnectionOwnership::Owned);
 }
 
+bool TavuConnection::HasFullVideoTranscoder() const {
+    return IsSupported(*this, ConnectionCapability::VideoTranscoder) &&
+           !IsSupported(*this, ConnectionCapability::RemuxOnlyVideoTranscoder);
+}
+
+bool TavuConnection::IsCloudSync() const {
+    return type == TavuConnectionType::MyTavu && IsSupported(*this, ConnectionCapability::Secondary);
+}
+
+bool TavuConnection::IsActiveConnection() const {
+    const auto device = Device();
+    return device && device->ActiveConnection().get() == this;
+}
+
+bool TavuConnection::IsRelayConnectionActive() const {
+    Invariant::Assert(type == TavuConnectionType::Relay, "a relay");
+    const auto* manager = TavuServerManager::Current();
+    return manager && manager->PrimaryServer() && Device() == manager->PrimaryServer() && IsActiveConnection();
+}
+
+bool TavuConnection::HasConnectivity() const {
+    return type == TavuConnectionType::Local ? HasLocalConnectivity() : HasInternetConnectivity();
+}
+
+std::optional<std::chrono::milliseconds> TavuConnection::StateAge() const {
+    return stateLastSet_ ? std::optional(connectionClock->Uptime() - *stateLastSet_) : std::nullopt;
+}
+
+void TavuConnection::SetConnectionState(ConnectionState state, const TavuContainer* answer) {
+    const auto device = Device();
+    if (state == ConnectionState::Available) InformCommunicationSuccessful();
+
+    Async::Changes::Change change(deviceChanges);
+    const ConnectionState previous = state_;
+    if (state != previous) {
+        const bool isActive = IsActiveConnection();
+        TavuTrace::Debug("[{0}] - Setting {1} {2} connection {3} from {4} to {5}", "TavuConnection",
+                         isActive ? "active" : "inactive", device ? device->name : "<null device>", address,
+                         EnumName(previous), EnumName(state));
+        state_ = state;
+        stateLastSet_ = connectionClock->Uptime();
+        if (answer) {
+            if (device) device->LearnFrom(*answer);
+            maxUploadBitrate = answer->Get<std::optional<int>>("maxUploadBitrate");
+            maxUploadBitrateReasonMessage = answer->Get("maxUploadBitrateReasonMessage");
+        }
+        if (device && (isActive ? !IsAvailableOrUntested(state) : state == ConnectionState::Available))
+            device->ChooseActiveConnectionNoTest(TavuDevice::KeepCurrent::Yes);
+    }
+    if (!device) return;
+    if (state == ConnectionState::Available && answer) device->OnConnectionTestedAvailable(*answer);
+    device->TellChanged(change);
+    if (state != previous && IsActiveConnection()) device->TellActiveState(change, previous);
+}
+
 std::optional<Async::Clock::Time> TavuConnection::LastSuccessfulCommunication() const {
     const Async::Clock::Time time = *lastSuccess_;
     return time == never ? std::nullopt : std::optional(time);
 }
 
-void TavuConnection::InformCommunicationSuccessful(Async::Clock::Time now) const {
-    if (!AreUnknown(Capabilities())) *lastSuccess_ = now;
+void TavuConnection::InformCommunicationSuccessful() const {
+    if (!AreUnknown(Capabilities())) *lastSuccess_ = connectionClock->Now();
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {
@@ -83,8 +141,7 @@ std::shared_ptr<TavuConnection> TavuConnection::Clone() const {
 }
 
 QString TavuConnection::ToString() const {
-    static constexpr std::array states{"Untested", "Available", "Unavailable", "Unauthorized"};
-    return QStringLiteral("%1 - (%2)").arg(SafeToString(address), states.at(static_cast<std::size_t>(state_)));
+    return SafeToString(address) + " - (" + QString::fromLatin1(EnumName(state_)) + ')';
 }
 
 }  // namespace TavuNet

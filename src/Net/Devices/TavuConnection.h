@@ -10,6 +10,7 @@
 
 namespace TavuNet {
 
+class TavuContainer;
 class TavuDevice;
 struct TimelineData;
 
@@ -42,8 +43,13 @@ enum class ConnectionCapability : quint32 {
 Q_DECLARE_FLAGS(ConnectionCapabilities, ConnectionCapability)
 Q_DECLARE_OPERATORS_FOR_FLAGS(ConnectionCapabilities)
 
+/// The time that connections go by. A test that turns it puts a clock of its own here first.
+inline std::shared_ptr<Async::Clock> connectionClock = std::make_shared<Async::Clock>();
+
+enum class TestForce { WhenWorthwhile, Always };
+
 /// One way to reach a device, or a host without one. Main thread only; other threads get copies, which nobody changes.
-class TavuConnection {
+class TavuConnection : public std::enable_shared_from_this<TavuConnection> {
 public:
     explicit TavuConnection(QUrl address = {}) : address(std::move(address)) {}
 
@@ -59,10 +65,17 @@ public:
     QString accessToken;
     ConnectionOwnership ownership = ConnectionOwnership::Unknown;
     ConnectionOrigin origin = ConnectionOrigin::Manual;
-    QString originMediaServerId;  ///< who told of it, for the origin MediaServer
+    QString originMediaServerId;         ///< who told of it, for the origin MediaServer
+    qint64 discoverySequenceNumber = 0;  ///< the search that found it last
+    std::optional<int> maxUploadBitrate;
+    QString maxUploadBitrateReasonMessage;
 
     ConnectionState State() const { return state_; }
-    void SetConnectionState(ConnectionState state) { state_ = state; }
+    /// How long it has been in this state; none when it never changed.
+    std::optional<std::chrono::milliseconds> StateAge() const;
+    /// What a test found, or that the device has gone. The device may choose another active connection, and it learns
+    /// what `answer`, the server's, says of it.
+    void SetConnectionState(ConnectionState state, const TavuContainer* answer = nullptr);
 
     /// A connection does not keep its device: whoever sends over it holds both. A connection without a device is one
     /// without a `DeviceId`, not one whose device has gone.
@@ -74,11 +87,36 @@ public:
     ConnectionCapabilities Capabilities() const;
     /// Players may be listed from this server.
     bool HasPlayers() const;
+    /// Converts video, and does not merely pack it anew.
+    bool HasFullVideoTranscoder() const;
+    /// The account service's own copy of what was synchronised.
+    bool IsCloudSync() const;
+
+    /// The one that requests to its device take.
+    bool IsActiveConnection() const;
+    /// Of the relay to the primary server: whether it is in use.
+    bool IsRelayConnectionActive() const;
+    /// Whether this machine's network reaches far enough.
+    bool HasConnectivity() const;
+
+    using Container = std::shared_ptr<TavuContainer>;
+
+    /// Whether a test may tell something new. `recentlySuccessful` is found out when it is not given.
+    bool ShouldTestConnection(std::optional<bool> recentlySuccessful = {}) const;
+    bool IsTesting() const { return test_ && !test_->IsDone(); }
+    /// Asks the device whether it is there and is the one that it should be, and sets the state. Returns its answer, or
+    /// null when it is not. Whoever comes while a test runs waits for that one. Fails only by cancellation.
+    Async::Task<Container> TestConnectionAsync(TestForce force, std::stop_token token);
+    /// The same, but for a connection that has just proved itself: over that one nothing is sent, whatever `force`.
+    Async::Task<> TryTestConnectionAsync(TestForce force, std::stop_token token);
+    /// False when the name of a secure direct host does not lead to the address in it: some routers refuse to tell
+    /// names of local machines.
+    Async::Task<bool> IsDnsAddressResolvedCorrectlyAsync() const;
 
     /// When a request last succeeded; a recent success spares a test. All copies know it, on any thread.
     std::optional<Async::Clock::Time> LastSuccessfulCommunication() const;
     /// Does not count before the server has said what it can do: that takes a test.
-    void InformCommunicationSuccessful(Async::Clock::Time now) const;
+    void InformCommunicationSuccessful() const;
     void ForgetLastSuccessfulCommunication() const { *lastSuccess_ = never; }
 
     /// The same way, for a request with another token. Its device does not list it.
@@ -88,7 +126,11 @@ public:
     QString ToString() const;
 
 private:
+    bool IsRecentlySuccessful() const;
+
     ConnectionState state_ = ConnectionState::Untested;
+    std::optional<std::chrono::milliseconds> stateLastSet_;  ///< by the clock's `Uptime`
+    std::optional<Async::Task<Container>> test_;             ///< the latest, while it runs
     std::weak_ptr<TavuDevice> device_;
     QString deviceId_;
 

@@ -38,9 +38,21 @@ Q_DECLARE_OPERATORS_FOR_FLAGS(PlayerProtocolCapabilities)
 /// A device that plays media under remote control. It never gets an access token.
 class TavuPlayer : public TavuDevice {
 public:
+    static inline const QVersionNumber MinimumProtocolVersion{1};
+
     using TavuDevice::TavuDevice;
 
+    QString contentType;
+    QString protocol;
+    QVersionNumber protocolVersion;  ///< null while it is not known
+    PlayerProtocolCapabilities playerCapabilities;
+
+    bool IsObsolete() const override { return !protocolVersion.isNull() && protocolVersion < MinimumProtocolVersion; }
+
     std::shared_ptr<TavuDevice> Copy() const override { return CopyOf(*this); }
+
+protected:
+    void OnConnectionTestedAvailable(const TavuContainer& answer) override;
 };
 
 }  // namespace TavuNet

@@ -8,7 +8,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Model/PropertyContainer.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
 
 #include <algorithm>
@@ -90,6 +90,11 @@ bool TavuServer::IsObsolete() const {
 
 bool TavuServer::IsVersionOrGreater(const QVersionNumber& asked) const {
     return product == "Tavu Media Server" && !version.isNull() && version >= asked;
+}
+
+void TavuServer::OnConnectionTestedAvailable(const TavuContainer& answer) {
+    if (const QString friendlyName = answer.Get("friendlyName"); !friendlyName.isEmpty()) name = friendlyName;
+    if (const auto answered = VersionParser::TryParse(answer.Get("version"))) version = *answered;
 }
 
 ConnectionOwnership TavuServer::Ownership() const {

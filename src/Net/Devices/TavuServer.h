@@ -31,13 +31,15 @@ public:
     bool IsSecondary() const;
     /// Another account lets us use it.
     bool IsShared() const;
-    /// Too old for us.
-    bool IsObsolete() const;
+    bool IsObsolete() const override;
     /// Of the full media server; false for any other product and while the version is not known.
     bool IsVersionOrGreater(const QVersionNumber& asked) const;
     ConnectionOwnership Ownership() const;
 
     std::shared_ptr<TavuDevice> Copy() const override { return CopyOf(*this); }
+
+protected:
+    void OnConnectionTestedAvailable(const TavuContainer& answer) override;
 };
 
 }  // namespace TavuNet

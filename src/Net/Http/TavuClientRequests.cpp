@@ -39,7 +39,7 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
 /// A connection over plain http that still waits for the user's permission is closed to requests.
 void EnsureHasAccess(const TavuClient& client) {
     const auto device = TavuServerManager::Published()->FindDevice(client.DeviceId());
-    const auto waiting = device ? device->connectionQueuedForApproval : nullptr;
+    const auto waiting = device ? device->ConnectionQueuedForApproval() : nullptr;
     if (waiting && waiting->address == client.Address()) throw TavuHttpException(401);
 }
 
@@ -48,7 +48,7 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
     EnsureHasAccess(client);
     try {
         const auto response = co_await http.SendAsync(request, token);
-        client.Connection().InformCommunicationSuccessful(networkClock.Now());
+        client.Connection().InformCommunicationSuccessful();
         co_return response;
     } catch (const TavuException& failure) {
         client.Connection().ForgetLastSuccessfulCommunication();

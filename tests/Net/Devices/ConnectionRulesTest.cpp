@@ -39,7 +39,7 @@ TEST(ConnectionRules, NothingIsSupportedBeforeTheServerWasAsked) {
     const auto connection = Connect(server, "http://10.0.0.5");
     EXPECT_FALSE(IsSupported(*server, {}));
     EXPECT_FALSE(CanTranscode(*connection, MediaType::Music));
-    connection->InformCommunicationSuccessful({});
+    connection->InformCommunicationSuccessful();
     EXPECT_FALSE(connection->LastSuccessfulCommunication()) << "it still has to be tested";
 
     server->capabilities = ConnectionCapability::AudioTranscoder | ConnectionCapability::PhotoTranscoder;
@@ -47,7 +47,7 @@ TEST(ConnectionRules, NothingIsSupportedBeforeTheServerWasAsked) {
     EXPECT_TRUE(CanTranscode(*connection, MediaType::Music));
     EXPECT_FALSE(CanTranscode(*connection, MediaType::Video));
     EXPECT_THROW(CanTranscode(*connection, MediaType::All), std::out_of_range);
-    connection->InformCommunicationSuccessful({});
+    connection->InformCommunicationSuccessful();
     EXPECT_TRUE(connection->LastSuccessfulCommunication());
     EXPECT_FALSE(connection->Clone()->LastSuccessfulCommunication());
     EXPECT_EQ(connection->Clone()->DeviceId(), "a1b2");

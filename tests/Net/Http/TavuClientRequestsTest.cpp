@@ -134,10 +134,18 @@ TEST_F(TavuClientRequestsTest, TellTheConnectionHowItWent) {
 }
 
 TEST_F(TavuClientRequestsTest, WaitForTheUsersApproval) {
-    attic->connectionQueuedForApproval = connection;
+    const auto secure = std::make_shared<TavuConnection>(QUrl("https://10.0.0.5"));
+    const auto plain = std::make_shared<TavuConnection>(QUrl("http://10.0.0.5"));
+    attic->RemoveConnection(connection);
+    attic->AddOrReplaceConnection(secure);
+    attic->AddOrReplaceConnection(plain);
+    manager.SetPrimaryServer(attic);
+    secure->SetConnectionState(ConnectionState::Unavailable);
+    plain->SetConnectionState(ConnectionState::Available);
+    EXPECT_EQ(attic->ActiveConnection(), secure);
     manager.Publish();
     try {
-        Await(Client().GetContainerAsync("/x"));
+        Await(TavuClient(plain).GetContainerAsync("/x"));
         ADD_FAILURE();
     } catch (const TavuHttpException& failure) {
         EXPECT_EQ(failure.statusCode, 401);
