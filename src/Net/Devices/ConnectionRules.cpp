@@ -12,22 +12,11 @@
 
 namespace TavuNet {
 
-namespace {
-
-bool IsLoopback(const QString& host) { return host == "localhost" || QHostAddress(host).isLoopback(); }
-
-bool WasTypedInByHand(const TavuDevice& device) {
-    const auto connections = device.Connections();
-    return !connections.isEmpty() && std::all_of(connections.begin(), connections.end(), [](const auto& connection) {
-        return connection->origin == ConnectionOrigin::Manual;
-    });
+bool IsOnThisMachine(const QUrl& address) {
+    return IsSelfServer(address) || address.host() == "localhost" || QHostAddress(address.host()).isLoopback();
 }
 
-}  // namespace
-
-bool IsSecure(const QUrl& address) {
-    return IsHttpsScheme(address) || IsSelfServer(address) || IsLoopback(address.host());
-}
+bool IsSecure(const QUrl& address) { return IsHttpsScheme(address) || IsOnThisMachine(address); }
 
 bool IsSecure(const TavuConnection& connection) { return IsSecure(connection.address); }
 
@@ -66,6 +55,13 @@ bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
         case MediaType::Photo: return IsSupported(connection, ConnectionCapability::PhotoTranscoder);
         default: throw std::out_of_range("mediaType");
     }
+}
+
+bool WasTypedInByHand(const TavuDevice& device) {
+    const auto connections = device.Connections();
+    return !connections.isEmpty() && std::all_of(connections.begin(), connections.end(), [](const auto& connection) {
+        return connection->origin == ConnectionOrigin::Manual;
+    });
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {

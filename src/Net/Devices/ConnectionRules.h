@@ -12,6 +12,8 @@ enum class AutoDowngradeToInsecureConnection { Invalid = 0, Never = 1, OnSameNet
 inline std::atomic<AutoDowngradeToInsecureConnection> allowInsecureConnections =
     AutoDowngradeToInsecureConnection::Invalid;
 
+/// This application's own media server, or a loopback address.
+bool IsOnThisMachine(const QUrl& address);
 /// Nobody can listen in: https, or the way does not leave this machine.
 bool IsSecure(const QUrl& address);
 bool IsSecure(const TavuConnection& connection);
@@ -27,6 +29,9 @@ bool IsSupported(const TavuConnection& connection, ConnectionCapabilities asked)
 bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked);
 /// For video, music or photos.
 bool CanTranscode(const TavuConnection& connection, MediaType mediaType);
+
+/// The user gave us every address of it that we have.
+bool WasTypedInByHand(const TavuDevice& device);
 
 /// Whether the device may be reached over plain http when https fails.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device,

@@ -103,7 +103,7 @@ public:
 
     /// Whether a test may tell something new. `recentlySuccessful` is found out when it is not given.
     bool ShouldTestConnection(std::optional<bool> recentlySuccessful = {}) const;
-    bool IsTesting() const { return test_ && !test_->IsDone(); }
+    bool IsTesting() const { return test_.has_value(); }
     /// Asks the device whether it is there and is the one that it should be, and sets the state. Returns its answer, or
     /// null when it is not. Whoever comes while a test runs waits for that one. Fails only by cancellation.
     Async::Task<Container> TestConnectionAsync(TestForce force, std::stop_token token);
@@ -111,7 +111,7 @@ public:
     Async::Task<> TryTestConnectionAsync(TestForce force, std::stop_token token);
     /// False when the name of a secure direct host does not lead to the address in it: some routers refuse to tell
     /// names of local machines.
-    Async::Task<bool> IsDnsAddressResolvedCorrectlyAsync() const;
+    Async::Task<bool> IsDnsAddressResolvedCorrectlyAsync();
 
     /// When a request last succeeded; a recent success spares a test. All copies know it, on any thread.
     std::optional<Async::Clock::Time> LastSuccessfulCommunication() const;
@@ -126,11 +126,13 @@ public:
     QString ToString() const;
 
 private:
+    friend struct ConnectionTests;
+
     bool IsRecentlySuccessful() const;
 
     ConnectionState state_ = ConnectionState::Untested;
     std::optional<std::chrono::milliseconds> stateLastSet_;  ///< by the clock's `Uptime`
-    std::optional<Async::Task<Container>> test_;             ///< the latest, while it runs
+    std::optional<Async::Task<Container>> test_;             ///< while it runs
     std::weak_ptr<TavuDevice> device_;
     QString deviceId_;
 

@@ -102,7 +102,7 @@ public:
     /// whether there is one. Never fails.
     Async::Task<bool> TryTestConnectionsAsync(TestForce force, TestUntil until, std::stop_token token);
     /// Whether the router keeps the names of its machines' secure addresses from us.
-    Async::Task<bool> IsDnsRebindingProtectionPreventingConnectionAsync() const;
+    Async::Task<bool> IsDnsRebindingProtectionPreventingConnectionAsync();
 
     /// What the answer to "/" says that a server can do.
     static ConnectionCapabilities GetCapabilities(const TavuContainer& answer);

@@ -1,0 +1,297 @@
+#include "Addresses.h"
+#include "ConnectionRules.h"
+#include "NetworkBehavior.h"
+
+#include <Async/Together.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QHostInfo>
+#include <QScopeGuard>
+
+#include <fmt/chrono.h>
+
+#include <algorithm>
+
+namespace TavuNet {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto connectionTag = "TavuConnection";
+
+/// Whether the exception, or one inside it, is a `Wanted` for which `condition` holds.
+template <class Wanted, class Condition>
+bool HasInside(std::exception_ptr exception, Condition condition) {
+    while (exception) {
+        try {
+            std::rethrow_exception(exception);
+        } catch (const std::exception& error) {
+            if (const auto* wanted = dynamic_cast<const Wanted*>(&error)) return condition(*wanted);
+            const auto* outer = dynamic_cast<const std::nested_exception*>(&error);
+            exception = outer ? outer->nested_ptr() : nullptr;
+        } catch (...) {
+            return false;
+        }
+    }
+    return false;
+}
+
+ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
+    const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
+    if (HasInside<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
+    // The name of a server that is there, but that the router does not tell.
+    const auto isUnknownHost = [](const HttpRequestException& error) {
+        return error.code == QNetworkReply::HostNotFoundError;
+    };
+    return device && device->isOnOurNetwork && device->isPresent &&
+                   HasInside<HttpRequestException>(failure, isUnknownHost)
+               ? ConnectionState::Unauthorized
+               : ConnectionState::Unavailable;
+}
+
+/// Plain http that the user does not allow, or the server.
+bool IsClosed(const TavuConnection& connection, const TavuDevice* device) {
+    const auto* server = dynamic_cast<const TavuServer*>(device);
+    return server && !IsSecure(connection) && (server->isHttpsRequired || !AllowDowngradeToInsecureConnection(*server));
+}
+
+/// Whether the answer is that of the device, and not of another one that has its address now.
+bool IsAnswerOf(const TavuDevice& device, const TavuContainer& answer) {
+    if (!dynamic_cast<const TavuPlayer*>(&device)) return answer.Get("machineIdentifier") == device.id;
+    return std::ranges::any_of(answer.Children(), [&](const auto& item) {
+        return item->Type() == TavuItemType::Player && item->Get("machineIdentifier") == device.id;
+    });
+}
+
+/// Gives the better connections a head start.
+std::chrono::milliseconds StartDelay(const TavuConnection& connection) {
+    if (IsSelfServer(connection.address)) return 0ms;
+    std::chrono::milliseconds delay = IsSecure(connection) ? 0ms : 1s;
+    if (connection.type == TavuConnectionType::Remote) delay += 50ms;
+    if (connection.type == TavuConnectionType::Relay)
+        delay += connection.State() == ConnectionState::Available ? 1s : 5s;
+    return delay;
+}
+
+bool HasFailed(const TavuConnection& connection) { return !IsAvailableOrUntested(connection.State()); }
+
+}  // namespace
+
+struct ConnectionTests {
+    using Device = std::shared_ptr<TavuDevice>;
+    using Connection = std::shared_ptr<TavuConnection>;
+    using Container = TavuConnection::Container;
+
+    static Async::Task<Container> Test(Connection connection, TestForce force, std::stop_token token) {
+        const Device device = connection->Device();
+        // A test could only find that requests have to wait for the user's answer, too.
+        if (device && device->ConnectionQueuedForApproval() == connection) co_return nullptr;
+        if (force != TestForce::Always && connection->type == TavuConnectionType::Relay &&
+            !connection->IsRelayConnectionActive()) {
+            connection->SetConnectionState(ConnectionState::Untested);
+            co_return nullptr;
+        }
+        if (IsClosed(*connection, device.get())) {
+            connection->SetConnectionState(device->isPresent ? ConnectionState::Unauthorized
+                                                             : ConnectionState::Unavailable);
+            co_return nullptr;
+        }
+
+        const auto end = qScopeGuard([connection] { connection->test_.reset(); });
+        const TavuClient client(connection, connection->type == TavuConnectionType::Remote
+                                                ? Timeouts::TestRemoteConnection
+                                                : Timeouts::TestLocalConnection);
+        TavuTrace::Debug("[{0}] - Testing connection to {1} with a timeout of {2}", connectionTag, connection->address,
+                         client.Timeout());
+        const bool isPlayer = std::dynamic_pointer_cast<TavuPlayer>(device) != nullptr;
+        Container answer;
+        ConnectionState state = ConnectionState::Unavailable;
+        try {
+            answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
+            if (!device || IsAnswerOf(*device, *answer)) state = ConnectionState::Available;
+        } catch (...) {
+            if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
+            state = StateAfter(std::current_exception(), device.get());
+        }
+        if (answer && state != ConnectionState::Available) {
+            TavuTrace::Warning("[{0}] - Not marking {1} {2} connection {3} as available", connectionTag,
+                               connection->IsActiveConnection() ? "active" : "inactive", device->name,
+                               connection->address);
+            answer = nullptr;
+        }
+        connection->SetConnectionState(state, answer.get());
+        co_return answer;
+    }
+
+    /// Waits for a test that somebody else began, and begins another when he gave it up.
+    static Async::Task<Container> Join(Async::Task<Container> test, Connection connection, TestForce force,
+                                       std::stop_token token) {
+        const Async::Completion<> never;
+        co_await Async::First(test, never.Awaited(token));
+        try {
+            co_return co_await test;
+        } catch (const Async::OperationCanceled&) {
+            Async::ThrowIfCanceled(token);
+        }
+        co_return co_await connection->TestConnectionAsync(force, token);
+    }
+
+    static Async::Task<> TryTest(Connection connection, TestForce force, std::stop_token token) {
+        Async::ThrowIfCanceled(token);
+        if (connection->State() == ConnectionState::Available && !AreUnknown(connection->Capabilities()) &&
+            connection->IsRecentlySuccessful()) {
+            const bool isActive = connection->IsActiveConnection();
+            TavuTrace::Debug(
+                "[{0}] - Last successful communication to {1} happened at {2}, not retesting ({3})", connectionTag,
+                connection->address, *connection->LastSuccessfulCommunication(),
+                isActive ? "connection is already the active one for device" : "will now choose active connection");
+            if (const Device device = connection->Device(); device && !isActive)
+                device->ChooseActiveConnectionNoTest(TavuDevice::KeepCurrent::Yes);
+            co_return;
+        }
+        co_await connection->TestConnectionAsync(force, token).Ended();
+        Async::ThrowIfCanceled(token);
+    }
+
+    /// One of several tests of a device, which compete.
+    static Async::Task<> Compete(Connection connection, Device device, TavuDevice::Activation activation,
+                                 std::stop_token token) {
+        if (const auto delay = StartDelay(*connection); delay > 0ms) co_await connectionClock->DelayAsync(delay, token);
+        co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
+
+        if (connection->State() == ConnectionState::Available) {
+            const bool preferLocal = GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
+            if (device->CompareConnections("TavuDevice.TryTestConnectionAsync", connection, device->ActiveConnection(),
+                                           preferLocal) < 0)
+                device->TryPromoteToActiveConnection(connection, activation);
+            if (connection->IsActiveConnection()) activation.Set();
+        } else if (IsSecure(*connection)) {
+            const auto connections = device->Connections();
+            const auto mayWorkSecurely = [](const Connection& c) { return IsSecure(*c) && !HasFailed(*c); };
+            const auto plain = std::ranges::find_if(connections, [](const Connection& c) {
+                return !IsSecure(*c) && c->State() == ConnectionState::Available;
+            });
+            if (plain != connections.end() && std::ranges::none_of(connections, mayWorkSecurely))
+                device->TryPromoteToActiveConnection(*plain);
+        }
+    }
+
+    static Async::Task<> CompeteAll(std::vector<Connection> connections, Device device,
+                                    TavuDevice::Activation activation, TavuDevice::TestUntil until,
+                                    std::stop_token token) {
+        std::vector<Async::Task<>> tests;
+        for (const Connection& connection : connections)
+            tests.push_back(Compete(connection, device, activation, token));
+        const auto all = Async::All(std::move(tests));
+        if (until == TavuDevice::TestUntil::OneIsActive) co_await Async::First(all, activation.Awaited());
+        else co_await all;
+    }
+
+    static Async::Task<bool> TryTestAll(Device device, TestForce force, TavuDevice::TestUntil until,
+                                        std::stop_token token) {
+        const auto connections = device->Connections();
+        std::vector<Connection> secure, plain;
+        for (const Connection& connection : connections)
+            if (force == TestForce::Always || connection->ShouldTestConnection())
+                (IsSecure(*connection) ? secure : plain).push_back(connection);
+        TavuTrace::Verbose("[{0}] - Testing {1} connections out of {2} for {3}", "TavuDevice",
+                           secure.size() + plain.size(), connections.size(), device->name);
+        if (secure.empty() && plain.empty()) co_return device->IsAvailable();
+
+        try {
+            const TavuDevice::Activation activation;
+            co_await CompeteAll(secure, device, activation, until, token);
+            const bool isSecureNearby = std::ranges::any_of(
+                secure, [](const Connection& c) { return c->type == TavuConnectionType::Local && !HasFailed(*c); });
+            if (!isSecureNearby && !plain.empty() && AllowDowngradeToInsecureConnection(*device))
+                co_await CompeteAll(plain, device, activation, until, token);
+        } catch (const Async::OperationCanceled&) {  // what is known by now counts
+        }
+        const Connection queued = device->ConnectionQueuedForApproval();
+        co_return device->IsAvailable() || (queued && queued->State() == ConnectionState::Available);
+    }
+
+    static Async::Task<bool> IsNameResolved(Connection connection) {
+        const QUrl address = connection->address;
+        if (connection->type != TavuConnectionType::Local || !IsSecureTavuDirectHost(address) ||
+            !HasLocalConnectivity())
+            co_return true;
+        const Async::Completion<QHostInfo> lookup;
+        QObject context;
+        QHostInfo::lookupHost(address.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
+        const QHostInfo info = co_await lookup.Awaited();
+        const QString expected = ConvertTavuDirectHostToFallbackHost(address);
+        QStringList found;
+        for (const QHostAddress& host : info.addresses()) found << host.toString();
+        if (found.isEmpty())
+            TavuTrace::Verbose("[{0}] - No endpoint was returned for the DNS query of {1}", connectionTag,
+                               address.host());
+        else if (!found.contains(expected))
+            TavuTrace::Debug("[{0}] - Of the {1} endpoints returned for {2} ({3}), none of them matched {4}",
+                             connectionTag, found.size(), address.host(), found.join(", "), expected);
+        co_return found.contains(expected);
+    }
+
+    static Async::Task<bool> IsAnyNameRefused(Device device) {
+        if (!device->isOnOurNetwork) co_return false;
+        if (const Connection active = device->ActiveConnection())
+            co_return !co_await active->IsDnsAddressResolvedCorrectlyAsync();
+        for (const Connection& connection : device->Connections())
+            if (connection->type != TavuConnectionType::Relay &&
+                !co_await connection->IsDnsAddressResolvedCorrectlyAsync())
+                co_return true;
+        co_return false;
+    }
+};
+
+bool TavuConnection::IsRecentlySuccessful() const {
+    const auto last = LastSuccessfulCommunication();
+    const auto now = connectionClock->Now();
+    return last && *last <= now && now - *last < 10s;
+}
+
+bool TavuConnection::ShouldTestConnection(std::optional<bool> recentlySuccessful) const {
+    if (IsTesting() || IsOnThisMachine(address)) return true;
+    const auto device = Device();
+    if (device && !IsSecure(*this) && !WasTypedInByHand(*device) && !AllowDowngradeToInsecureConnection(*device))
+        return false;
+
+    const bool isRecent = recentlySuccessful.value_or(IsRecentlySuccessful());
+    const auto isOlderThan = [age = StateAge()](std::chrono::milliseconds limit) { return !age || *age > limit; };
+    switch (state_) {
+        case ConnectionState::Available: return isOlderThan(isRecent ? 5min : 30s);
+        case ConnectionState::Unavailable: return isRecent || isOlderThan(2min);
+        case ConnectionState::Unauthorized: return isOlderThan(10min);
+        default: return true;
+    }
+}
+
+Async::Task<TavuConnection::Container> TavuConnection::TestConnectionAsync(TestForce force, std::stop_token token) {
+    if (test_) return ConnectionTests::Join(*test_, shared_from_this(), force, token);
+    const auto test = ConnectionTests::Test(shared_from_this(), force, token);
+    if (!test.IsDone()) test_ = test;
+    return test;
+}
+
+Async::Task<> TavuConnection::TryTestConnectionAsync(TestForce force, std::stop_token token) {
+    return ConnectionTests::TryTest(shared_from_this(), force, token);
+}
+
+Async::Task<bool> TavuConnection::IsDnsAddressResolvedCorrectlyAsync() {
+    return ConnectionTests::IsNameResolved(shared_from_this());
+}
+
+Async::Task<bool> TavuDevice::TryTestConnectionsAsync(TestForce force, TestUntil until, std::stop_token token) {
+    return ConnectionTests::TryTestAll(shared_from_this(), force, until, token);
+}
+
+Async::Task<bool> TavuDevice::IsDnsRebindingProtectionPreventingConnectionAsync() {
+    return ConnectionTests::IsAnyNameRefused(shared_from_this());
+}
+
+}  // namespace TavuNet
