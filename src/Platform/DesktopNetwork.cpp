@@ -8,14 +8,37 @@
 #include <QDBusPendingCallWatcher>
 #include <QScopedValueRollback>
 
+#include <algorithm>
+
 namespace Platform {
 
 namespace {
 
 const QString networkManager = QStringLiteral("org.freedesktop.NetworkManager");
 
-/// Every object of the service with its interfaces and their properties.
-using ManagedObjects = QMap<QDBusObjectPath, QMap<QString, QVariantMap>>;
+const QString modemManager = QStringLiteral("org.freedesktop.ModemManager1");
+const QString modemRegistration = modemManager + ".Modem.Modem3gpp";
+
+/// Every object of a service with its interfaces and their properties.
+using Interfaces = QMap<QString, QVariantMap>;
+using ManagedObjects = QMap<QDBusObjectPath, Interfaces>;
+
+/// None when the service is missing.
+Async::Task<ManagedObjects> ReadObjects(QDBusConnection bus, QString service, QString path, std::stop_token token) {
+    if (!bus.isConnected()) co_return {};
+    QDBusMessage question =
+        QDBusMessage::createMethodCall(service, path, "org.freedesktop.DBus.ObjectManager", "GetManagedObjects");
+    question.setAutoStartService(false);
+    QDBusPendingCallWatcher answer(bus.asyncCall(question, 5000));
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    co_return qdbus_cast<ManagedObjects>(answer.reply().arguments().value(0));
+}
+
+/// In the network of another operator, whatever it allows there.
+bool IsRoaming(const Interfaces& modem) {
+    const uint state = modem.value(modemRegistration).value("RegistrationState").toUInt();
+    return state == 5 || state == 7 || state == 10;
+}
 
 ConnectivityLevel ConnectivityOf(uint connectivity) {
     if (connectivity == 2) return ConnectivityLevel::ConstrainedInternetAccess;  // a portal wants to be answered first
@@ -60,7 +83,7 @@ std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int 
 auto Identity(const NetworkState& state) {
     const ConnectionProfile profile = state.internetConnection.value_or(ConnectionProfile());
     return std::tuple(state.internetConnection.has_value(), profile.interfaceType, profile.connectivity,
-                      profile.isMetered, profile.serviceProviderId, state.hostNames);
+                      profile.isMetered, profile.isRoaming, profile.serviceProviderId, state.hostNames);
 }
 
 }  // namespace
@@ -84,6 +107,11 @@ QStringList DesktopNetwork::HostNames() const {
     return state_.hostNames;
 }
 
+bool DesktopNetwork::HasCellularAdapter() const {
+    std::scoped_lock lock(mutex_);
+    return state_.hasCellularAdapter;
+}
+
 Async::Task<> DesktopNetwork::FollowNetworkManagerAsync(std::stop_token) {
     bus_ = co_await Async::RunInBackground([] { return QDBusConnection::systemBus(); });  // waits for the bus
     const auto refreshAt = [this](const char* interface, const char* signal, const QString& firstArgument) {
@@ -92,6 +120,7 @@ Async::Task<> DesktopNetwork::FollowNetworkManagerAsync(std::stop_token) {
     };
     for (const char* changed : {"", ".Device.Wireless", ".AccessPoint"})
         refreshAt("org.freedesktop.DBus.Properties", "PropertiesChanged", networkManager + changed);
+    refreshAt("org.freedesktop.DBus.Properties", "PropertiesChanged", modemRegistration);
     refreshAt("org.freedesktop.DBus", "NameOwnerChanged", networkManager);
     Refresh();
 }
@@ -107,20 +136,14 @@ Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
     while (std::exchange(isStale_, false)) {
         NetworkState now = co_await Async::RunInBackground(readKernel_);
         const int typeBeneath = now.internetConnection ? now.internetConnection->interfaceType : InterfaceType::Other;
-        if (const auto managed = co_await AskNetworkManagerAsync(typeBeneath, token)) now.internetConnection = managed;
+        const auto lines = co_await ReadObjects(bus_, networkManager, "/org/freedesktop", token);
+        if (const auto managed = ReadProfile(lines, typeBeneath)) now.internetConnection = managed;
+        if (now.internetConnection && now.internetConnection->interfaceType == InterfaceType::Cellular) {
+            const auto modems = co_await ReadObjects(bus_, modemManager, "/org/freedesktop/ModemManager1", token);
+            now.internetConnection->isRoaming = std::ranges::any_of(modems, IsRoaming);
+        }
         Keep(std::move(now));
     }
-}
-
-Async::Task<std::optional<ConnectionProfile>> DesktopNetwork::AskNetworkManagerAsync(int typeBeneath,
-                                                                                     std::stop_token token) {
-    if (!bus_.isConnected()) co_return std::nullopt;
-    QDBusMessage question = QDBusMessage::createMethodCall(networkManager, "/org/freedesktop",
-                                                           "org.freedesktop.DBus.ObjectManager", "GetManagedObjects");
-    question.setAutoStartService(false);
-    QDBusPendingCallWatcher answer(bus_.asyncCall(question, 5000));
-    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
-    co_return ReadProfile(qdbus_cast<ManagedObjects>(answer.reply().arguments().value(0)), typeBeneath);
 }
 
 void DesktopNetwork::Keep(NetworkState now) {

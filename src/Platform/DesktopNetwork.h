@@ -10,8 +10,9 @@
 
 namespace Platform {
 
-/// Follows NetworkManager. Where that is missing, or leaves the line to others (on Debian often the wired one), the
-/// kernel says what it sees. Made with `Async::Make` on the main thread; there are answers from the start.
+/// Follows NetworkManager, and for roaming ModemManager. Where that is missing, or leaves the line to others (on Debian
+/// often the wired one), the kernel says what it sees. Made with `Async::Make` on the main thread; there are answers
+/// from the start.
 class DesktopNetwork : public NetworkInformation, public Async::Object {
     Q_OBJECT
 public:
@@ -19,11 +20,11 @@ public:
 
     std::optional<ConnectionProfile> InternetConnectionProfile() const override;
     QStringList HostNames() const override;
+    bool HasCellularAdapter() const override;
 
 private:
     Async::Task<> FollowNetworkManagerAsync(std::stop_token token);
     Async::Task<> ReadAsync(std::stop_token token);
-    Async::Task<std::optional<ConnectionProfile>> AskNetworkManagerAsync(int typeBeneath, std::stop_token token);
     void Keep(NetworkState now);
     Q_SLOT void Refresh();
 

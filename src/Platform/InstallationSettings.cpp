@@ -20,6 +20,7 @@ InstallationSettings InstallationSettings::Read() {
         .accountServices = list("Account/Services"),
         .formerAccountServices = list("Account/FormerServices"),
         .mediaNodes = list("Account/MediaNodes"),
+        .pubSubService = text("Account/PubSubService"),
         .metricsServices = list("Metrics/Services"),
     };
 }

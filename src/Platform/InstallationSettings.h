@@ -19,6 +19,7 @@ struct InstallationSettings {
     QStringList accountServices;        ///< [Account] Services: "https://host"; all get the user's access token
     QStringList formerAccountServices;  ///< [Account] FormerServices: by its former names; none gets it
     QStringList mediaNodes;             ///< [Account] MediaNodes: "https://host:port"
+    QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
 };
 

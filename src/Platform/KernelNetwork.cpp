@@ -73,8 +73,9 @@ NetworkState ReadKernelNetwork() {
             address.setScopeId({});
             state.hostNames << address.toString();
         }
-        if (!IsInUse(interface)) continue;
         const int type = TypeOf(interface);
+        state.hasCellularAdapter |= type == InterfaceType::Cellular;
+        if (!IsInUse(interface)) continue;
         const bool hasRoute = routes.contains(interface.name());
         const std::tuple rank(!hasRoute, type == InterfaceType::Other, routes.value(interface.name()));
         if (best && *best <= rank) continue;

@@ -26,6 +26,7 @@ struct ConnectionProfile {
     int interfaceType = InterfaceType::Other;  ///< a VPN or bridge counts as the line beneath it
     ConnectivityLevel connectivity = ConnectivityLevel::None;
     bool isMetered = false;
+    bool isRoaming = false;                    ///< on cellular lines
     std::optional<int> signalBars;             ///< 0 to 5, on Wi-Fi
     std::optional<QString> serviceProviderId;  ///< country and network code, "26201", on cellular lines
     std::optional<qint64> inboundBitsPerSecond;
@@ -35,6 +36,7 @@ struct ConnectionProfile {
 struct NetworkState {
     std::optional<ConnectionProfile> internetConnection;  ///< none when offline
     QStringList hostNames;                                ///< every name and address of this machine
+    bool hasCellularAdapter = false;                      ///< in use or not
 };
 
 /// What is known of the network now, kept up to date in the background. Lives on the main thread; any thread may ask.
@@ -45,6 +47,8 @@ public:
     virtual std::optional<ConnectionProfile> InternetConnectionProfile() const = 0;
     /// Every name and address of this machine.
     virtual QStringList HostNames() const = 0;
+    /// In use or not.
+    virtual bool HasCellularAdapter() const { return false; }
 
 signals:
     /// Another line, another reach or other addresses; not for a mere change of signal or speed.

@@ -90,7 +90,45 @@ struct DesktopNetworkTest : testing::Test {
     std::shared_ptr<DesktopNetwork> network;
 };
 
+/// One modem, in the network of its own operator or abroad.
+class FakeModemManager : public QDBusVirtualObject {
+public:
+    explicit FakeModemManager(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "ModemManager")) {
+        bus_.registerVirtualObject("/org/freedesktop/ModemManager1", this);
+        bus_.registerService("org.freedesktop.ModemManager1");
+    }
+    ~FakeModemManager() override { bus_.unregisterObject("/org/freedesktop/ModemManager1"); }
+
+    void Register(uint state) {
+        const QString interface = "org.freedesktop.ModemManager1.Modem.Modem3gpp";
+        modem_[interface] = {{"RegistrationState", state}};
+        QDBusMessage changed = QDBusMessage::createSignal("/org/freedesktop/ModemManager1/Modem/0",
+                                                          "org.freedesktop.DBus.Properties", "PropertiesChanged");
+        bus_.send(changed << interface << modem_[interface] << QStringList());
+    }
+
+private:
+    bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
+        const Objects objects{{QDBusObjectPath("/org/freedesktop/ModemManager1/Modem/0"), modem_}};
+        return bus.send(message.createReply(QVariant::fromValue(objects)));
+    }
+    QString introspect(const QString&) const override { return {}; }
+
+    QDBusConnection bus_;
+    Interfaces modem_;
+};
+
 }  // namespace
+
+TEST_F(DesktopNetworkTest, KnowsWhenWeAreAbroad) {
+    FakeModemManager modemManager(bus.Address());
+    networkManager.Connect(8, ".Device.Modem", {});
+    Start(std::nullopt);
+    modemManager.Register(1);
+    EXPECT_TRUE(Becomes([](const auto& phone) { return phone.interfaceType == 243 && !phone.isRoaming; }));
+    modemManager.Register(5);
+    EXPECT_TRUE(Becomes([](const auto& phone) { return phone.isRoaming; }));
+}
 
 TEST_F(DesktopNetworkTest, TellsWhatNetworkManagerKnows) {
     Start(std::nullopt);

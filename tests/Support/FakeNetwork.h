@@ -10,6 +10,7 @@ struct FakeNetwork : Platform::NetworkInformation {
         return state.internetConnection;
     }
     QStringList HostNames() const override { return state.hostNames; }
+    bool HasCellularAdapter() const override { return state.hasCellularAdapter; }
 
     Platform::NetworkState state;
 };

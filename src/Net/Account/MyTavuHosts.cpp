@@ -5,7 +5,7 @@ namespace TavuNet {
 namespace {
 
 struct {
-    QUrl account, node;
+    QUrl account, node, pubSub, metricsCollector;
     QStringList authenticated, former, nodes, metrics;
 } services;
 
@@ -22,6 +22,8 @@ void MyTavuHosts::Initialize(const Platform::InstallationSettings& settings) {
     services = {
         .account = QUrl(settings.accountServices.value(0)),
         .node = QUrl(settings.mediaNodes.value(0)),
+        .pubSub = QUrl(settings.pubSubService),
+        .metricsCollector = QUrl(settings.metricsServices.value(0)),
         .authenticated = HostsOf(settings.accountServices),
         .former = HostsOf(settings.formerAccountServices),
         .nodes = HostsOf(settings.mediaNodes),
@@ -31,6 +33,8 @@ void MyTavuHosts::Initialize(const Platform::InstallationSettings& settings) {
 
 QUrl MyTavuHosts::MyTavuUrl() { return services.account; }
 QUrl MyTavuHosts::MyTavuNodeUrl() { return services.node; }
+QUrl MyTavuHosts::MyTavuPubSubUrl() { return services.pubSub; }
+QUrl MyTavuHosts::MetricsUrl() { return services.metricsCollector; }
 
 bool MyTavuHosts::IsMyTavuHost(const QString& host) {
     return IsAuthenticatedMyTavuHost(host) || services.former.contains(host);

@@ -10,9 +10,11 @@ namespace TavuNet::MyTavuHosts {
 
 void Initialize(const Platform::InstallationSettings& settings);
 
-/// Where the account service and its media node are; empty when the installation names none.
+// Where they are; empty when the installation does not say.
 QUrl MyTavuUrl();
 QUrl MyTavuNodeUrl();
+QUrl MyTavuPubSubUrl();
+QUrl MetricsUrl();
 
 /// The account service, by its present and former names.
 bool IsMyTavuHost(const QString& host);

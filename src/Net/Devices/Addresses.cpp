@@ -1,6 +1,7 @@
 #include "Addresses.h"
 
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
 #include <Platform/NetworkInformation.h>
 
 #include <QHostAddress>
@@ -35,6 +36,16 @@ void SetSelfServerPort(std::optional<quint16> port) { selfServerPort = port ? *p
 std::optional<quint16> SelfServerPort() {
     const int port = selfServerPort;
     return port == -1 ? std::nullopt : std::optional(quint16(port));
+}
+
+QUrl TryCreateUri(const QString& scheme, const QString& host, int port) {
+    QUrl uri;
+    uri.setScheme(scheme);
+    uri.setHost(host);
+    uri.setPort(port);
+    if (!uri.scheme().isEmpty() && !uri.host().isEmpty() && IsValidPort(port)) return uri;
+    TavuTrace::Error("[UriHelper] - creating uri from invalid parameters: {0}, {1}, {2}", scheme, host, port);
+    return {};
 }
 
 bool IsHttpsScheme(const QUrl& uri) { return uri.scheme() == "https"; }

@@ -17,6 +17,9 @@ void SetSecureDirectHostSuffix(const QString& suffix);
 void SetSelfServerPort(std::optional<quint16> port);
 std::optional<quint16> SelfServerPort();
 
+/// "http://10.0.0.2:32400"; invalid when the parts make no address. The host can be an IPv6 address.
+QUrl TryCreateUri(const QString& scheme, const QString& host, int port);
+
 bool IsHttpsScheme(const QUrl& uri);
 bool IsHttpScheme(const QUrl& uri);
 bool IsSecureTavuDirectHost(const QUrl& uri);

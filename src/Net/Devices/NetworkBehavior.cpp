@@ -1,5 +1,7 @@
 #include "NetworkBehavior.h"
 
+#include <QHostAddress>
+
 namespace TavuNet {
 
 using namespace std::chrono_literals;
@@ -27,6 +29,27 @@ Platform::ConnectivityLevel GetNetworkConnectivityLevel() {
 
 bool HasLocalConnectivity() { return GetNetworkConnectivityLevel() != Platform::ConnectivityLevel::None; }
 bool HasInternetConnectivity() { return GetNetworkConnectivityLevel() == Platform::ConnectivityLevel::InternetAccess; }
+
+NetworkBehavior GetBehavior() {
+    const auto profile = GetInternetConnectionProfile();
+    if (profile && profile->isRoaming) return NetworkBehavior::OptInRoaming;
+    return profile && profile->isMetered ? NetworkBehavior::Conservative : NetworkBehavior::Normal;
+}
+
+bool HasCellularNIC() {
+    const auto* network = Platform::NetworkInformation::Current();
+    return network && network->HasCellularAdapter();
+}
+
+QStringList GetPublicAddresses() {
+    const auto* network = Platform::NetworkInformation::Current();
+    QStringList addresses = network ? network->HostNames() : QStringList();
+    addresses.removeIf([](const QString& name) {
+        const QHostAddress address(name);
+        return address.protocol() != QAbstractSocket::IPv4Protocol || address.isLoopback() || address.isLinkLocal();
+    });
+    return addresses;
+}
 
 std::chrono::milliseconds GetCompensatedTimeout(std::chrono::milliseconds timeout) {
     return GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular ? timeout + 15s : timeout;

@@ -7,6 +7,14 @@
 /// What the present network means for us. Any thread.
 namespace TavuNet {
 
+/// How much we may ask of it.
+enum class NetworkBehavior {
+    Normal = 0,
+    Conservative = 1,  ///< it is metered
+    OptInRoaming = 2,  ///< the user has to agree to anything large
+};
+NetworkBehavior GetBehavior();
+
 enum class NetworkType { None = 0, WiFi = 1, Ethernet = 2, Cellular = 3, Other = 4 };
 
 /// None when offline.
@@ -19,6 +27,11 @@ Platform::ConnectivityLevel GetNetworkConnectivityLevel();
 bool HasLocalConnectivity();
 /// All of the internet can.
 bool HasInternetConnectivity();
+
+/// In use or not.
+bool HasCellularNIC();
+/// The IPv4 addresses at which others may find this machine.
+QStringList GetPublicAddresses();
 
 /// Cellular networks get more time.
 std::chrono::milliseconds GetCompensatedTimeout(std::chrono::milliseconds timeout);

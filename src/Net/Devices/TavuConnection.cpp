@@ -40,12 +40,9 @@ std::shared_ptr<TavuConnection> TavuConnection::FromMyTavuNode() {
 
 std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData& timeline) {
     const QString scheme = timeline.protocol.isEmpty() ? QString(UriSchemes::Http) : timeline.protocol;
-    if (!UriSchemes::IsHttpOrHttps(scheme) || !timeline.port || !IsValidPort(*timeline.port)) return nullptr;
-    QUrl address;
-    address.setScheme(scheme);
-    address.setHost(timeline.address);
-    address.setPort(*timeline.port);
-    if (address.host().isEmpty()) return nullptr;
+    if (!UriSchemes::IsHttpOrHttps(scheme) || timeline.address.isEmpty() || !timeline.port) return nullptr;
+    const QUrl address = TryCreateUri(scheme, timeline.address, *timeline.port);
+    if (address.isEmpty()) return nullptr;
 
     auto connection = std::make_shared<TavuConnection>(address);
     connection->accessToken = timeline.token;

@@ -2,6 +2,8 @@
 
 #include <Net/Model/PropertyContainer.h>
 
+#include <QUrl>
+
 namespace TavuNet {
 
 /// One way to a device, as the account service lists it: `<Connection protocol="https" address="10.0.0.5" port="32400"
@@ -9,6 +11,10 @@ namespace TavuNet {
 struct TavuNetworkConnection : PropertyContainer {
     using PropertyContainer::PropertyContainer;
 
+    /// Invalid when the account service names none that we can use.
+    QUrl Uri() const;
+    /// The same way without encryption; invalid when there is none.
+    QUrl FallbackInsecureUri() const;
     bool IsLocal() const { return GetBoolean("local"); }
     bool IsRelay() const { return GetBoolean("relay"); }
 };

@@ -43,13 +43,11 @@ std::shared_ptr<TavuServer> TavuServer::FromAttributes(const PropertyContainer& 
                                                        : ConnectionOwnership::Shared;
     QString token = object.Get("accessToken");
     if (token.isEmpty() && ownership == ConnectionOwnership::Owned) token = accountToken;
-    const QString scheme = object.Get("scheme");
+    const QString scheme = object.Get("scheme").isEmpty() ? QString(UriSchemes::Http) : object.Get("scheme");
+    if (!UriSchemes::IsHttpOrHttps(scheme)) return server;
     const auto add = [&](const QString& host, int port, TavuConnectionType type) {
-        QUrl address;
-        address.setScheme(scheme.isEmpty() ? QString(UriSchemes::Http) : scheme);
-        address.setHost(host.trimmed());
-        address.setPort(port);
-        if (!UriSchemes::IsHttpOrHttps(address.scheme()) || address.host().isEmpty()) return;
+        const QUrl address = TryCreateUri(scheme, host.trimmed(), port);
+        if (address.isEmpty()) return;
         const auto connection = std::make_shared<TavuConnection>(address);
         connection->accessToken = token;
         connection->ownership = ownership;

@@ -1,4 +1,6 @@
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Model/TavuContainer.h>
 
 #include <Support/FakeNetwork.h>
 
@@ -50,6 +52,29 @@ TEST_F(AddressesTest, TellsPrivateNetworks) {
     EXPECT_FALSE(IsApipa("169.254.example.org"));
     EXPECT_TRUE(IsCompatible("attic", "10.0.0.5"));
     EXPECT_FALSE(IsCompatible("10.0.0.5", "fd00::2"));
+}
+
+TEST(Addresses, AreMadeOfTheirParts) {
+    EXPECT_EQ(TryCreateUri("http", "10.0.0.2", 32400), QUrl("http://10.0.0.2:32400"));
+    EXPECT_EQ(TryCreateUri("https", "fd00::2", 1), QUrl("https://[fd00::2]:1"));
+    EXPECT_TRUE(TryCreateUri("http", "10.0.0.2", 70000).isEmpty());
+    EXPECT_TRUE(TryCreateUri("http", "a/b", 1).isEmpty());
+
+    MyTavuHosts::Initialize({.accountServices = {"https://account.example"}});
+    const auto uris = [](const QByteArray& connection) {
+        const auto list = TavuContainer::FromXml(
+            {}, "/", "<MediaContainer><Device><Connection " + connection + "/></Device></MediaContainer>");
+        const auto& found = list->Children().at(0)->NetworkConnections().at(0);
+        return QStringList{found.Uri().toString(), found.FallbackInsecureUri().toString()};
+    };
+    EXPECT_EQ(uris("protocol='https' address='10.0.0.5' port='32400' uri='https://a.example:32400'"),
+              QStringList({"https://a.example:32400", "http://10.0.0.5:32400"}));
+    EXPECT_EQ(uris("protocol='http' address='10.0.0.5' port='32400'"), QStringList({"http://10.0.0.5:32400", ""}));
+    EXPECT_EQ(uris("protocol='https' address='account.example' port='443'"),
+              QStringList({"https://account.example:443", ""}));
+    EXPECT_EQ(uris("protocol='ftp' address='10.0.0.5' port='21'"), QStringList({"", ""}));
+    EXPECT_EQ(uris("protocol='http' address='10.0.0.5' port='many'"), QStringList({"", ""}));
+    EXPECT_FALSE(MyTavuHosts::IsMyTavuHost("www.account.example"));
 }
 
 TEST(Addresses, NothingIsASecureDirectHostWithoutTheSetting) {

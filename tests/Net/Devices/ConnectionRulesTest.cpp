@@ -85,6 +85,24 @@ TEST(ConnectionRules, CellularNetworksAreSlowAndNeverTheServers) {
     EXPECT_EQ(GetCompensatedTimeout(20s), 35s);
 }
 
+TEST(NetworkBehavior, SaysWhatTheNetworkAllows) {
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::Normal);
+    FakeNetwork network({.hostNames = {"attic", "192.168.1.20", "169.254.3.4", "127.0.0.1", "fd00::2"}});
+    EXPECT_FALSE(HasLocalConnectivity()) << "offline";
+    EXPECT_EQ(GetPublicAddresses(), QStringList("192.168.1.20"));
+
+    auto& profile = network.state.internetConnection.emplace();
+    profile.connectivity = Platform::ConnectivityLevel::ConstrainedInternetAccess;
+    EXPECT_TRUE(TavuConnection().HasConnectivity());
+    TavuConnection remote;
+    remote.type = TavuConnectionType::Remote;
+    EXPECT_FALSE(remote.HasConnectivity());
+    profile.isMetered = true;
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::Conservative);
+    profile.isRoaming = true;
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::OptInRoaming);
+}
+
 TEST(ConnectionRules, AnOldServerSaysWhyItCannotBePrimary) {
     TavuServerManager manager;
     const auto server = std::make_shared<TavuServer>("a1b2");

@@ -1,0 +1,191 @@
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Model/TavuContainer.h>
+
+#include <Support/Await.h>
+#include <Support/FakeNetwork.h>
+#include <Support/HttpServer.h>
+
+#include <QSslConfiguration>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+using enum ConnectionState;
+
+/// One server with several addresses, each of which a test can take away.
+struct ConnectionTestsTest : testing::Test {
+    using Connection = std::shared_ptr<TavuConnection>;
+    using Type = TavuConnectionType;
+    using Until = TavuDevice::TestUntil;
+
+    ConnectionTestsTest() {
+        QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+        trust.addCaCertificates(HttpServer::Authority());
+        QSslConfiguration::setDefaultConfiguration(trust);
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+        manager.AddServer(attic);
+    }
+
+    static std::unique_ptr<HttpServer> Serve(const char* address, bool isSecure, const QByteArray& id = "attic") {
+        auto server = std::make_unique<HttpServer>(HttpServer::Place{.address = address, .isSecure = isSecure});
+        server->On("/", HttpAnswer::Xml("<MediaContainer friendlyName='Attic' machineIdentifier='" + id + "'/>"));
+        return server;
+    }
+
+    Connection Add(const QUrl& address, Type type = Type::Local, const std::shared_ptr<TavuDevice>& device = {}) {
+        auto connection = std::make_shared<TavuConnection>(address);
+        connection->type = type;
+        connection->origin = ConnectionOrigin::Discovered;
+        (device ? device : attic)->AddOrReplaceConnection(connection);
+        return connection;
+    }
+
+    /// A way to `server`, which listens on 127.0.0.1, that is none of the loopback addresses.
+    static QUrl Outside(const HttpServer& server) {
+        QUrl address = server.Url();
+        address.setHost("0.0.0.0");
+        return address;
+    }
+
+    bool TestAll(TestForce force = TestForce::Always) {
+        return Await(attic->TryTestConnectionsAsync(force, Until::AllAreDone, {}));
+    }
+
+    FakeNetwork network;
+    TavuServerManager manager;
+    std::shared_ptr<TavuServer> attic = std::make_shared<TavuServer>("attic");
+};
+
+TEST_F(ConnectionTestsTest, FindsTheBestWayThatIsLeft) {
+    attic->isOnOurNetwork = true;
+    auto secureServer = Serve("127.0.0.2", true), plainServer = Serve("127.0.0.1", false),
+         remoteServer = Serve("127.0.0.3", true);
+    const auto remote = Add(remoteServer->Url(), Type::Remote), plain = Add(Outside(*plainServer)),
+               secure = Add(secureServer->Url());
+
+    EXPECT_TRUE(TestAll());
+    EXPECT_EQ(attic->ActiveConnection(), secure);
+    EXPECT_EQ(remote->State(), Available);
+    EXPECT_EQ(plain->State(), Untested) << "not needed, and anybody could listen";
+    EXPECT_TRUE(plainServer->Log().empty());
+
+    const auto stop = [](std::unique_ptr<HttpServer>& server, const Connection& connection) {
+        server.reset();
+        connection->ForgetLastSuccessfulCommunication();
+    };
+    stop(secureServer, secure);
+    EXPECT_TRUE(TestAll());
+    EXPECT_EQ(secure->State(), Unavailable);
+    EXPECT_EQ(attic->ActiveConnection(), plain) << "it is near";
+
+    plainServer->On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"));
+    plain->ForgetLastSuccessfulCommunication();
+    EXPECT_TRUE(TestAll());
+    EXPECT_EQ(plain->State(), Unavailable);
+    EXPECT_EQ(attic->ActiveConnection(), remote);
+
+    stop(remoteServer, remote);
+    EXPECT_FALSE(TestAll());
+    EXPECT_TRUE(attic->IsUnavailable());
+}
+
+TEST_F(ConnectionTestsTest, IsContentWithTheFirstThatWorks) {
+    const auto fast = Serve("127.0.0.2", false), slow = Serve("127.0.0.3", false);
+    slow->Disturb("/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto hanging = Add(slow->Url()), working = Add(fast->Url());
+    std::stop_source end;
+    EXPECT_TRUE(Await(attic->TryTestConnectionsAsync(TestForce::Always, Until::OneIsActive, end.get_token())));
+    EXPECT_EQ(attic->ActiveConnection(), working);
+    EXPECT_TRUE(hanging->IsTesting());
+    end.request_stop();
+    EXPECT_TRUE(Eventually([&] { return !hanging->IsTesting(); }));
+    EXPECT_EQ(hanging->State(), Untested) << "nobody waited for the answer";
+}
+
+TEST_F(ConnectionTestsTest, SharesTheTestThatRuns) {
+    const auto server = Serve("127.0.0.2", false);
+    const auto connection = Add(server->Url());
+    std::stop_source first;
+    const auto asked = connection->TestConnectionAsync(TestForce::WhenWorthwhile, first.get_token());
+    const auto joined = connection->TestConnectionAsync(TestForce::WhenWorthwhile, {});
+    EXPECT_EQ(Await(asked), Await(joined));
+    EXPECT_EQ(server->Log().size(), 1);
+    EXPECT_FALSE(connection->IsTesting());
+
+    const auto givenUp = connection->TestConnectionAsync(TestForce::WhenWorthwhile, first.get_token());
+    const auto patient = connection->TestConnectionAsync(TestForce::WhenWorthwhile, {});
+    first.request_stop();
+    EXPECT_TRUE(Await(patient)) << "somebody else had enough";
+    EXPECT_THROW(Await(givenUp), Async::OperationCanceled);
+
+    server->ClearLog();
+    connection->InformCommunicationSuccessful();
+    Await(connection->TryTestConnectionAsync(TestForce::Always, {}));
+    EXPECT_TRUE(server->Log().empty()) << "it has just worked";
+}
+
+TEST_F(ConnectionTestsTest, TellsRefusalsFromSilence) {
+    const auto server = Serve("127.0.0.1", false);
+    const auto connection = Add(Outside(*server));
+    const auto state = [&] {
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        return connection->State();
+    };
+    server->On("/", HttpAnswer::Xml("<Response code='401' status='No'/>", 401));
+    EXPECT_EQ(state(), Unauthorized);
+    server->On("/", HttpAnswer::Xml("", 500));
+    EXPECT_EQ(state(), Unavailable);
+
+    server->ClearLog();
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    EXPECT_EQ(state(), Unavailable);
+    attic->isPresent = true;
+    EXPECT_EQ(state(), Unauthorized) << "it is there, but not for plain http";
+    EXPECT_FALSE(TestAll());
+    EXPECT_TRUE(server->Log().empty());
+}
+
+TEST_F(ConnectionTestsTest, LeavesAloneWhatWaitsForTheUser) {
+    const auto server = Serve("127.0.0.1", false);
+    const auto secure = Add(QUrl("https://127.0.0.9:1")), plain = Add(Outside(*server));
+    manager.SetPrimaryServer(attic);
+    EXPECT_TRUE(TestAll()) << "it can be had for the asking";
+    EXPECT_EQ(attic->ConnectionQueuedForApproval(), plain);
+    EXPECT_EQ(attic->ActiveConnection(), secure);
+    manager.Publish();
+
+    server->ClearLog();
+    plain->ForgetLastSuccessfulCommunication();
+    TestAll();
+    EXPECT_TRUE(server->Log().empty());
+    EXPECT_TRUE(attic->SetConnectionChangeApproved(plain, true));
+    EXPECT_TRUE(attic->IsAvailable());
+}
+
+TEST_F(ConnectionTestsTest, AsksPlayersWhoTheyAre) {
+    const auto player = std::make_shared<TavuPlayer>("kitchen");
+    const auto server = Serve("127.0.0.2", false);
+    const auto connection = Add(server->Url(), Type::Local, player);
+    const auto state = [&](const QByteArray& id) {
+        server->On("/resources", HttpAnswer::Xml("<MediaContainer><Player title='Kitchen' machineIdentifier='" + id +
+                                                 "'/></MediaContainer>"));
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        return connection->State();
+    };
+    EXPECT_EQ(state("cellar"), Unavailable);
+    EXPECT_EQ(state("kitchen"), Available);
+    EXPECT_EQ(player->name, "Kitchen");
+}
+
+TEST_F(ConnectionTestsTest, NoticesARouterThatKeepsNamesToItself) {
+    SetSecureDirectHostSuffix(".direct.invalid");
+    const auto connection = Add(QUrl("https://10-0-0-5.abc.direct.invalid:32400"));
+    const auto isRefused = [&] { return Await(attic->IsDnsRebindingProtectionPreventingConnectionAsync()); };
+    network.state.internetConnection =
+        Platform::ConnectionProfile{.connectivity = Platform::ConnectivityLevel::LocalAccess};
+    EXPECT_FALSE(isRefused()) << "it is not on our network";
+    attic->isOnOurNetwork = true;
+    EXPECT_TRUE(isRefused());
+    network.state.internetConnection.reset();
+    EXPECT_FALSE(isRefused()) << "there is no network";
+}
