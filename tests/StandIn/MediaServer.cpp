@@ -18,14 +18,17 @@ namespace {
 
 using Shared = std::shared_ptr<Library>;
 
+constexpr auto identifier = "0ddba11cafe5ca1ab1e000000000000000000001";
+constexpr auto version = "3.2.0.14";
+constexpr auto serverName = "Attic";
+
 void ServeIdentity(HttpServer& server) {
-    const Attributes identity = {{"machineIdentifier", "0ddba11cafe5ca1ab1e000000000000000000001"},
-                                 {"version", "3.2.0.14"}};
+    const Attributes identity = {{"machineIdentifier", identifier}, {"version", version}};
     server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
     server.On("/", [=](const HttpRequest&) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document, identity);
-        Add(root, {{"friendlyName", "Attic"},
+        Add(root, {{"friendlyName", serverName},
                    {"multiuser", "1"},
                    {"transcoderPhoto", "1"},
                    {"allowMediaDeletion", "1"},
@@ -287,6 +290,14 @@ MediaServer::MediaServer(const Place& place, int films) : HttpServer(place) {
     ServeHubs(*this, library);
     ServeLists(*this, library);
     ServePictures(*this);
+}
+
+HttpHeaders MediaServer::Announcement() const {
+    return {{"Content-Type", "tavu/media-server"},
+            {"Name", serverName},
+            {"Port", QByteArray::number(Url().port())},
+            {"Resource-Identifier", identifier},
+            {"Version", version}};
 }
 
 }  // namespace StandIn

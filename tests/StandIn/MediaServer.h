@@ -9,6 +9,9 @@ namespace StandIn {
 class MediaServer : public HttpServer {
 public:
     explicit MediaServer(const Place& place = {}, int films = 0);  // so many more films, in section 5
+
+    /// How a `Beacon` makes it known in the local network.
+    HttpHeaders Announcement() const;
 };
 
 }  // namespace StandIn

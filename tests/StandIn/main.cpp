@@ -1,5 +1,8 @@
 #include "MediaServer.h"
 
+#include <Platform/Process.h>
+#include <Support/Beacon.h>
+
 #include <QCommandLineParser>
 #include <QCoreApplication>
 #include <QProcess>
@@ -13,12 +16,13 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     const QCommandLineOption address("address", "Loopback address to listen on.", "address", "127.0.0.2");
     const QCommandLineOption port("port", "Port to listen on, or 0 for any.", "port", "32400");
+    const QCommandLineOption announced("announced", "Makes itself known in the local network, until Ctrl+C.");
     const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
     QCommandLineParser options;
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, films});
+    options.addOptions({address, port, announced, films});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
@@ -30,7 +34,15 @@ int main(int argc, char** argv) {
     if (arguments.isEmpty()) {
         std::puts(url.constData());
         std::fflush(stdout);
-        return QCoreApplication::exec();
+        if (!options.isSet(announced)) return QCoreApplication::exec();
+
+        Beacon beacon(server.Announcement(),
+                      {.address = options.value(address), .searchPort = 32414, .announcementPort = 32415});
+        Platform::QuitOnTerminationSignals();
+        beacon.Announce("HELLO");
+        const int status = QCoreApplication::exec();
+        beacon.Announce("BYE");
+        return status;
     }
 
     qputenv("TAVU_SERVER", url);

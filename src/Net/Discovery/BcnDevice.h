@@ -1,0 +1,79 @@
+#pragma once
+
+#include "BroadcastAddresses.h"
+#include "LanDiscovery.h"
+
+#include <Async/Lock.h>
+#include <Async/Scope.h>
+
+#include <QHash>
+#include <QUdpSocket>
+
+#include <map>
+
+namespace TavuNet {
+
+/// Where devices of one kind listen, and over which of this machine's addresses they are sought.
+struct BcnPlace {
+    quint16 searchPort;
+    quint16 announcementPort;
+    std::function<QList<LanAddress>()> readAddresses = ReadLanAddresses;
+};
+
+/// Speaks the discovery protocol for one kind of device: finds those of others, and shows this application as one.
+/// Its messages are UDP datagrams that look like HTTP without a body.
+class BcnDevice : public LanDiscovery, public Async::Object {
+public:
+    /// Begins to listen. Fails when another program keeps one of the ports for itself; searching works all the same.
+    Async::Task<> OpenAsync();
+    bool IsOpen() const { return isOpen_; }
+
+    Async::Task<> DiscoverAsync(std::stop_token token) override;
+
+    /// Whether others find this application.
+    bool Advertise() const { return advertise_; }
+    void SetAdvertise(bool advertise);
+
+protected:
+    using Headers = QHash<QString, QString>;
+    using Advertisement = std::vector<std::pair<const char*, QString>>;
+
+    BcnDevice(const char* name, BcnPlace place, Async::Clock& clock);
+
+    /// This application as a device of this kind.
+    virtual Advertisement CreateAdvertisementMessage() const = 0;
+    /// What the headers say that only this kind has; null when they are not of this kind.
+    virtual std::shared_ptr<TavuDevice> CreateDevice(const Headers& headers) const = 0;
+    /// `plain` is where the message came from, with the port that it names.
+    virtual QUrl AddressOf(const QUrl& plain, const Headers&) const { return plain; }
+
+private:
+    void Listen(QUdpSocket& socket, quint16 port);
+    void UseAddresses(const QList<LanAddress>& addresses);
+    void ReadMessages(QUdpSocket& socket);
+    void OnMessageReceived(QUdpSocket& socket, const QNetworkDatagram& datagram);
+    std::optional<ObservedDevice> Observe(const QNetworkDatagram& datagram) const;
+
+    QByteArray GetAdvertisementMessage(const char* firstLine) const;
+    void Broadcast(const QByteArray& message, quint16 port);
+    Async::Task<> BroadcastAsync(QByteArray message, quint16 port);
+    Async::Task<> AdvertiseAsync(std::stop_token token);
+
+    const char* const name_;
+    const BcnPlace place_;
+    Async::Clock& clock_;
+
+    // What we send leaves from these, one for each address of this machine: a message to everybody takes the interface
+    // of its sender's address. The answers come back to them; at the ports below they could reach another program on
+    // this machine, since several share those.
+    std::map<quint32, QUdpSocket> senders_;
+    QUdpSocket searches_;
+    QUdpSocket announcements_;
+    bool isOpen_ = false;
+
+    Async::Lock sending_;
+    bool advertise_ = false;
+    Async::Latest advertising_{Token()};
+};
+
+}  // namespace TavuNet

@@ -1,0 +1,60 @@
+#include "BcnServer.h"
+
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Tools/VersionParser.h>
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+/// Whether the account service gave the server a name in the same domain. Only it can tell for the servers that it
+/// knows: requests to them carry their token, and anybody in the network can send a message in their name.
+bool IsDomainOf(const QString& serverId, const QUrl& address, const KnownDevices& known) {
+    const auto server = known.FindServer(serverId);
+    QList<std::shared_ptr<TavuConnection>> told = server ? server->Connections() : decltype(server->Connections())();
+    told.removeIf([](const auto& connection) { return connection->origin != ConnectionOrigin::MyTavu; });
+    return told.isEmpty() || std::ranges::any_of(told, [&](const auto& connection) {
+               return IsSecureTavuDirectHost(connection->address) &&
+                      connection->address.host().section('.', 1) == address.host().section('.', 1);
+           });
+}
+
+}  // namespace
+
+BcnDevice::Advertisement BcnServer::CreateAdvertisementMessage() const {
+    const auto self = TavuDefaultHttpHeaders::Current();
+    const auto port = SelfServerPort();
+    return {
+        {"Content-Type", "tavu/media-server"},
+        {"Name", self.deviceName},
+        {"Server-Class", "secondary"},
+        {"Port", port ? QString::number(*port) : QString()},
+        {"Resource-Identifier", self.clientIdentifier},
+        {"Version", self.version},
+    };
+}
+
+std::shared_ptr<TavuDevice> BcnServer::CreateDevice(const Headers& headers) const {
+    const QString version = headers["Version"];
+    if (!headers.contains("Name") || (!version.isEmpty() && !VersionParser::TryParse(version))) return nullptr;
+    const auto server = std::make_shared<TavuServer>(headers["Resource-Identifier"]);
+    if (headers["Server-Class"] == "secondary") server->capabilities = ConnectionCapability::Secondary;
+    return server;
+}
+
+/// A server that has a certificate names its domain.
+QUrl BcnServer::AddressOf(const QUrl& plain, const Headers& headers) const {
+    const auto known = TavuServerManager::Published();
+    if (!headers.contains("Host") || known->MyTavuAccount().accessToken.isEmpty()) return plain;
+    QUrl secure = plain;
+    secure.setScheme("https");
+    secure.setHost(plain.host().replace('.', '-') + '.' + headers["Host"]);
+    const bool isTrue = IsSecureTavuDirectHost(secure) && IsDomainOf(headers["Resource-Identifier"], secure, *known);
+    return isTrue ? secure : plain;
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "HttpServer.h"
+
+#include <QUdpSocket>
+
+/// Makes a server or player of the tests known in the local network, as real ones do: it answers searches, and
+/// announces itself when it is told to. Needs the event loop of the thread that made it.
+///
+///     HttpServer server;
+///     Beacon attic({{"Name", "Attic"}, {"Port", QByteArray::number(server.Url().port())}, …});
+///     attic.Announce("BYE");
+class Beacon {
+public:
+    struct Place {
+        QString address = "127.0.0.2";  // of the machine that it plays
+        quint16 searchPort = 0;         // 0: any, so that tests that run at the same time do not meet
+        quint16 announcementPort = 0;
+        QString target = "255.255.255.255";  // where it sends what is for everybody
+    };
+
+    explicit Beacon(HttpHeaders headers) : Beacon(std::move(headers), Place()) {}
+    Beacon(HttpHeaders headers, const Place& place);
+
+    quint16 SearchPort() const { return searches_.localPort(); }
+    quint16 AnnouncementPort() const { return announcements_.localPort(); }
+
+    /// "HELLO", "UPDATE" or "BYE"
+    void Announce(const QByteArray& verb) { Send(Message(verb + " * HTTP/1.0"), AnnouncementPort()); }
+    /// Any message, to everybody who listens at `port`.
+    void Send(const QByteArray& message, quint16 port);
+
+    HttpHeaders headers;
+    std::vector<QByteArray> heard;  // from others, in the order of their arrival
+
+private:
+    QByteArray Message(const QByteArray& firstLine) const;
+    void Read(QUdpSocket& socket);
+
+    const QHostAddress address_;
+    const QHostAddress target_;
+    QUdpSocket sender_;  // gets the answers: those to a shared port reach only one of those who share it
+    QUdpSocket searches_;
+    QUdpSocket announcements_;
+};
