@@ -18,17 +18,19 @@ int main(int argc, char** argv) {
     const QCommandLineOption port("port", "Port to listen on, or 0 for any.", "port", "32400");
     const QCommandLineOption announced("announced", "Makes itself known in the local network, until Ctrl+C.");
     const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
+    const QCommandLineOption secure("secure", "Speak https, with a certificate from the authority of the tests.");
     QCommandLineParser options;
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, announced, films});
+    options.addOptions({address, port, secure, announced, films});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
 
-    const StandIn::MediaServer server({.address = options.value(address), .port = options.value(port).toUShort()},
-                                      options.value(films).toInt());
+    const StandIn::MediaServer server(
+        {.address = options.value(address), .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)},
+        options.value(films).toInt());
     const QByteArray url = server.Url().toEncoded();
     QStringList arguments = options.positionalArguments();
     if (arguments.isEmpty()) {

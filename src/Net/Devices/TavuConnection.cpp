@@ -28,6 +28,10 @@ std::shared_ptr<TavuConnection> ToAccountService(const QUrl& address) {
 
 }  // namespace
 
+TavuConnection::TavuConnection(QUrl address) : address(std::move(address)) {
+    if (this->address.path() == "/") this->address.setPath({});
+}
+
 std::shared_ptr<TavuConnection> TavuConnection::FromMyTavu(const QString& accessToken) {
     auto connection = ToAccountService(MyTavuHosts::MyTavuUrl());
     if (connection) connection->accessToken = accessToken;
@@ -36,6 +40,24 @@ std::shared_ptr<TavuConnection> TavuConnection::FromMyTavu(const QString& access
 
 std::shared_ptr<TavuConnection> TavuConnection::FromMyTavuNode() {
     return ToAccountService(MyTavuHosts::MyTavuNodeUrl());
+}
+
+std::shared_ptr<TavuConnection> TavuConnection::FromDeviceId(const QUrl& address, const QString& deviceId,
+                                                             const QString& accessToken) {
+    const auto connection = std::make_shared<TavuConnection>(address);
+    connection->accessToken = accessToken;
+    connection->type = TavuConnectionType::Remote;
+    if (deviceId.isEmpty()) return connection;
+
+    const auto* manager = TavuServerManager::Current();
+    if (const auto known = manager ? manager->FindDevice(deviceId) : nullptr) {
+        connection->SetDevice(known);
+        if (const auto active = known->ActiveConnection()) connection->type = active->type;
+        return connection;
+    }
+    const auto server = std::make_shared<TavuServer>(deviceId);
+    server->AddOrReplaceConnection(connection);
+    return {server, connection.get()};
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData& timeline) {

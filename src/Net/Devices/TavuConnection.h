@@ -51,12 +51,16 @@ enum class TestForce { WhenWorthwhile, Always };
 /// One way to reach a device, or a host without one. Main thread only; other threads get copies, which nobody changes.
 class TavuConnection : public std::enable_shared_from_this<TavuConnection> {
 public:
-    explicit TavuConnection(QUrl address = {}) : address(std::move(address)) {}
+    /// "https://host" and "https://host/" are the same address, and the first form it is.
+    explicit TavuConnection(QUrl address = {});
 
     /// To the account service; null when the installation names none.
     static std::shared_ptr<TavuConnection> FromMyTavu(const QString& accessToken);
     /// To its media node, which takes no token; null when the installation names none.
     static std::shared_ptr<TavuConnection> FromMyTavuNode();
+    /// To a device that somebody names, known or not. Whoever holds the connection holds a device that only it knows.
+    static std::shared_ptr<TavuConnection> FromDeviceId(const QUrl& address, const QString& deviceId,
+                                                        const QString& accessToken);
     /// To the server from which a player plays; null when the player does not say enough.
     static std::shared_ptr<TavuConnection> FromTimeline(const TimelineData& timeline);
 

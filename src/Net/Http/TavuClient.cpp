@@ -65,6 +65,17 @@ TavuClient::Pointer TavuClient::FromServer(const QString& machineIdentifier, Mil
     return FromUnchanged(ActiveConnection(TavuServerManager::Published()->FindServer(machineIdentifier)), timeout);
 }
 
+Async::Task<TavuClient::Pointer> TavuClient::FromServerAsync(QString machineIdentifier, Milliseconds timeout,
+                                                             std::stop_token token) {
+    const auto* manager = TavuServerManager::Current();
+    const auto server = manager ? manager->FindServer(machineIdentifier) : nullptr;
+    if (!server) co_return FromServer(machineIdentifier, timeout);  // maybe our own
+    const auto active = server->ActiveConnection();
+    if (!active || active->State() == ConnectionState::Untested)
+        co_await server->TryTestConnectionsAsync(TestForce::WhenWorthwhile, TavuDevice::TestUntil::OneIsActive, token);
+    co_return FromDevice(server, timeout);
+}
+
 TavuClient::Pointer TavuClient::FromPlayer(const QString& machineIdentifier, Milliseconds timeout) {
     return FromUnchanged(ActiveConnection(TavuServerManager::Published()->FindPlayer(machineIdentifier)), timeout);
 }

@@ -55,6 +55,8 @@ public:
                               Milliseconds timeout = Timeouts::ClientDefault);
     /// This application's own server, too, by the identifier of this installation.
     static Pointer FromServer(const QString& machineIdentifier, Milliseconds timeout = Timeouts::ClientDefault);
+    /// The same, but a server that nobody has reached yet is tested first. Main thread only.
+    static Async::Task<Pointer> FromServerAsync(QString machineIdentifier, Milliseconds timeout, std::stop_token token);
     static Pointer FromPlayer(const QString& machineIdentifier, Milliseconds timeout = Timeouts::ClientDefault);
     static Pointer FromSelf(Milliseconds timeout = Timeouts::ClientDefault);
     static Pointer FromPrimaryServer(Milliseconds timeout = Timeouts::ClientDefault);

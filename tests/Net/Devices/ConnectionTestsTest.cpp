@@ -1,6 +1,6 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Model/TavuContainer.h>
+#include <Net/Http/TavuClient.h>
 
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
@@ -162,6 +162,24 @@ TEST_F(ConnectionTestsTest, LeavesAloneWhatWaitsForTheUser) {
     EXPECT_TRUE(server->Log().empty());
     EXPECT_TRUE(attic->SetConnectionChangeApproved(plain, true));
     EXPECT_TRUE(attic->IsAvailable());
+}
+
+TEST_F(ConnectionTestsTest, ComeBeforeTheFirstRequest) {
+    const auto server = Serve("127.0.0.2", false);
+    Add(QUrl("http://127.0.0.9:1"));
+    const auto working = Add(server->Url());
+    const auto client = Await(TavuClient::FromServerAsync("attic", 20s, {}));
+    EXPECT_EQ(client->Address(), working->address);
+    EXPECT_EQ(Await(TavuClient::FromServerAsync("cellar", 20s, {})), nullptr);
+
+    const auto state = [&](const QString& id) {
+        const auto connection = TavuConnection::FromDeviceId(server->Url("/"), id, "token");
+        Await(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, {}));
+        return connection->State();
+    };
+    EXPECT_EQ(state("attic"), Available);
+    EXPECT_EQ(state("cellar"), Unavailable) << "another server is there";
+    EXPECT_EQ(state(""), Available) << "whoever it is";
 }
 
 TEST_F(ConnectionTestsTest, AsksPlayersWhoTheyAre) {
