@@ -46,9 +46,9 @@ Async::Task<> ServerManagerStorage::RestoreAsync() {
 }
 
 void ServerManagerStorage::FollowChanges() {
-    static Async::Clock clock;
     connect(&manager_, &TavuServerManager::stateChanged, this,
-            Async::Sampled(std::chrono::milliseconds(250), clock, [this] { LogExceptionIfFaulted(SaveAsync()); }));
+            Async::Sampled(std::chrono::milliseconds(250), *connectionClock,
+                           [this] { LogExceptionIfFaulted(SaveAsync()); }));
 }
 
 Async::Task<> ServerManagerStorage::SaveAsync() {

@@ -57,7 +57,6 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
     Edit edit(*this);
     myTavuAccount_ = state.myTavuAccount;
-    storedPrimaryServerId_ = state.storedPrimaryServerId;
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
     const auto restore = [&](const auto& saved, auto& devices) {
@@ -68,7 +67,9 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     for (const TavuServerState& server : state.servers) restore(server, servers_);
     for (const TavuPlayerState& player : state.players) restore(player, players_);
 
+    if (primaryServer_) return;  // somebody was faster
     // It was the right one yesterday; whether it can be reached is for the first test to say.
+    storedPrimaryServerId_ = state.storedPrimaryServerId;
     primaryServer_ = storedPrimaryServerId_.isEmpty() ? nullptr : FindServer(storedPrimaryServerId_);
     if (primaryServer_) edit.Tell([this] { emit primaryServerChanged(nullptr, PrimaryServerChangeReason::Startup); });
 }
