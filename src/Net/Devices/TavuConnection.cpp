@@ -140,7 +140,7 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
     }
     if (!device) return;
     if (state == ConnectionState::Available && answer) device->OnConnectionTestedAvailable(*answer);
-    device->TellChanged(change);
+    if (state != previous || answer) device->TellChanged(change);
     if (state != previous && IsActiveConnection()) device->TellActiveState(change, previous);
 }
 

@@ -153,7 +153,9 @@ void TavuDevice::TellChanged(Change& change) {
 void TavuDevice::LearnFrom(const TavuContainer& answer) {
     capabilities = GetCapabilities(answer);
     if (const QString answered = answer.Get("product"); !answered.isEmpty()) product = answered;
-    else if (product.isEmpty() && !IsSupported(*this, ConnectionCapability::Secondary)) product = "Tavu Media Server";
+    else if (product.isEmpty() && !dynamic_cast<const TavuPlayer*>(this) &&
+             !IsSupported(*this, ConnectionCapability::Secondary))
+        product = "Tavu Media Server";  // the first ones did not say
 }
 
 ConnectionCapabilities TavuDevice::GetCapabilities(const TavuContainer& answer) {

@@ -252,6 +252,7 @@ TEST_F(TavuDeviceTest, LearnsFromTheServersAnswer) {
                                               "protocolCapabilities='playback,odd,Timeline'/>")
                                            .get());
     EXPECT_EQ(player->name, "Kitchen");
+    EXPECT_EQ(player->product, "") << "it is no media server";
     EXPECT_EQ(player->playerCapabilities, PlayerProtocolCapability::Playback | PlayerProtocolCapability::Timeline);
     EXPECT_TRUE(player->IsObsolete());
 }
