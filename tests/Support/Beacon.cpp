@@ -1,15 +1,9 @@
 #include "Beacon.h"
 
 #include <QNetworkDatagram>
-#include <QNetworkInterface>
 
 Beacon::Beacon(HttpHeaders headers, const Place& place)
     : headers(std::move(headers)), address_(place.address), target_(place.target) {
-    QNetworkInterface interface;
-    for (const QNetworkInterface& candidate : QNetworkInterface::allInterfaces())
-        for (const QNetworkAddressEntry& entry : candidate.addressEntries())
-            if (address_.isInSubnet(entry.ip(), entry.prefixLength())) interface = candidate;
-
     const auto open = [&](QUdpSocket& socket, const QHostAddress& address, quint16 port) {
         QObject::connect(&socket, &QUdpSocket::readyRead, [this, &socket] { Read(socket); });
         if (!socket.bind(address, port, QUdpSocket::ShareAddress | QUdpSocket::ReuseAddressHint))
@@ -18,8 +12,6 @@ Beacon::Beacon(HttpHeaders headers, const Place& place)
     open(sender_, address_, 0);
     open(searches_, QHostAddress::AnyIPv4, place.searchPort);
     open(announcements_, QHostAddress::AnyIPv4, place.announcementPort);
-    for (QUdpSocket* socket : {&searches_, &announcements_})
-        socket->joinMulticastGroup(QHostAddress("239.0.0.250"), interface);
 }
 
 void Beacon::Send(const QByteArray& message, quint16 port) {

@@ -5,7 +5,8 @@
 #include <QUdpSocket>
 
 /// Makes a server or player of the tests known in the local network, as real ones do: it answers searches, and
-/// announces itself when it is told to. Needs the event loop of the thread that made it.
+/// announces itself when it is told to. Needs the event loop of the thread that made it. It joins no multicast group,
+/// so it hears what is sent there only when somebody else on this machine has joined.
 ///
 ///     HttpServer server;
 ///     Beacon attic({{"Name", "Attic"}, {"Port", QByteArray::number(server.Url().port())}, …});

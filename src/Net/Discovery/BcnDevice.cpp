@@ -2,6 +2,7 @@
 
 #include <Async/Cancellation.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/VersionParser.h>
@@ -158,11 +159,7 @@ std::optional<ObservedDevice> BcnDevice::Observe(const QNetworkDatagram& datagra
     device->version = VersionParser::TryParse(headers["Version"]).value_or(QVersionNumber());
     device->isOnOurNetwork = true;
 
-    QUrl plain;
-    plain.setScheme("http");
-    plain.setHost(datagram.senderAddress().toString());
-    plain.setPort(port);
-    plain.setPath("/");
+    const QUrl plain = TryCreateUri(UriSchemes::Http, datagram.senderAddress().toString(), port);
     const auto connection = std::make_shared<TavuConnection>(AddressOf(plain, headers));
     connection->type = TavuConnectionType::Local;
     connection->origin = ConnectionOrigin::Discovered;

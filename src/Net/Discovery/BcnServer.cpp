@@ -2,6 +2,7 @@
 
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Tools/VersionParser.h>
 
@@ -51,7 +52,7 @@ QUrl BcnServer::AddressOf(const QUrl& plain, const Headers& headers) const {
     const auto known = TavuServerManager::Published();
     if (!headers.contains("Host") || known->MyTavuAccount().accessToken.isEmpty()) return plain;
     QUrl secure = plain;
-    secure.setScheme("https");
+    secure.setScheme(UriSchemes::Https);
     secure.setHost(plain.host().replace('.', '-') + '.' + headers["Host"]);
     const bool isTrue = IsSecureTavuDirectHost(secure) && IsDomainOf(headers["Resource-Identifier"], secure, *known);
     return isTrue ? secure : plain;

@@ -77,7 +77,7 @@ TEST_F(BcnDeviceTest, SearchesUntilItsTokenStops) {
     EXPECT_TRUE(Heard(3));
     EXPECT_EQ(other.heard.front(), "M-SEARCH * HTTP/1.0\r\n");
     EXPECT_TRUE(Eventually([&] { return events.size() == 3; }));
-    EXPECT_EQ(events.first(), "appeared Attic http://127.0.0.2:32400/");
+    EXPECT_EQ(events.first(), "appeared Attic http://127.0.0.2:32400");
     EXPECT_EQ(last.connection->origin, ConnectionOrigin::Discovered);
     EXPECT_TRUE(last.device->isOnOurNetwork);
 
@@ -100,7 +100,7 @@ TEST_F(BcnDeviceTest, TellsWhatOthersAnnounceByBroadcastAndMulticast) {
         events.clear();
         for (const char* verb : {"HELLO", "UPDATE", "NOTIFY", "BYE"}) beacon->Announce(verb);
         EXPECT_TRUE(Eventually([&] { return events.size() == 3; }));
-        const QString device = " Attic http://127.0.0.2:32400/";
+        const QString device = " Attic http://127.0.0.2:32400";
         EXPECT_EQ(events, QStringList({"appeared" + device, "updated" + device, "departed" + device}));
     }
 }
@@ -122,7 +122,7 @@ TEST_F(BcnDeviceTest, FindsServersInMessages) {
         "",
         "\xff\xfe\0\r\n: : :\r\n",
     });
-    EXPECT_EQ(found, QStringList({"appeared Den http://127.0.0.2:32400/", "appeared Den http://127.0.0.2:2400/"}));
+    EXPECT_EQ(found, QStringList({"appeared Den http://127.0.0.2:32400", "appeared Den http://127.0.0.2:2400"}));
 
     EXPECT_EQ(last.device->capabilities, ConnectionCapability::Unknown);
     other.headers.emplace_back("Server-Class", "secondary");
@@ -145,7 +145,7 @@ TEST_F(BcnDeviceTest, FindsPlayersInMessages) {
         "HELLO * HTTP/1.0\r\n" + full + "Content-Type: tavu/media-server\r\n",
         "HELLO * HTTP/1.0\r\n" + full + "Protocol-Version: two\r\n",
     });
-    EXPECT_EQ(found, QStringList{"appeared  http://127.0.0.2:32400/"});
+    EXPECT_EQ(found, QStringList{"appeared  http://127.0.0.2:32400"});
 
     const auto player = std::dynamic_pointer_cast<TavuPlayer>(last.device);
     ASSERT_TRUE(player);
@@ -165,7 +165,7 @@ TEST_F(BcnDeviceTest, BelievesInACertificateOnlyWhereTheAccountDoes) {
         EXPECT_TRUE(Eventually([&] { return !events.empty(); }));
         return last.connection->address.toString();
     };
-    const QString plain = "http://127.0.0.2:32400/", secure = "https://127-0-0-2.f00.direct.example:32400/";
+    const QString plain = "http://127.0.0.2:32400", secure = "https://127-0-0-2.f00.direct.example:32400";
     other.headers.emplace_back();
     EXPECT_EQ(addressWith("f00.direct.example"), plain) << "nobody is signed in";
     manager.SetMyTavuAccount({.userName = "jane", .accessToken = "secret"});
@@ -229,7 +229,7 @@ TEST_F(BcnDeviceTest, DoesNotHearThisMachine) {
     other.Announce("HELLO");
     stranger.Announce("HELLO");
     EXPECT_TRUE(Eventually([&] { return !events.empty(); }));
-    EXPECT_EQ(events, QStringList{"appeared Attic http://127.0.0.3:32400/"});
+    EXPECT_EQ(events, QStringList{"appeared Attic http://127.0.0.3:32400"});
 }
 
 TEST_F(BcnDeviceTest, SearchesAlsoWhenAnotherProgramKeepsThePort) {
