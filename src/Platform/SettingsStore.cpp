@@ -151,10 +151,10 @@ void SettingsStore::Apply(const Edits& edits, Values& values) {
 }
 
 void SettingsStore::Change(const Place& place, const std::optional<Setting>& value) {
-    const auto change = Begin();
+    auto change = Begin();
     unsaved_[place] = value;
     Apply({{place, value}}, values_);
-    if (!std::exchange(isSaveComing_, true)) RunOnWorker(&SettingsStore::Save);
+    if (!std::exchange(isSaveComing_, true)) change.Tell([this] { RunOnWorker(&SettingsStore::Save); });
 }
 
 void SettingsStore::Save() {

@@ -5,6 +5,7 @@
 // tavu-preferences --count              counts two preferences up together, and prints each number that was saved
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/TavuException.h>
 
 #include <QSocketNotifier>
 #include <QXmlStreamWriter>
@@ -88,7 +89,12 @@ int main(int argc, char** argv) {
                 {.accessToken = "token", .id = arguments.value(1).toLongLong(), .isRestricted = true});
             arguments = arguments.mid(2);
         }
-        Change(*preferences, arguments);
+        try {
+            Change(*preferences, arguments);
+        } catch (const TavuNet::TavuException& refusal) {
+            Print(refusal.what());
+            return 1;
+        }
         PrintXml(*preferences);
     }
     Async::Home::Leave(std::chrono::seconds(5));

@@ -76,9 +76,9 @@ TEST_F(HttpServerTest, CausesTheTroubleItIsAskedFor) {
     EXPECT_EQ(disturbed({.hangsUp = true}), "");
     EXPECT_TRUE(disturbed({.headers = {{"X-Kind", "A"}}, .hasLowerCaseHeaders = true}).contains("x-kind: A"));
 
-    const auto late = Get(server.Url("/late")), halted = Get(server.Url("/halted"));
     server.Disturb("/late", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     server.Disturb("/halted", [](HttpAnswer& answer) { answer.haltAfter = 3; });
+    const auto late = Get(server.Url("/late")), halted = Get(server.Url("/halted"));
     EXPECT_TRUE(Eventually([&] { return halted->bytesAvailable() == 3 && server.Log("/late").size() == 1; }));
     EXPECT_FALSE(late->hasRawHeader("X-Kind"));
     server.Release();

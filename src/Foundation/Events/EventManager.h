@@ -36,7 +36,7 @@ public:
     Async::Task<> NotifySelectedPlayerChangedAsync(Player oldPlayer, Player newPlayer);
 
 signals:
-    /// The value is invalid when the preference was deleted.
+    /// The value is invalid when the preference was reset, another user has another one, or another process changed it.
     void preferenceChanged(const QString& name, const QVariant& value);
 
     void applicationLaunched();

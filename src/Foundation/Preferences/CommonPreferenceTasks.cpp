@@ -2,13 +2,15 @@
 
 #include "Preferences.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Tracing/CrashReportHelper.h>
 
 namespace Tavu {
 
 void ExecuteCommonPreferenceTasks(Preferences& preferences) {
-    preferences.LogFileTraceLevel.Follow(
-        &preferences, [&] { TavuNet::TavuTrace::SetDefaultLevel(preferences.LogFileTraceLevel()); });
+    preferences.LogFileTraceLevel.Follow(&preferences,
+                                         [&] { TavuNet::TavuTrace::SetDefaultLevel(preferences.LogFileTraceLevel()); });
     preferences.AllowInsecureConnections.Follow(
         &preferences, [&] { TavuNet::allowInsecureConnections = preferences.AllowInsecureConnections(); });
     preferences.DeviceName.Follow(&preferences, [&] {
@@ -16,6 +18,12 @@ void ExecuteCommonPreferenceTasks(Preferences& preferences) {
         headers.deviceName = preferences.DeviceName();
         TavuNet::TavuDefaultHttpHeaders::SetCurrent(headers);
     });
+    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &preferences,
+                     [](const auto& name, const auto& value) {
+                         if (Preferences::IsUserPreference(name))
+                             TavuNet::CrashReportHelper::LeaveBreadCrumb("{0} value changed to {1}", name,
+                                                                         value.toString());
+                     });
 }
 
 }  // namespace Tavu

@@ -93,6 +93,7 @@ void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
         QVersionNumber before;
         std::function<void()> take;
     };
+    // The numbers go on from there: this application began with 4.0.0, and its users keep what they chose.
     const Step steps[] = {
         {{1, 0, 1, 12}, [&] { VideoTranscodeProtocol.Set(StreamingTranscodeProtocol::HttpLiveStreaming); }},
         {{1, 0, 2, 2}, [&] { old.Delete({"ServerManagerState"}); }},

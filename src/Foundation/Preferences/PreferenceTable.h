@@ -18,6 +18,8 @@ class PreferenceTable : public QObject, public Async::Object {
     Q_OBJECT
 public:
     const std::vector<PreferenceRow*>& Rows() const { return rows_; }
+    /// The keys of what only we need to know begin with "_".
+    static bool IsUserPreference(const QString& key) { return !key.startsWith('_'); }
 
     /// What is changed while the answer lives is written in one go, and announced after it.
     [[nodiscard]] Async::Changes::Change Together() { return store_->Begin(); }
@@ -28,8 +30,8 @@ public:
     /// their key can take seconds; without one they stay as they are and cannot be set. Begins with the first call.
     Async::Task<> InitializeAsync();
 
-    /// To be told, on the main thread, whenever somebody signs in or out, another user of the home takes over, or one is
-    /// locked or unlocked.
+    /// To be told, on the main thread, whenever somebody signs in or out, another user of the home takes over, or one
+    /// is locked or unlocked.
     void SetAccount(const TavuNet::MyTavuAccount& account);
     /// Whether the present user may change protected preferences.
     bool AreProtectedPreferencesAvailable() const { return areProtectedPreferencesAvailable_; }

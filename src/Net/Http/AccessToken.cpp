@@ -34,11 +34,12 @@ QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QStrin
     const QUrl url = ParseAddress(address);
     if (url.isEmpty() || ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return address;
     if (url.host() != connection.address.host() && !MyTavuHosts::IsAuthenticatedMyTavuHost(url.host())) return address;
-    if (!IsAccessTokenRequired(connection, url) || !IsSafeToSendAccessToken(connection, url)) return address;
+    if (!IsAccessTokenRequired(connection, url)) return address;
 
     QString token = connection.accessToken;
     if (const auto device = connection.Device(); token.isEmpty() && device) token = device->GetAnyAccessToken();
-    return token.isEmpty() ? address : ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
+    if (token.isEmpty() || !IsSafeToSendAccessToken(connection, url)) return address;
+    return ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
 }
 
 }  // namespace TavuNet

@@ -25,8 +25,9 @@ bool PathHasScheme(const QString& text);
 /// with "/" from the root of the server, any other below the document.
 QString CombinePaths(const QString& base, const QString& path);
 
-/// A complete address as requests send it: byte for byte, but for the characters that no address may hold, which are
-/// escaped. (QUrl on its own would escape all escapes anew for a single stray "%".) Invalid for anything else.
+/// A complete address as requests send it: as it was written, but for characters that no address may hold, which are
+/// escaped, and letters and digits, which need no escapes. (QUrl on its own would escape all escapes anew for a single
+/// stray "%".) Invalid for anything else.
 QUrl ParseAddress(const QString& address);
 
 /// The text before the query.

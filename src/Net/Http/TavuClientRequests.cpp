@@ -50,7 +50,7 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
         const auto response = co_await http.SendAsync(request, token);
         client.Connection().InformCommunicationSuccessful();
         co_return response;
-    } catch (const TavuException& failure) {
+    } catch (const std::exception& failure) {  // also when the user gave up: maybe he waited in vain
         client.Connection().ForgetLastSuccessfulCommunication();
         const auto chain = GetInnerExceptionChainText(std::current_exception());
         if (IsTimeoutException(std::current_exception()))
@@ -144,11 +144,16 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
                               .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host())};
     const auto response = co_await http.SendAsync({.url = outside}, token);
     co_await response->ThrowIfUnsuccessfulAsync(token);
-    const QString text = co_await response->ReadContentAsStringAsync(Document::MaximumSize, token);
+    Async::Scope reading(token);
+    const auto text = response->ReadContentAsStringAsync(Document::MaximumSize, reading.Token());
+    co_await Async::First(text, networkClock.DelayAsync(http.timeout, reading.Token()));
+    if (!text.IsDone())
+        throw TavuException("Timeout connecting to server " + outside.host(),
+                            std::make_exception_ptr(TimeoutException()));
 
     QByteArray body;
     for (const auto& [name, value] : response->Headers()) body += name + ": " + value + "\r\n";
-    body += "\r\n" + text.toUtf8();
+    body += "\r\n" + (co_await text).toUtf8();
     co_return co_await client.PostContainerAsync(ToFullUrl(path, {{"postURL", postUrl}}), ToDevice(body), token,
                                                  caller);
 }

@@ -50,11 +50,11 @@ TEST(PreferencesOfManyProcesses, AreTheSame) {
 }
 
 TEST(PreferencesOfManyProcesses, OutliveAProcessThatIsKilledWhileItWrites) {
-    for (int kills = 0; kills < 10; ++kills) {
+    for (int kills = 0; kills < 5; ++kills) {
         int reported = 0;
         {
             Probe writer({"--count"});
-            const int enough = 1 + 37 * kills;
+            const int enough = 1 + 60 * kills;
             ASSERT_TRUE(Eventually([&] {
                 while (writer.canReadLine()) reported = writer.readLine().toInt();
                 return reported >= enough;

@@ -1,6 +1,7 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Tracing/RecordingAdapter.h>
 
 #include <gtest/gtest.h>
 
@@ -97,4 +98,13 @@ TEST(AccessToken, FollowsTheDeviceAndTheUser) {
     EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x") << "we left the house";
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
     EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x?X-Tavu-Token=a%26b");
+}
+
+TEST(AccessToken, AsksForNoPermissionWithoutAToken) {
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Invalid;  // the user was not asked yet
+    const auto reports = RecordingAdapter::Install();
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    server->AddOrReplaceConnection(std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400")));
+    EXPECT_EQ(TavuClient::FromDevice(server)->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x");
+    EXPECT_TRUE(reports->reports.empty());
 }

@@ -131,6 +131,15 @@ TEST_F(TavuClientRequestsTest, TellTheConnectionHowItWent) {
     server.Disturb("/x", [](HttpAnswer& answer) { answer.hangsUp = true; });
     EXPECT_THROW(Await(Client().GetAsync("/x")), TavuException);
     EXPECT_FALSE(connection->LastSuccessfulCommunication());
+
+    Await(Client().GetAsync("/y"));
+    server.Disturb("/y", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    std::stop_source user;
+    const auto request = Client().GetAsync("/y", user.get_token());
+    EXPECT_TRUE(Eventually([&] { return server.Log("/y").size() == 2; }));
+    user.request_stop();
+    EXPECT_THROW(Await(request), Async::OperationCanceled);
+    EXPECT_FALSE(connection->LastSuccessfulCommunication()) << "nobody knows why the user gave up";
 }
 
 TEST_F(TavuClientRequestsTest, WaitForTheUsersApproval) {
@@ -169,6 +178,11 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
 
     EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url", "")), "Big");
     EXPECT_EQ(LastLine(), "GET /video/url?X-Tavu-Token=token HTTP/1.1");
+
+    outside.Disturb("/page", [](HttpAnswer& answer) { answer.haltAfter = 1; });
+    EXPECT_EQ(Outcome(Client(100ms).DownloadIndirectContainerAsync("/video/url", page)),
+              "Timeout connecting to server 127.0.0.3");
+    outside.Release();
 
     server.On("/channel",
               HttpAnswer::Xml("<MediaContainer><Video><Media indirect='1'><Part key='/video/url' postURL='" +

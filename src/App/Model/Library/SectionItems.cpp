@@ -12,6 +12,9 @@ namespace {
 /// More are out of sight by the time that they could be loaded.
 constexpr std::size_t mostWanted = 6;
 
+/// Every item has a place from the start, whatever length a server claims.
+constexpr int mostItems = 1'000'000;
+
 /// For the image provider, which finds the way to the server itself: no address with a token reaches QML.
 QString PictureOf(const TavuNet::TavuItem& item) {
     const QString path = item.GetFullPath("thumb");
@@ -83,7 +86,7 @@ Async::Task<> SectionItems::LoadWindowAsync(int window, std::stop_token token) {
 
 void SectionItems::Show(int window, const TavuNet::TavuContainer& container) {
     const auto& children = container.Children();
-    const auto total = std::max(container.Get<int>("totalSize"), int(children.size()));
+    const int total = std::min(std::max(container.Get<int>("totalSize"), int(children.size())), mostItems);
     if (total != int(items_.size())) {
         beginResetModel();
         items_.assign(std::size_t(total), nullptr);

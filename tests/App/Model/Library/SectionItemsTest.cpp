@@ -42,6 +42,16 @@ TEST_F(SectionItemsTest, SaysWhatWentWrongAndTriesAgain) {
     EXPECT_EQ(items->Error(), "");
 }
 
+TEST_F(SectionItemsTest, BelieveNoServerThatClaimsToHaveEverything) {
+    server.On("/library/sections/6/all",
+              HttpAnswer::Xml(
+                  R"(<MediaContainer totalSize="2147483647"><Video type="movie" title="Big"/></MediaContainer>)"));
+    const auto items = Await(Tavu::OpenServerAsync(server.Url("/library/sections/6/all").toString(), {}));
+    EXPECT_TRUE(Eventually([&] { return items->rowCount() > 0; }));
+    EXPECT_LE(items->rowCount(), 1'000'000);
+    EXPECT_EQ(Title(*items, 0), "Big");
+}
+
 TEST_F(SectionItemsTest, AreShownWithTheirPosters) {
     const auto items = Open();
     Tavu::UserInterface userInterface;
