@@ -49,6 +49,7 @@ void ServerManagerStorage::FollowChanges() {
     connect(&manager_, &TavuServerManager::stateChanged, this,
             Async::Sampled(std::chrono::milliseconds(250), *connectionClock,
                            [this] { LogExceptionIfFaulted(SaveAsync()); }));
+    LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
 }
 
 Async::Task<> ServerManagerStorage::SaveAsync() {
