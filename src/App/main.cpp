@@ -8,6 +8,7 @@
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -108,6 +109,9 @@ int main(int argc, char** argv) {
     MyTavuHosts::Initialize(installation);
     Tavu::SetDefaultHttpHeaders(*preferences);
     TavuServerManager serverManager;
+    auto serverFinder = Async::Make<Tavu::ServerFinder>(serverManager);
+    Async::Latest finding(foundation.lifetime.CancellationToken());
+    LogExceptionIfFaulted(serverFinder->StartAsync(finding.Begin()));
 
     auto userInterface = std::make_unique<Tavu::UserInterface>();
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
@@ -118,6 +122,8 @@ int main(int argc, char** argv) {
 
     opening.End();
     userInterface.reset();
+    finding.End();
+    serverFinder.reset();
     network.reset();
     preferences.reset();
     EndMainThread();

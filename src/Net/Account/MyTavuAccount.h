@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <Net/Storage/Saved.h>
 
 namespace TavuNet {
 
@@ -11,6 +11,13 @@ struct MyTavuAccount {
     qint64 id = 0;
     bool isRestricted = false;  ///< a user of the home who may not change everything
     bool isLocked = false;      ///< a user of the home who has not entered his PIN yet
+
+    void Members(Saved& saved) {
+        saved("AccessToken", accessToken);
+        saved("Id", id);
+        saved("IsRestricted", isRestricted);
+        saved("Username", userName);
+    }
 };
 
 }  // namespace TavuNet

@@ -2,6 +2,8 @@
 
 #include "TavuServerManager.h"
 
+#include <Net/Model/MediaType.h>
+
 /// What may be done with a connection or device, and over which: on the main thread, elsewhere with copies.
 namespace TavuNet {
 

@@ -9,8 +9,13 @@ namespace TavuNet {
 namespace {
 
 template <class Device>
+std::shared_ptr<Device> CopyOf(const std::shared_ptr<Device>& device) {
+    return std::static_pointer_cast<Device>(device->Copy());
+}
+
+template <class Device>
 void CopyEach(QList<std::shared_ptr<Device>>& devices) {
-    for (auto& device : devices) device = std::static_pointer_cast<Device>(device->Copy());
+    for (auto& device : devices) device = CopyOf(device);
 }
 
 template <class Device>
@@ -28,17 +33,23 @@ QList<std::shared_ptr<TavuServer>> Without(QList<std::shared_ptr<TavuServer>> se
 }  // namespace
 
 KnownDevices::KnownDevices(const KnownDevices& other)
-    : servers_(other.servers_),
+    : selfServer_(other.selfServer_),
+      servers_(other.servers_),
       players_(other.players_),
       storedPrimaryServerId_(other.storedPrimaryServerId_),
       myTavuAccount_(other.myTavuAccount_) {
     CopyEach(servers_);
     CopyEach(players_);
-    if (other.primaryServer_) primaryServer_ = Find(servers_, other.primaryServer_->id);
+    if (selfServer_) selfServer_ = CopyOf(selfServer_);
+    if (!other.primaryServer_) return;
+    primaryServer_ = FindServer(other.primaryServer_->id);
+    if (!primaryServer_) primaryServer_ = CopyOf(other.primaryServer_);  // a background process has it alone
 }
 
-QList<std::shared_ptr<TavuServer>> KnownDevices::AllServers() const {
-    return Without(servers_, &TavuServer::IsObsolete);
+QList<std::shared_ptr<TavuServer>> KnownDevices::AllServers(ObsoleteServers obsolete) const {
+    auto servers = obsolete == ObsoleteServers::Included ? servers_ : Without(servers_, &TavuServer::IsObsolete);
+    if (selfServer_) servers.prepend(selfServer_);
+    return servers;
 }
 
 QList<std::shared_ptr<TavuServer>> KnownDevices::NonSharedServers() const {
@@ -46,6 +57,7 @@ QList<std::shared_ptr<TavuServer>> KnownDevices::NonSharedServers() const {
 }
 
 std::shared_ptr<TavuServer> KnownDevices::FindServer(const QString& id, SharedServers shared) const {
+    if (selfServer_ && selfServer_->id == id) return selfServer_;
     const auto server = Find(servers_, id);
     return server && shared == SharedServers::LeftOut && server->IsShared() ? nullptr : server;
 }
@@ -67,18 +79,6 @@ std::shared_ptr<TavuConnection> KnownDevices::GetConnection(const QUrl& uri) con
 bool KnownDevices::CanUseServer(const TavuServer& server) const {
     const auto active = server.ActiveConnection();
     return !server.IsObsolete() || (active && active->type == TavuConnectionType::MyTavu);
-}
-
-std::shared_ptr<TavuServer> KnownDevices::ChooseServerForTranscode(MediaType mediaType) const {
-    const auto canTranscode = [&](const std::shared_ptr<TavuServer>& server) {
-        const auto active = server->ActiveConnection();
-        return active && active->State() == ConnectionState::Available && !server->IsSecondary() &&
-               !server->IsShared() && CanTranscode(*active, mediaType);
-    };
-    if (primaryServer_ && canTranscode(primaryServer_)) return primaryServer_;
-    const auto servers = AllServers();
-    const auto found = std::ranges::find_if(servers, canTranscode);
-    return found == servers.end() ? nullptr : *found;
 }
 
 }  // namespace TavuNet

@@ -4,11 +4,11 @@
 #include "TavuServer.h"
 
 #include <Net/Account/MyTavuAccount.h>
-#include <Net/Model/MediaType.h>
 
 namespace TavuNet {
 
 enum class SharedServers { Included, LeftOut };
+enum class ObsoleteServers { Included, LeftOut };
 
 /// The media servers and players that are known, in the order in which they came, the primary server among them, and
 /// the signed-in account. The server manager's own are for the main thread, what it publishes is for any.
@@ -25,9 +25,9 @@ public:
     /// Of the primary server, or while there is none, of the one that was it last.
     QString PrimaryServerId() const { return primaryServer_ ? primaryServer_->id : storedPrimaryServerId_; }
 
-    /// Without those that are too old.
-    QList<std::shared_ptr<TavuServer>> AllServers() const;
-    /// Those that are the user's own or belong to his home.
+    /// This application's own one first, while it listens; then those that are not too old.
+    QList<std::shared_ptr<TavuServer>> AllServers(ObsoleteServers obsolete = ObsoleteServers::LeftOut) const;
+    /// Those that are the user's own or belong to his home, without this application's.
     QList<std::shared_ptr<TavuServer>> NonSharedServers() const;
     QList<std::shared_ptr<TavuPlayer>> Players() const { return players_; }
 
@@ -39,12 +39,11 @@ public:
     std::shared_ptr<TavuConnection> GetConnection(const QUrl& uri) const;
 
     bool CanUseServer(const TavuServer& server) const;
-    /// The server that converts media of this type for a device that cannot do so itself; null when none can.
-    std::shared_ptr<TavuServer> ChooseServerForTranscode(MediaType mediaType) const;
 
 protected:
     KnownDevices() = default;
 
+    std::shared_ptr<TavuServer> selfServer_;  ///< null while it does not listen
     QList<std::shared_ptr<TavuServer>> servers_;
     QList<std::shared_ptr<TavuPlayer>> players_;
     std::shared_ptr<TavuServer> primaryServer_;

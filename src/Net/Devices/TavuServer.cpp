@@ -2,6 +2,7 @@
 
 #include "Addresses.h"
 #include "ConnectionRules.h"
+#include "Descriptions.h"
 #include "TavuServerManager.h"
 
 #include <Net/Account/MyTavuHosts.h>
@@ -10,6 +11,8 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
 
 #include <algorithm>
 
@@ -22,7 +25,10 @@ std::shared_ptr<TavuServer> TavuServer::FromSelf() {
     auto server = std::make_shared<TavuServer>(headers.clientIdentifier);
     server->name = headers.deviceName;
     server->product = headers.product;
+    server->version = VersionParser::TryParse(headers.version).value_or(QVersionNumber());
     server->capabilities = ConnectionCapability::Secondary | ConnectionCapability::PhotoTranscoder;
+    server->isPresent = true;
+    server->isOnOurNetwork = true;
 
     const auto connection = std::make_shared<TavuConnection>(QUrl(QStringLiteral("http://127.0.0.1:%1").arg(*port)));
     connection->ownership = ConnectionOwnership::Owned;
@@ -37,6 +43,7 @@ std::shared_ptr<TavuServer> TavuServer::FromAttributes(const PropertyContainer& 
     auto server = std::make_shared<TavuServer>(id);
     server->name = object.Get("name");
     server->version = VersionParser::TryParse(object.Get("version")).value_or(QVersionNumber());
+    server->SetServerPropertiesFrom(object);
 
     const auto ownership = object.GetBoolean("owned")  ? ConnectionOwnership::Owned
                            : object.GetBoolean("home") ? ConnectionOwnership::Home
@@ -93,6 +100,97 @@ bool TavuServer::IsVersionOrGreater(const QVersionNumber& asked) const {
 void TavuServer::OnConnectionTestedAvailable(const TavuContainer& answer) {
     if (const QString friendlyName = answer.Get("friendlyName"); !friendlyName.isEmpty()) name = friendlyName;
     if (const auto answered = VersionParser::TryParse(answer.Get("version"))) version = *answered;
+}
+
+void TavuServer::SetServerPropertiesFrom(const PropertyContainer& element) {
+    sourceTitle = element.Get("sourceTitle");
+    ownerId = element.Get("ownerId");
+    platform = element.Get("platform");
+    isHttpsRequired = element.GetBoolean("httpsRequired");
+    hasRelay = element.GetBoolean("relay");
+}
+
+void TavuServer::SetServerPropertiesFrom(const TavuServer& other) {
+    name = other.name;
+    platform = other.platform;
+    sourceTitle = other.sourceTitle;
+    isHttpsRequired = other.isHttpsRequired;
+    hasRelay = other.hasRelay;
+    if (!other.product.isEmpty()) product = other.product;
+    if (!other.ownerId.isEmpty()) ownerId = other.ownerId;
+    isPresent |= other.isPresent;
+}
+
+void TavuServer::SetCustomProperties(const PropertyContainer& properties) {
+    customProperties_ = properties;
+    Async::Changes::Change change(deviceChanges);
+    change.Tell([self = shared_from_this(), this] { emit customPropertiesChanged(); });
+}
+
+void TavuServer::SetCustomProperty(const QString& name, const QString& value) {
+    const std::string key = name.toStdString();
+    if (customProperties_.Has(key) && customProperties_.Get(key) == value) return;
+    PropertyContainer properties = customProperties_;
+    properties.Set(key, value);
+    SetCustomProperties(properties);
+}
+
+Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::stop_token token) {
+    return FetchLibrarySectionsAsync(std::static_pointer_cast<TavuServer>(shared_from_this()), std::move(token));
+}
+
+Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::shared_ptr<TavuServer> server, std::stop_token token) {
+    if (!server->IsRefreshAllowedForLibrarySections()) co_return;
+    server->lastLibrarySectionsUpdate_ = connectionClock->Uptime();
+    try {
+        const auto sections = co_await TavuClient::FromDevice(server)->GetContainerAsync("/library/sections", token);
+        server->librarySectionInfo.clear();
+        for (const auto& section : sections->Children())
+            server->librarySectionInfo.append({section->GetBoolean("allowSync"), section->Get("uuid")});
+        server->PruneObsoleteProperties();
+    } catch (...) {
+        const auto failure = std::current_exception();
+        TavuTrace::Error("[{0}] - {1} getting library sections from {2}: {3}", "TavuServer",
+                         GetInnerExceptionChainText(failure), server->name, GetMessage(failure));
+        server->lastLibrarySectionsUpdate_.reset();
+    }
+}
+
+bool TavuServer::IsRefreshAllowedForLibrarySections() const {
+    const auto* manager = TavuServerManager::Current();
+    const bool isPrimary = manager && manager->PrimaryServer().get() == this;
+    const bool isFresh =
+        lastLibrarySectionsUpdate_ && connectionClock->Uptime() - *lastLibrarySectionsUpdate_ < std::chrono::minutes(1);
+    return ActiveConnection() && isPrimary && !isFresh;
+}
+
+/// What is kept for sections that are gone, and the reminders to sign a server in that is.
+void TavuServer::PruneObsoleteProperties() {
+    const auto isObsolete = [this](const QStringList& name) {
+        if (name.first() == ClaimReminderNs) return IsSupported(*this, ConnectionCapability::IsSignedIntoMyTavu);
+        return name.first() == LibrarySectionNs &&
+               (name.size() != 3 ||
+                std::ranges::find(librarySectionInfo, name[1], &LibrarySectionInfo::uuid) == librarySectionInfo.end());
+    };
+    PropertyContainer kept = customProperties_;
+    for (const auto& [name, value] : customProperties_.Properties())
+        if (isObsolete(QString::fromUtf8(name.data(), qsizetype(name.size())).split(':'))) kept.Delete(name);
+    if (kept.Properties().size() != customProperties_.Properties().size()) SetCustomProperties(kept);
+}
+
+bool TavuServer::IsCloudSync() const {
+    const auto active = ActiveConnection();
+    return active && active->IsCloudSync();
+}
+
+bool TavuServer::IsCloudServer() const { return platform == "cloud"; }
+
+QString TavuServer::ToString() const {
+    QStringList attributes{version.toString()};
+    if (IsSecondary()) attributes << (IsCloudSync() ? "cloud sync" : "secondary");
+    if (const auto active = ActiveConnection()) attributes << ToDescription(active->ownership);
+    const QString text = attributes.join(", ");
+    return text.isEmpty() ? name : QStringLiteral("%1 (%2)").arg(name, text);
 }
 
 ConnectionOwnership TavuServer::Ownership() const {

@@ -1,4 +1,10 @@
-#include "TavuServerManager.h"
+#include "ServerManagerState.h"
+#include "TavuServerManagerEdit.h"
+
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/Invariant.h>
+
+#include <QPointer>
 
 #include <algorithm>
 #include <mutex>
@@ -6,8 +12,6 @@
 namespace TavuNet {
 
 namespace {
-
-TavuServerManager* current = nullptr;
 
 struct Nobody : KnownDevices {};
 std::mutex publishedMutex;
@@ -18,47 +22,233 @@ void SetPublished(std::shared_ptr<const KnownDevices> devices) {
     published.swap(devices);
 }
 
-template <class Device>
-void AddOrReplace(QList<std::shared_ptr<Device>>& devices, const std::shared_ptr<Device>& device) {
-    const auto known = std::find_if(devices.begin(), devices.end(), [&](const auto& d) { return d->id == device->id; });
-    if (known == devices.end()) devices.append(device);
-    else *known = device;
-}
-
 }  // namespace
 
-TavuServerManager::TavuServerManager() { current = this; }
-TavuServerManager::~TavuServerManager() {
-    current = nullptr;
-    SetPublished(std::make_shared<Nobody>());
-}
-TavuServerManager* TavuServerManager::Current() { return current; }
-
-void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account) {
-    myTavuAccount_ = account;
-    Publish();
-}
-
-void TavuServerManager::SetPrimaryServer(const std::shared_ptr<TavuServer>& server) {
-    primaryServer_ = server;
-    Publish();
-}
-
-void TavuServerManager::AddServer(const std::shared_ptr<TavuServer>& server) {
-    AddOrReplace(servers_, server);
-    Publish();
-}
-
-void TavuServerManager::AddPlayer(const std::shared_ptr<TavuPlayer>& player) {
-    AddOrReplace(players_, player);
-    Publish();
-}
-
-void TavuServerManager::Publish() const { SetPublished(std::make_shared<KnownDevices>(*this)); }
+TavuServerManager::TavuServerManager(Process process) : process_(process) { UpdateSelfServer(); }
+TavuServerManager::~TavuServerManager() { SetPublished(std::make_shared<Nobody>()); }
 
 std::shared_ptr<const KnownDevices> TavuServerManager::Published() {
     std::scoped_lock lock(publishedMutex);
     return published;
+}
+
+void TavuServerManager::Publish() const { SetPublished(std::make_shared<KnownDevices>(*this)); }
+
+void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account) {
+    Edit edit(*this);
+    myTavuAccount_ = account;
+    edit.Tell([this] { emit myTavuAccountChanged(); });
+}
+
+TavuServerManagerState TavuServerManager::GetPersistenceState() const {
+    TavuServerManagerState state;
+    state.myTavuAccount = myTavuAccount_;
+    state.storedPrimaryServerId = storedPrimaryServerId_;
+    state.serverDiscoverySequenceNumber = serverDiscoverySequenceNumber_;
+    state.playerDiscoverySequenceNumber = playerDiscoverySequenceNumber_;
+    for (const Server& server : servers_)
+        if (const auto saved = ToState(*server)) state.servers.append(*saved);
+    for (const Player& player : players_)
+        if (const auto saved = ToState(*player)) state.players.append(*saved);
+    return state;
+}
+
+void TavuServerManager::Restore(const TavuServerManagerState& state) {
+    TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
+    Edit edit(*this);
+    myTavuAccount_ = state.myTavuAccount;
+    serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
+    playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
+    const auto restore = [&](const auto& saved, auto& devices) {
+        if (std::ranges::any_of(devices, [&](const auto& known) { return known->id == saved.id; }))
+            return TavuTrace::Warning("[{0}] - {1} is known already", managerTag, saved.name);
+        if (const auto device = ToDevice(saved)) AddDevice(devices, device);
+    };
+    for (const TavuServerState& server : state.servers) restore(server, servers_);
+    for (const TavuPlayerState& player : state.players) restore(player, players_);
+
+    if (primaryServer_) return;  // somebody was faster
+    // It was the right one yesterday; whether it can be reached is for the first test to say.
+    storedPrimaryServerId_ = state.storedPrimaryServerId;
+    primaryServer_ = storedPrimaryServerId_.isEmpty() ? nullptr : FindServer(storedPrimaryServerId_);
+    if (primaryServer_) edit.Tell([this] { emit primaryServerChanged(nullptr, PrimaryServerChangeReason::Startup); });
+}
+
+void TavuServerManager::AddServer(const Server& server) {
+    Invariant::Assert(!server->IsSelf(), "our own server is not among the others");
+    Edit edit(*this);
+    const Server known = FindServer(server->id);
+    AddDevice(servers_, server);
+    if (!known || known == server) return;
+
+    const bool wasPrimary = known == primaryServer_;
+    if (!wasPrimary && server->id != storedPrimaryServerId_) return;
+    if (SetPrimaryServer(server, PrimaryServerChangeReason::Startup, "stored server was added") || !wasPrimary) return;
+    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "primary server was replaced");
+    SelectBestPrimaryServer();
+}
+
+void TavuServerManager::AddPlayer(const Player& player) { AddDevice(players_, player); }
+
+template <class Kind>
+void TavuServerManager::AddDevice(QList<std::shared_ptr<Kind>>& devices, const std::shared_ptr<Kind>& device) {
+    Edit edit(*this);
+    const auto known = std::ranges::find_if(devices, [&](const auto& other) { return other->id == device->id; });
+    if (known == devices.end()) {
+        devices.append(device);
+        Follow(*device);
+    } else if (*known != device) {
+        (*known)->disconnect(this);
+        *known = device;
+        Follow(*device);
+    }
+    edit.Tell([this, device] { emit deviceAdded(device); });
+}
+
+void TavuServerManager::RemoveServer(const Server& server) {
+    Edit edit(*this);
+    const Server removed = TakeDevice(servers_, server->id);
+    if (!removed) return;
+    if (AllServers().isEmpty())
+        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "last available server removed");
+    else if (removed == primaryServer_) SelectBestPrimaryServer();
+    if (removed == primaryServer_)
+        SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "primary server removed");
+    edit.Tell([this, removed] { emit deviceRemoved(removed); });
+}
+
+void TavuServerManager::RemovePlayer(const Player& player) {
+    Edit edit(*this);
+    const Player removed = TakeDevice(players_, player->id);
+    if (removed) edit.Tell([this, removed] { emit deviceRemoved(removed); });
+}
+
+/// Null when it is not there. Whoever still has the device learns that it cannot be reached any more.
+template <class Kind>
+std::shared_ptr<Kind> TavuServerManager::TakeDevice(QList<std::shared_ptr<Kind>>& devices, const QString& id) {
+    const auto known = std::ranges::find_if(devices, [&](const auto& device) { return device->id == id; });
+    if (known == devices.end()) return nullptr;
+    const auto device = *known;
+    devices.erase(known);
+    device->disconnect(this);
+    for (const Connection& connection : device->Connections())
+        connection->SetConnectionState(ConnectionState::Unavailable);
+    return device;
+}
+
+void TavuServerManager::UpdateSelfServer() {
+    Edit edit(*this);
+    const Server previous = std::exchange(selfServer_, TavuServer::FromSelf());
+    if (previous) previous->disconnect(this);
+    if (selfServer_) Follow(*selfServer_);
+    if (!previous && !selfServer_) return;
+
+    const auto reason = PrimaryServerChangeReason::Startup;
+    if (selfServer_ && PrimaryServerId() == selfServer_->id)
+        SetPrimaryServer(selfServer_, reason, "restoring stored self server");
+    else if (previous && previous == primaryServer_) SetPrimaryServer(nullptr, reason, "our own server has ended");
+    Publish();
+}
+
+void TavuServerManager::Follow(TavuDevice& device) {
+    const auto self = [&device] { return device.shared_from_this(); };
+    connect(&device, &TavuDevice::changed, this, &TavuServerManager::Publish);
+    connect(&device, &TavuDevice::activeConnectionChanged, this,
+            [this, self](const Connection& activated, const Connection& deactivated) {
+                emit activeConnectionChanged(self(), activated, deactivated);
+            });
+    connect(&device, &TavuDevice::activeConnectionStateChanged, this,
+            [this, self](const Connection& connection, ConnectionState previous, ConnectionState now) {
+                OnActiveConnectionStateChanged(self(), connection, previous, now);
+            });
+    connect(&device, &TavuDevice::connectionChangeApprovalRequested, this,
+            &TavuServerManager::RequestConnectionChangeApproval);
+    if (auto* server = dynamic_cast<TavuServer*>(&device))
+        connect(server, &TavuServer::customPropertiesChanged, this, &TavuServerManager::stateChanged);
+}
+
+void TavuServerManager::OnActiveConnectionStateChanged(const Device& device, const Connection& connection,
+                                                       ConnectionState previous, ConnectionState now) {
+    TavuTrace::Verbose("[{0}] - Connection to {1} {2} at {3} changed state from {4} to {5}", managerTag,
+                       std::dynamic_pointer_cast<TavuServer>(device) ? "server" : "player", device->name,
+                       connection ? SafeToString(connection->address) : QString(), EnumName(previous), EnumName(now));
+    emit activeConnectionStateChanged(device, connection, previous, now);
+    if (device == primaryServer_ && device->IsUnavailable())
+        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Selected primary server {1} is unavailable",
+                                           managerTag, device->ToString());
+}
+
+void TavuServerManager::CleanPlayerConnections(const Condition& obsolete) {
+    Edit edit(*this);
+    for (const Player& player : CleanDeviceConnections(players_, obsolete)) RemovePlayer(player);
+}
+
+void TavuServerManager::CleanServerConnections(const Condition& obsolete) {
+    Edit edit(*this);
+    auto servers = AllServers();
+    servers.removeOne(selfServer_);
+    const auto emptied = CleanDeviceConnections(servers, obsolete);
+    if (emptied.isEmpty()) return;
+
+    const bool isSelfPrimary = selfServer_ && primaryServer_ == selfServer_;
+    if (!isSelfPrimary) SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "clearing server connections");
+    for (const Server& server : emptied) RemoveServer(server);
+    // Another one than those that went may have been it, and nobody would look for a server that works.
+    if (!primaryServer_) SelectBestPrimaryServer();
+}
+
+/// Returns the devices that have no connection left.
+template <class Kind>
+QList<std::shared_ptr<Kind>> TavuServerManager::CleanDeviceConnections(const QList<std::shared_ptr<Kind>>& devices,
+                                                                       const Condition& obsolete) {
+    QList<std::shared_ptr<Kind>> emptied;
+    for (const auto& device : QList(devices)) {
+        auto connections = device->Connections();
+        const auto all = connections.size();
+        connections.removeIf([&](const Connection& connection) { return !obsolete(*connection); });
+        if (connections.size() == all) device->TrySetActiveConnection(nullptr);
+        for (const Connection& connection : connections) {
+            TavuTrace::Verbose("[{0}] - Removing obsolete connection {1} to device {2}", managerTag,
+                               SafeToString(connection->address), device->name);
+            RemoveConnection(connection);
+        }
+        if (connections.size() < all) continue;
+        TavuTrace::Verbose("[{0}] - Removing obsolete {1} {2}", managerTag,
+                           std::is_same_v<Kind, TavuServer> ? "server" : "player", device->name);
+        emptied.append(device);
+    }
+    return emptied;
+}
+
+std::shared_ptr<void> TavuServerManager::BeginServerDiscovery() {
+    if (const auto running = discovery_.lock()) return running;
+    const auto end = [manager = QPointer(this)](void*) {
+        if (!manager) return;
+        Async::Changes::Change change(deviceChanges);
+        change.Tell([manager] {
+            if (manager) emit manager->serverDiscoveryStopped();
+        });
+    };
+    const std::shared_ptr<void> discovery(this, end);
+    discovery_ = discovery;
+    Async::Changes::Change change(deviceChanges);
+    change.Tell([this] { emit serverDiscoveryStarted(); });
+    return discovery;
+}
+
+void TavuServerManager::RequestConnectionChangeApproval(const Connection& connection) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Connection downgrade requested for {1}",
+                                       managerTag, SafeToString(connection->address));
+    emit connectionChangeApprovalRequested(connection);
+}
+
+void TavuServerManager::SetConnectionChangeApproved(const Connection& connection, bool isApproved) {
+    const Device device = DeviceOf(connection);
+    Edit edit(*this);
+    if (!device->SetConnectionChangeApproved(connection, isApproved)) return;
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Connection downgrade {1} for {2}", managerTag,
+                                       isApproved ? "approved" : "not approved", SafeToString(connection->address));
+    if (device->id == PrimaryServerId() && (!isApproved || !primaryServer_)) SelectBestPrimaryServer();
 }
 
 }  // namespace TavuNet

@@ -2,31 +2,169 @@
 
 #include "KnownDevices.h"
 
+#include <Platform/ProcessWide.h>
+
+#include <stop_token>
+
 namespace TavuNet {
 
+class TavuItem;
+struct TavuServerManagerState;
+
+enum class PrimaryServerChangeReason { Invalid = 0, Startup = 1, Picker = 2, Fallback = 3 };
+
 /// The one who changes what is known of servers, players and the account. Main thread only.
-class TavuServerManager : public KnownDevices {
+///
+/// Its signals come when a change is over, in order and one at a time: a change that a listener makes is told when
+/// everybody has heard of the one before. By then those who make requests already see it, on whatever thread.
+class TavuServerManager : public QObject, public KnownDevices, public Platform::ProcessWide<TavuServerManager> {
+    Q_OBJECT
 public:
+    using Device = std::shared_ptr<TavuDevice>;
+    using Server = std::shared_ptr<TavuServer>;
+    using Player = std::shared_ptr<TavuPlayer>;
+    using Connection = std::shared_ptr<TavuConnection>;
+    using Condition = std::function<bool(const TavuConnection&)>;
+
     static inline const QVersionNumber MinimumServerVersion{0, 9, 8, 14};
 
-    TavuServerManager();
-    TavuServerManager(const TavuServerManager&) = delete;
-    ~TavuServerManager();
+    /// Programs without a window work with what the one with the window has found, and with servers that only they
+    /// know.
+    enum class Process { Main, Background };
 
-    /// The one of this process, null before it was made.
-    static TavuServerManager* Current();
+    explicit TavuServerManager(Process process = Process::Main);
+    ~TavuServerManager() override;
 
-    void SetMyTavuAccount(const TavuNet::MyTavuAccount& account);
-    void SetPrimaryServer(const std::shared_ptr<TavuServer>& server);
-    /// Takes the place of the one with the same identifier.
-    void AddServer(const std::shared_ptr<TavuServer>& server);
-    void AddPlayer(const std::shared_ptr<TavuPlayer>& player);
-
-    /// Shows the present state to everyone who makes requests, on whatever thread. The functions above do it
-    /// themselves; it is for whoever has changed a device or a connection.
-    void Publish() const;
     /// What was published last, a copy that nobody changes; without a manager nothing is known. Any thread.
     static std::shared_ptr<const KnownDevices> Published();
+    /// Shows the present state to everyone who makes requests. Only for whoever has changed a member of a device or
+    /// connection: all functions, here and there, do it themselves.
+    void Publish() const;
+
+    void SetMyTavuAccount(const TavuNet::MyTavuAccount& account);
+    /// As long as the application is at work. Later the primary server stays, and nothing is tested.
+    void SetAppLifetimeCancellationToken(std::stop_token token) { lifetime_ = std::move(token); }
+    std::stop_token AppLifetimeCancellationToken() const { return lifetime_; }
+
+    // What is remembered from run to run. `Restore` is for the start, before anybody listens.
+
+    TavuServerManagerState GetPersistenceState() const;
+    void Restore(const TavuServerManagerState& state);
+
+    // Devices.
+
+    /// Takes the place of the one with the same identifier, also as the primary server.
+    void AddServer(const Server& server);
+    void AddPlayer(const Player& player);
+    void RemoveServer(const Server& server);
+    void RemovePlayer(const Player& player);
+    /// For when our own server has begun to listen, or has ceased to.
+    void UpdateSelfServer();
+
+    /// Removes all connections that are `obsolete`, and the devices that have none left.
+    void CleanServerConnections(const Condition& obsolete);
+    void CleanPlayerConnections(const Condition& obsolete);
+
+    // Connections. Whoever learns of one hands it to `MergeConnection`, which finds out whether it is news.
+
+    /// `device` says whose connection it is, and may be new itself. Returns the connection to go on with, which is
+    /// another one when that address was known; null for those that are of no use.
+    Connection MergeConnection(const Device& device, const Connection& connection);
+    /// A player that a server lists: `<Server name="Den" machineIdentifier="…" address="10.0.0.7" port="32433"/>`.
+    Connection MergePlayer(const TavuItem& element, const QString& originServerId);
+    void AddConnection(const Connection& connection, const Device& device);
+    void RemoveConnection(const Connection& connection);
+    /// To be called for a merged connection that was new, by whoever found it in the network or the account.
+    void NotifyConnectionDiscovered(const Connection& connection);
+
+    // How often the local network was searched. A connection knows which search found it last.
+
+    qint64 ServerDiscoverySequenceNumber() const { return serverDiscoverySequenceNumber_; }
+    qint64 PlayerDiscoverySequenceNumber() const { return playerDiscoverySequenceNumber_; }
+    void EndServerSearch() { ++serverDiscoverySequenceNumber_; }
+    void EndPlayerSearch() { ++playerDiscoverySequenceNumber_; }
+
+    /// Somebody looks for servers, so those who miss one may wait for `serverDiscoveryStopped`.
+    bool IsDiscoveringServers() const { return !discovery_.expired(); }
+    /// It goes on until the last who called this lets go.
+    [[nodiscard]] std::shared_ptr<void> BeginServerDiscovery();
+
+    // The primary server: the one whose libraries the user sees first.
+
+    bool CanBePrimaryServer(const TavuServer& server) const;
+    /// False when the server cannot be it. Null leaves the application without one, which remembers the last.
+    bool SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason = PrimaryServerChangeReason::Picker,
+                          const QString& reasonText = QStringLiteral("the user's choice"));
+    /// Changes nothing while the present one can be reached.
+    void SelectBestPrimaryServer();
+
+    // The primary server can be reached over plain http only, and the user has to allow that.
+
+    /// Asks again, for those who were not there the first time.
+    void RequestConnectionChangeApproval(const Connection& connection);
+    void SetConnectionChangeApproved(const Connection& connection, bool isApproved);
+
+signals:
+    void deviceAdded(const std::shared_ptr<TavuNet::TavuDevice>& device);
+    void deviceRemoved(const std::shared_ptr<TavuNet::TavuDevice>& device);
+
+    void connectionAdded(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+    void connectionChanged(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+    void connectionRemoved(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+    void connectionDiscovered(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+
+    /// Either connection may be null.
+    void activeConnectionChanged(const std::shared_ptr<TavuNet::TavuDevice>& device,
+                                 const std::shared_ptr<TavuNet::TavuConnection>& activated,
+                                 const std::shared_ptr<TavuNet::TavuConnection>& deactivated);
+    void activeConnectionStateChanged(const std::shared_ptr<TavuNet::TavuDevice>& device,
+                                      const std::shared_ptr<TavuNet::TavuConnection>& connection,
+                                      TavuNet::ConnectionState previousState, TavuNet::ConnectionState newState);
+
+    void primaryServerChanged(const std::shared_ptr<TavuNet::TavuServer>& previous,
+                              TavuNet::PrimaryServerChangeReason reason);
+    void myTavuAccountChanged();
+
+    void serverDiscoveryStarted();
+    void serverDiscoveryStopped();
+
+    /// The user's answer goes to `SetConnectionChangeApproved`.
+    void connectionChangeApprovalRequested(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+
+    /// `GetPersistenceState` has something new. Comes after the signals that say what.
+    void stateChanged();
+
+private:
+    class Edit;
+
+    template <class Kind>
+    void AddDevice(QList<std::shared_ptr<Kind>>& devices, const std::shared_ptr<Kind>& device);
+    template <class Kind>
+    std::shared_ptr<Kind> TakeDevice(QList<std::shared_ptr<Kind>>& devices, const QString& id);
+    template <class Kind>
+    QList<std::shared_ptr<Kind>> CleanDeviceConnections(const QList<std::shared_ptr<Kind>>& devices,
+                                                        const Condition& obsolete);
+    void Follow(TavuDevice& device);
+    void OnActiveConnectionStateChanged(const Device& device, const Connection& connection, ConnectionState previous,
+                                        ConnectionState now);
+
+    Connection MergeWithNewDevice(const Device& device, const Connection& connection);
+    Connection MergeWithKnownDevice(const Device& device, const Connection& connection, const Device& known);
+    void RemovePlayersAt(const QUrl& address);
+    bool RemoveOtherDiscoveredConnections(const Connection& connection, const Device& known);
+    void UpdateConnection(const TavuDevice& device, const Connection& connection, const Connection& known);
+    void TestAgain(const Connection& connection);
+
+    bool CanServerBeAutoSelectedAsPrimary(const TavuServer& server) const;
+    QList<Server> PrimaryServerCandidates() const;
+
+    const Process process_;
+    std::stop_token lifetime_;
+    std::weak_ptr<void> discovery_;
+    qint64 serverDiscoverySequenceNumber_ = 0;
+    qint64 playerDiscoverySequenceNumber_ = 0;
+    int edits_ = 0;
+    bool isEdited_ = false;
 };
 
 }  // namespace TavuNet

@@ -7,6 +7,7 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TranscodeServer.h>
 
 namespace TavuNet {
 
@@ -56,8 +57,8 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
 
 TavuClient::Pointer ChoosePhotoTranscodeClient(const TavuClient& client) {
     if (!client.IsSecondaryServer() && !client.IsMyTavu()) return std::make_shared<const TavuClient>(client);
-    if (const auto server = TavuServerManager::Published()->ChooseServerForTranscode(MediaType::Photo))
-        return TavuClient::FromDevice(server);
+    if (const auto server = ChooseServerForTranscode(MediaType::Photo, &client))
+        return TavuClient::FromServer(server->id);
     if (!client.IsMyTavu()) return nullptr;
     if (!MyTavuHosts::IsMyTavuHost(client.Address().host())) return TavuClient::FromMyTavuAccessToken();
     return std::make_shared<const TavuClient>(client);

@@ -7,6 +7,7 @@ namespace {
 constexpr std::pair<char, std::string_view> spaces[] = {
     {'t', "http://schemas.datacontract.org/2004/07/Tavu"},
     {'n', "http://schemas.datacontract.org/2004/07/TavuNet"},
+    {'s', "http://schemas.datacontract.org/2004/07/System"},
     {'a', "http://schemas.microsoft.com/2003/10/Serialization/Arrays"},
     {'i', "http://www.w3.org/2001/XMLSchema-instance"},
 };

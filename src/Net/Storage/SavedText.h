@@ -8,7 +8,7 @@
 namespace TavuNet {
 
 /// The name of an element in a saved file, with the letter that stands for its namespace there: 't' and 'n' for the
-/// types of our two namespaces and their members, 'a' for texts and maps.
+/// types of our two namespaces and their members, 'a' for texts and maps, 's' for the parts of simple values.
 struct SavedTag {
     char space;
     std::string_view name;
@@ -30,7 +30,8 @@ SavedTag GetSavedTag() {
         std::string_view type = __PRETTY_FUNCTION__;  // "… [Type = TavuNet::TavuItem]"
         type.remove_suffix(1);
         type = type.substr(type.find(" = ") + 3);
-        return {type.starts_with("TavuNet::") ? 'n' : 't', type.substr(type.rfind(':') + 1)};
+        const char space = type.starts_with("TavuNet::SavedValues::") ? 's' : type.starts_with("TavuNet::") ? 'n' : 't';
+        return {space, type.substr(type.rfind(':') + 1)};
     }
 }
 

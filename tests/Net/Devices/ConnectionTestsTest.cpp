@@ -148,7 +148,9 @@ TEST_F(ConnectionTestsTest, TellsRefusalsFromSilence) {
 TEST_F(ConnectionTestsTest, LeavesAloneWhatWaitsForTheUser) {
     const auto server = Serve("127.0.0.1", false);
     const auto secure = Add(QUrl("https://127.0.0.9:1")), plain = Add(Outside(*server));
+    secure->SetConnectionState(Available);
     manager.SetPrimaryServer(attic);
+    secure->SetConnectionState(Untested);
     EXPECT_TRUE(TestAll()) << "it can be had for the asking";
     EXPECT_EQ(attic->ConnectionQueuedForApproval(), plain);
     EXPECT_EQ(attic->ActiveConnection(), secure);

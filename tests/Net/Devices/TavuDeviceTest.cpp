@@ -166,6 +166,7 @@ TEST_F(TavuDeviceTest, ListsAnAddressOnceAndOneRelay) {
     Add("https://relay-1", Type::Relay);
     const auto relay = Add("https://relay-2", Type::Relay);
     EXPECT_EQ(attic->Connections(), QList({again, second, relay}));
+    again->SetConnectionState(Available);
     manager.SetPrimaryServer(attic);
     attic->TrySetActiveConnection(relay);
     const auto next = Add("https://relay-3", Type::Relay);

@@ -148,6 +148,7 @@ TEST_F(TavuClientRequestsTest, WaitForTheUsersApproval) {
     attic->RemoveConnection(connection);
     attic->AddOrReplaceConnection(secure);
     attic->AddOrReplaceConnection(plain);
+    secure->SetConnectionState(ConnectionState::Available);
     manager.SetPrimaryServer(attic);
     secure->SetConnectionState(ConnectionState::Unavailable);
     plain->SetConnectionState(ConnectionState::Available);

@@ -1,0 +1,90 @@
+#include "ServerManagerStorage.h"
+
+#include <Async/Sampling.h>
+#include <Foundation/Events/EventManager.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto storageTag = "ServerManagerStorage";
+const QString protectedMark = QStringLiteral("protected:");
+
+/// Calls `visit(name, token)`; the name of a token is the same in each run.
+template <class Visit>
+void ForEachToken(TavuServerManagerState& state, Visit visit) {
+    visit(QStringLiteral("account"), state.myTavuAccount.accessToken);
+    const auto visitAll = [&](auto& devices) {
+        for (auto& device : devices)
+            for (auto& connection : device.connections)
+                visit(device.id + ' ' + connection.address, connection.accessToken);
+    };
+    visitAll(state.servers);
+    visitAll(state.players);
+}
+
+}  // namespace
+
+Async::Task<> ServerManagerStorage::RestoreAsync() {
+    try {
+        protection_ = co_await Platform::DataProtection::OpenAsync(Token());
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[{0}] - Access tokens are not kept: {1}", storageTag, failure.what());
+    }
+    if (!co_await file_.IsAvailableAsync()) co_return;
+    try {
+        const auto state = co_await file_.ReadAsync();
+        Unprotect(*state);
+        manager_.Restore(*state);
+    } catch (const FileStorageException&) {
+        // It is in the log.
+    }
+}
+
+void ServerManagerStorage::FollowChanges() {
+    connect(&manager_, &TavuServerManager::stateChanged, this,
+            Async::Sampled(std::chrono::milliseconds(250), *connectionClock,
+                           [this] { LogExceptionIfFaulted(SaveAsync()); }));
+    LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
+}
+
+Async::Task<> ServerManagerStorage::SaveAsync() {
+    TavuTrace::Verbose("[{0}] - Persisting server manager state", storageTag);
+    TavuServerManagerState state = manager_.GetPersistenceState();
+    Protect(state);
+    co_await file_.WriteAsync(std::move(state));
+    if (auto* events = EventManager::Current()) emit events->serverManagerStatePersisted();
+}
+
+void ServerManagerStorage::Protect(TavuServerManagerState& state) {
+    ForEachToken(state, [this](const QString& name, QString& token) {
+        if (token.isEmpty()) {
+            token = unreadableTokens_.value(name);
+            return;
+        }
+        unreadableTokens_.remove(name);
+        token = protection_ ? protectedMark + QString::fromLatin1(protection_->Protect(token.toUtf8()).toBase64())
+                            : QString();
+    });
+}
+
+void ServerManagerStorage::Unprotect(TavuServerManagerState& state) {
+    ForEachToken(state, [this](const QString& name, QString& token) {
+        if (!token.startsWith(protectedMark)) return;  // early versions wrote them as they are
+        const QString kept = std::exchange(token, QString());
+        try {
+            if (!protection_) throw std::runtime_error("There is no key");
+            const QByteArray bytes = QByteArray::fromBase64(kept.mid(protectedMark.size()).toLatin1());
+            token = QString::fromUtf8(protection_->Unprotect(bytes));
+        } catch (const std::runtime_error& failure) {
+            TavuTrace::Warning("[{0}] - An access token stays unreadable: {1}", storageTag, failure.what());
+            unreadableTokens_.insert(name, kept);
+        }
+    });
+}
+
+}  // namespace Tavu

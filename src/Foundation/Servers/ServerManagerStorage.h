@@ -1,0 +1,38 @@
+#pragma once
+
+#include <Async/Object.h>
+#include <Foundation/Storage/FileStorage.h>
+#include <Net/Devices/ServerManagerState.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Platform/DataProtection.h>
+
+#include <QHash>
+
+namespace Tavu {
+
+/// Keeps what the server manager knows from run to run, in "ServerManagerState.xml". The file tells nobody an access
+/// token but the processes of this user. Main thread only.
+class ServerManagerStorage : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    /// The manager lives longer.
+    explicit ServerManagerStorage(TavuNet::TavuServerManager& manager) : manager_(manager) {}
+
+    /// Gives the manager what the file has. Without a readable one it begins anew.
+    Async::Task<> RestoreAsync();
+    /// From now on writes every change; only in the process with the window, and after `RestoreAsync`.
+    void FollowChanges();
+    Async::Task<> SaveAsync();
+
+private:
+    void Protect(TavuNet::TavuServerManagerState& state);
+    void Unprotect(TavuNet::TavuServerManagerState& state);
+
+    TavuNet::TavuServerManager& manager_;
+    const FileStorage<TavuNet::TavuServerManagerState> file_{"ServerManagerState.xml"};
+    std::optional<Platform::DataProtection> protection_;
+    /// Tokens whose key is not there just now. They go back into the file as they came.
+    QHash<QString, QString> unreadableTokens_;
+};
+
+}  // namespace Tavu

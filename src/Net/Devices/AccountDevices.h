@@ -1,0 +1,24 @@
+#pragma once
+
+#include "TavuNetworkConnection.h"
+#include "TavuPlayer.h"
+#include "TavuServer.h"
+
+/// Devices and the ways to them, as the account service lists them: `<Device name="Attic" clientIdentifier="a1b2"
+/// provides="server" owned="1" …><Connection …/></Device>`.
+namespace TavuNet {
+
+// Null for this application, which is listed like any other.
+std::shared_ptr<TavuServer> CreateServer(const PropertyContainer& element);
+std::shared_ptr<TavuPlayer> CreatePlayer(const PropertyContainer& element);
+
+TavuConnectionType GetConnectionType(const PropertyContainer& element, const TavuNetworkConnection& connection);
+ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element);
+
+/// The addresses that are worth a test, the secure one first.
+QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuNetworkConnection& connection);
+
+/// Whether a connection like this one is among them: the same way to the same device, with the same token.
+bool ContainsConnection(const QList<std::shared_ptr<TavuConnection>>& connections, const TavuConnection& connection);
+
+}  // namespace TavuNet

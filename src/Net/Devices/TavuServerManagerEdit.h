@@ -1,0 +1,44 @@
+#pragma once
+
+#include "Addresses.h"
+#include "TavuServerManager.h"
+
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <stdexcept>
+
+/// What the parts of the server manager share.
+namespace TavuNet {
+
+inline constexpr auto managerTag = "TavuServerManager";
+
+/// A change of what is known. When the outermost one is over, requests see all of it, and then everybody is told.
+class TavuServerManager::Edit {
+public:
+    explicit Edit(TavuServerManager& manager) : manager_(manager) { ++manager_.edits_; }
+    Edit(const Edit&) = delete;
+    ~Edit() {
+        if (--manager_.edits_ > 0 || !std::exchange(manager_.isEdited_, false)) return;
+        manager_.Publish();
+        change_.Tell([&manager = manager_] { emit manager.stateChanged(); });
+    }
+
+    void Tell(std::function<void()> signal) {
+        HasChanged();
+        change_.Tell(std::move(signal));
+    }
+    /// For what no signal tells.
+    void HasChanged() { manager_.isEdited_ = true; }
+
+private:
+    TavuServerManager& manager_;
+    Async::Changes::Change change_{deviceChanges};
+};
+
+inline std::shared_ptr<TavuDevice> DeviceOf(const std::shared_ptr<TavuConnection>& connection) {
+    if (auto device = connection->Device()) return device;
+    throw std::logic_error("Connection does not have a device associated");
+}
+
+}  // namespace TavuNet

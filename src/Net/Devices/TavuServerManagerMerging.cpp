@@ -1,0 +1,180 @@
+#include "ConnectionRules.h"
+#include "TavuServerManagerEdit.h"
+
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Model/TavuItem.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/VersionParser.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace TavuNet {
+
+namespace {
+
+bool IsThisApplication(const QString& id) { return id == TavuDefaultHttpHeaders::Current().clientIdentifier; }
+
+bool IsRelay(const TavuConnection& connection) { return connection.type == TavuConnectionType::Relay; }
+
+QString NamesOf(const QList<std::shared_ptr<TavuServer>>& servers) {
+    QStringList names;
+    for (const auto& server : servers) names.append(server->ToString());
+    return names.join(", ");
+}
+
+}  // namespace
+
+TavuServerManager::Connection TavuServerManager::MergeConnection(const Device& device, const Connection& connection) {
+    if (IsApipa(connection->address.host()) || IsSelfServer(connection->address) || IsThisApplication(device->id))
+        return nullptr;
+    Device known = FindPlayer(device->id);
+    if (std::dynamic_pointer_cast<TavuServer>(device)) known = FindServer(device->id);
+    return known ? MergeWithKnownDevice(device, connection, known) : MergeWithNewDevice(device, connection);
+}
+
+TavuServerManager::Connection TavuServerManager::MergeWithNewDevice(const Device& device,
+                                                                    const Connection& connection) {
+    Edit edit(*this);
+    device->AddOrReplaceConnection(connection);
+    RemovePlayersAt(connection->address);
+    if (const auto server = std::dynamic_pointer_cast<TavuServer>(device)) {
+        AddServer(server);
+        CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(AllServers()));
+    } else {
+        AddPlayer(std::dynamic_pointer_cast<TavuPlayer>(device));
+    }
+    return connection;
+}
+
+TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Device& device,
+                                                                      const Connection& connection,
+                                                                      const Device& known) {
+    Edit edit(*this);
+    const auto whereabouts = [](TavuDevice& d) { return std::tie(d.isPresent, d.isOnOurNetwork, d.hasRelay); };
+    if (whereabouts(*known) != whereabouts(*device)) {
+        whereabouts(*known) = whereabouts(*device);
+        edit.HasChanged();
+    }
+
+    const bool wasActive =
+        connection->origin == ConnectionOrigin::Discovered && RemoveOtherDiscoveredConnections(connection, known);
+    for (const Connection& other : known->Connections()) {
+        if (IsRelay(*connection) && IsRelay(*other) && other->IsRelayConnectionActive()) return other;
+        if (other->address != connection->address) continue;
+        UpdateConnection(*device, connection, other);
+        return other;
+    }
+    RemovePlayersAt(connection->address);
+    AddConnection(connection, known);
+    if (wasActive) known->TrySetActiveConnection(connection);
+    return connection;
+}
+
+/// There can be one device at an address: what was a player there has gone.
+void TavuServerManager::RemovePlayersAt(const QUrl& address) {
+    CleanPlayerConnections([&](const TavuConnection& connection) { return connection.address == address; });
+}
+
+/// A device has only those addresses in the local network that it announced last. Returns whether the active one went.
+bool TavuServerManager::RemoveOtherDiscoveredConnections(const Connection& connection, const Device& known) {
+    bool wasActive = false;
+    for (const Connection& other : known->Connections()) {
+        if (other->origin != ConnectionOrigin::Discovered) continue;
+        if (other->address == connection->address) {
+            other->discoverySequenceNumber = connection->discoverySequenceNumber;
+            continue;
+        }
+        wasActive |= other->IsActiveConnection();
+        RemoveConnection(other);
+    }
+    return wasActive;
+}
+
+void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connection& connection,
+                                         const Connection& known) {
+    Edit edit(*this);
+    bool isChanged = false;
+    const auto take = [&](auto& old, const auto& value) { isChanged |= std::exchange(old, value) != value; };
+    if (connection->ownership != ConnectionOwnership::Unknown) take(known->ownership, connection->ownership);
+
+    // The account service renews its tokens, and knows which addresses are near now.
+    const bool isOfAccount =
+        connection->origin == ConnectionOrigin::MyTavu && known->origin == ConnectionOrigin::MyTavu;
+    const bool hasNewToken = !connection->accessToken.isEmpty() && connection->accessToken != known->accessToken &&
+                             (isOfAccount || known->accessToken.isEmpty());
+    const bool hasNewType = isOfAccount && connection->type != known->type;
+    if (hasNewToken) take(known->accessToken, connection->accessToken);
+    if (hasNewType) take(known->type, connection->type);
+
+    if (connection->State() != ConnectionState::Untested) {
+        const Device owner = known->Device();
+        if (owner && !AreUnknown(device.capabilities)) take(owner->capabilities, device.capabilities);
+        isChanged |= known->State() != connection->State();
+        known->SetConnectionState(connection->State());
+    }
+    if (isChanged) edit.Tell([this, known] { emit connectionChanged(known); });
+    if (hasNewToken || hasNewType) edit.Tell([this, known] { TestAgain(known); });
+}
+
+void TavuServerManager::TestAgain(const Connection& connection) {
+    connection->ForgetLastSuccessfulCommunication();  // that was with the old token, or none
+    LogExceptionIfFaulted(
+        AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, lifetime_)));
+}
+
+void TavuServerManager::AddConnection(const Connection& connection, const Device& device) {
+    Edit edit(*this);
+    device->AddOrReplaceConnection(connection);
+    if (device == primaryServer_ && !CanBePrimaryServer(*primaryServer_)) SelectBestPrimaryServer();
+    edit.Tell([this, connection] { emit connectionAdded(connection); });
+}
+
+void TavuServerManager::RemoveConnection(const Connection& connection) {
+    const Device device = DeviceOf(connection);
+    Edit edit(*this);
+    device->RemoveConnection(connection);
+    const auto server = std::dynamic_pointer_cast<TavuServer>(device);
+    if (server && !primaryServer_ && CanBePrimaryServer(*server))
+        SetPrimaryServer(server, PrimaryServerChangeReason::Fallback,
+                         "moving from no server to eligible server on RemoveConnection");
+    edit.Tell([this, device, connection] { emit connectionRemoved(connection); });
+}
+
+void TavuServerManager::NotifyConnectionDiscovered(const Connection& connection) {
+    Edit edit(*this);
+    edit.Tell([this, connection] { emit connectionDiscovered(connection); });
+}
+
+TavuServerManager::Connection TavuServerManager::MergePlayer(const TavuItem& element, const QString& originServerId) {
+    const QString id = element.Get("machineIdentifier");
+    const QString host = element.Get("address");
+    const auto port = element.Get<std::optional<int>>("port");
+    const QString protocolVersion = element.Get("protocolVersion");
+    const auto protocolNumber = element.Get<std::optional<int>>("protocolVersion");
+    const bool isPlayer = element.Type() == TavuItemType::ServerItem || element.Type() == TavuItemType::Player;
+    if (id.isEmpty() || host.isEmpty() || !port || !IsValidPort(*port) || !isPlayer) return nullptr;
+    if (!protocolVersion.isEmpty() && !protocolNumber) return nullptr;
+
+    const QUrl address = TryCreateUri("http", host, *port);
+    if (address.isEmpty()) return nullptr;
+
+    const auto connection = std::make_shared<TavuConnection>(address);
+    connection->origin = ConnectionOrigin::MediaServer;
+    connection->originMediaServerId = originServerId;
+    connection->ownership = ConnectionOwnership::Owned;
+    connection->discoverySequenceNumber = playerDiscoverySequenceNumber_;
+
+    const auto player = std::make_shared<TavuPlayer>(id);
+    player->name = element.Get("name");
+    player->product = element.Get("product");
+    player->version = VersionParser::TryParse(element.Get("version")).value_or(QVersionNumber());
+    player->protocol = element.Get("protocol");
+    player->protocolVersion = QVersionNumber(protocolNumber.value_or(0));
+    player->playerCapabilities = ToFlags<PlayerProtocolCapability>(element.Get("protocolCapabilities"));
+
+    const Connection merged = MergeConnection(player, connection);
+    if (merged && merged->State() == ConnectionState::Untested) TestAgain(merged);
+    return merged;
+}
+
+}  // namespace TavuNet

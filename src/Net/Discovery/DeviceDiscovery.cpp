@@ -1,0 +1,420 @@
+#include "DeviceDiscovery.h"
+
+#include <Async/Together.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Storage/SavedValues.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/VersionParser.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/StopwatchTrace.h>
+
+#include <QScopeGuard>
+
+#include <algorithm>
+#include <map>
+
+namespace TavuNet {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto discoveryTag = "TavuServerManager";
+constexpr auto longestWait = 3min;  // for a turn
+
+using ServerPointer = std::shared_ptr<TavuServer>;
+using ConnectionPointer = std::shared_ptr<TavuConnection>;
+
+const char* KindOf(const TavuDevice& device) { return dynamic_cast<const TavuServer*>(&device) ? "Server" : "Player"; }
+
+/// What showed itself in the local network stays for two searches that do not find it.
+bool ShouldKeepDiscoveredConnection(const TavuConnection& connection, qint64 sequenceNumber) {
+    const qint64 missed = sequenceNumber - connection.discoverySequenceNumber;
+    return missed >= 0 && missed <= 3;
+}
+
+auto IsLost(qint64 sequenceNumber) {
+    return [sequenceNumber](const TavuConnection& connection) {
+        return connection.origin == ConnectionOrigin::Discovered &&
+               !ShouldKeepDiscoveredConnection(connection, sequenceNumber);
+    };
+}
+
+/// The lower, the earlier it is tested.
+int GetServerTestRank(const TavuServerManager& manager, const TavuServer& server) {
+    if (server.IsSelf()) return 0;
+    if (!server.isPresent) return std::numeric_limits<int>::max();
+    if (&server == manager.PrimaryServer().get()) return 1;
+    if (server.isOnOurNetwork) return 2;
+    return server.IsCloudSync() ? 3 : 4;
+}
+
+bool HasWayOnThisMachine(const TavuDevice& device) {
+    return std::ranges::any_of(device.Connections(), [](const auto& c) { return IsOnThisMachine(c->address); });
+}
+
+void Test(const ConnectionPointer& connection, std::stop_token token) {
+    LogExceptionIfFaulted(
+        AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, std::move(token))));
+}
+
+}  // namespace
+
+DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
+    : manager_(manager), places_(std::move(places)) {}
+
+void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
+    suspension_.reset();
+    runToken_ = run_.Begin();
+    manager_.SetAppLifetimeCancellationToken(runToken_);
+    suspension_.emplace(std::move(token), [this] { run_.End(); });
+
+    LogExceptionIfFaulted(FollowNetworkAsync(runToken_));
+    if (!places_.servers) return;
+    LogExceptionIfFaulted(FollowLanAsync(runToken_));
+    LogExceptionIfFaulted(RediscoverNowAndThenAsync(runToken_));
+    LogExceptionIfFaulted(TestPrimaryServerNowAndThenAsync(runToken_));
+}
+
+// Passes
+
+Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags flags) {
+    using enum RefreshDeviceInfoFlag;
+    Invariant::Assert(places_.servers, "only the program with the window searches");
+    DeviceTypes types;
+    types.setFlag(DeviceType::Servers, flags.testFlag(DiscoverServers));
+    types.setFlag(DeviceType::Players, flags.testFlag(DiscoverPlayers));
+    QStringList names;
+    if (types & DeviceType::Servers) names << "servers";
+    if (types & DeviceType::Players) names << "players";
+    const std::string description = names.join(", ").toStdString();
+    TavuTrace::Debug("[{0}] - RefreshDeviceInfoAsync ({1})", discoveryTag, description);
+    const StopwatchTrace trace(TavuEventLevel::Debug, "[{0}] - RefreshDeviceInfoAsync ({1}) took {2}",
+                               std::string(discoveryTag), description);
+    try {
+        if (types) co_await DiscoverAndTestDevicesAsync(types, TestForce::Always, runToken_);
+        if (flags & AllowChangePrimaryServer) manager_.SelectBestPrimaryServer();
+    } catch (...) {
+        const auto failure = std::current_exception();
+        if (IsOperationCanceledException(failure)) co_return;
+        TavuTrace::Error("[{0}] - {1} refreshing devices: {2}", discoveryTag, GetInnerExceptionChainText(failure),
+                         GetMessage(failure));
+    }
+}
+
+Async::Task<> DeviceDiscovery::DiscoverAndTestDevicesAsync(DeviceTypes types, TestForce force, std::stop_token token) {
+    const DeviceTypes previous = currentTypes_;
+    if (previous) {
+        TavuTrace::Verbose("[{0}] - Discovery of {1} already happening, will wait for result", discoveryTag,
+                           SavedValues::ToText(previous));
+    } else {
+        TavuTrace::Verbose("[{0}] - Starting discovery of {1} device types...", discoveryTag,
+                           SavedValues::ToText(types));
+        currentTypes_ = types;
+    }
+    const auto end = qScopeGuard([&] {
+        if (!previous) currentTypes_ = {};
+    });
+
+    const auto turn = co_await ObtainTurnAsync(token);
+    if (!turn) {
+        TavuTrace::Warning("[{0}] - Failed to acquire lock in {1} after {2}", discoveryTag,
+                           "DiscoverAndTestDevicesAsync", "00:03:00");
+        co_return;
+    }
+    const DeviceTypes remaining = types & ~previous;
+    if (!remaining) {
+        TavuTrace::Verbose(
+            "[{0}] - Previous discovery ({1}) already covered targeted device types ({2}), abandoning...", discoveryTag,
+            SavedValues::ToText(previous), SavedValues::ToText(types));
+        co_return;
+    }
+    TavuTrace::Verbose("[{0}] - Started discovery", discoveryTag);
+    co_await SearchAsync(remaining, token);
+    co_await TestAsync(remaining, force, token);
+    TavuTrace::Verbose("[{0}] - Discovery finished", discoveryTag);
+}
+
+/// Null when it takes too long.
+Async::Task<Async::Lock::Turn> DeviceDiscovery::ObtainTurnAsync(std::stop_token token) {
+    Async::Scope wait(token);
+    wait.EndAfter(longestWait, *connectionClock);
+    try {
+        co_return co_await turn_.Obtain(wait.Token());
+    } catch (const Async::OperationCanceled&) {
+        Async::ThrowIfCanceled(token);
+        co_return nullptr;
+    }
+}
+
+Async::Task<> DeviceDiscovery::SearchAsync(DeviceTypes types, std::stop_token token) {
+    Async::Scope search(token);
+    search.EndAfter(Timeouts::DeviceDiscovery, *connectionClock);
+    std::vector<Async::Task<>> searches;
+    if (types & DeviceType::Servers) searches.push_back(SearchServersAsync(search.Token()));
+    if (types & DeviceType::Players) searches.push_back(SearchPlayersAsync(search.Token()));
+    co_await AwaitAndIgnoreCancellation(Async::All(std::move(searches)));
+}
+
+Async::Task<> DeviceDiscovery::SearchServersAsync(std::stop_token token) {
+    if (manager_.MyTavuAccount().isRestricted) co_return;
+    auto discovery = manager_.BeginServerDiscovery();
+    const auto local = TestLocalServerAsync(token);
+    const auto search = places_.servers->DiscoverAsync(token);
+    co_await search.Ended();
+
+    manager_.EndServerSearch();
+    manager_.CleanServerConnections(IsLost(manager_.ServerDiscoverySequenceNumber()));
+    discovery.reset();
+    if (manager_.MyTavuAccount().accessToken.isEmpty()) manager_.SelectBestPrimaryServer();
+    co_await local.Ended();
+    co_await search;
+}
+
+Async::Task<> DeviceDiscovery::SearchPlayersAsync(std::stop_token token) {
+    LogExceptionIfFaulted(GetPlayersFromServersAsync(runToken_));
+    const auto search = places_.players->DiscoverAsync(token);
+    co_await search.Ended();
+
+    manager_.EndPlayerSearch();
+    manager_.CleanPlayerConnections(IsLost(manager_.PlayerDiscoverySequenceNumber()));
+    co_await search;
+}
+
+Async::Task<> DeviceDiscovery::TestAsync(DeviceTypes types, TestForce force, std::stop_token token) {
+    Async::Scope test(token);
+    test.EndAfter(Timeouts::TestRemoteConnection, *connectionClock);
+    std::vector<Async::Task<>> tests;
+    if (types & DeviceType::Servers) tests.push_back(TryTestServerConnectionsAsync(force, test.Token()));
+    if (types & DeviceType::Players) tests.push_back(TryTestPlayerConnectionsAsync(force, test.Token()));
+    co_await AwaitAndIgnoreCancellation(Async::All(std::move(tests)));
+}
+
+// Tests
+
+Async::Task<> DeviceDiscovery::TryTestServerConnectionsAsync(TestForce force, std::stop_token token) {
+    const auto discovery = force == TestForce::Always ? manager_.BeginServerDiscovery() : nullptr;
+    auto servers = manager_.AllServers(ObsoleteServers::Included);
+    if (!HasLocalConnectivity()) {
+        QStringList leftOut;
+        servers.removeIf([&](const ServerPointer& server) {
+            if (HasWayOnThisMachine(*server)) return false;
+            leftOut << server->name;
+            return true;
+        });
+        TavuTrace::Debug("[{0}] - Not testing servers {1} since there is no local connectivity", discoveryTag,
+                         leftOut.join(", "));
+    }
+    std::multimap<int, ServerPointer> ranked;
+    for (const ServerPointer& server : servers) ranked.emplace(GetServerTestRank(manager_, *server), server);
+    for (const auto& [rank, server] : ranked) {
+        Async::ThrowIfCanceled(token);
+        co_await server->TryTestConnectionsAsync(force, TavuDevice::TestUntil::AllAreDone, token);
+    }
+}
+
+Async::Task<> DeviceDiscovery::TryTestPlayerConnectionsAsync(TestForce force, std::stop_token token) {
+    std::vector<Async::Task<bool>> tests;
+    for (const auto& player : manager_.Players())
+        if (HasLocalConnectivity() || HasWayOnThisMachine(*player))
+            tests.push_back(player->TryTestConnectionsAsync(force, TavuDevice::TestUntil::AllAreDone, token));
+    co_await Async::All(std::move(tests));
+}
+
+Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_token token) {
+    const bool isCovered = currentTypes_.testFlag(DeviceType::Servers);
+    if (isCovered) TavuTrace::Verbose("[{0}] - Discovery already happening, will wait for result", discoveryTag);
+    else TavuTrace::Verbose("[{0}] - Starting primary server connectivity test...", discoveryTag);
+
+    const auto turn = co_await ObtainTurnAsync(token);
+    if (!turn) {
+        CrashReportHelper::LogMessage("Failed to acquire lock in TryTestPrimaryServerConnectionsAsync after 00:03:00",
+                                      CrashReportLogLevel::Error);
+        co_return;
+    }
+    if (isCovered) co_return;
+    if (const auto primary = manager_.PrimaryServer())
+        co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
+    else TavuTrace::Verbose("[{0}] - Primary server is null, nothing to test", discoveryTag);
+    TavuTrace::Verbose("[{0}] - Primary server connectivity test finished", discoveryTag);
+}
+
+// Other places than the network
+
+/// A media server on this machine need not announce itself. Without one nothing happens.
+Async::Task<> DeviceDiscovery::TestLocalServerAsync(std::stop_token token) {
+    try {
+        co_await AddLocalServerAsync(token);
+    } catch (const std::exception& failure) {
+        TavuTrace::Verbose("[{0}] - No localhost TMS: {1}", discoveryTag, failure.what());
+    }
+}
+
+Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
+    TavuTrace::Verbose("[{0}] - Testing localhost TMS", discoveryTag);
+    const auto connection = std::make_shared<TavuConnection>(places_.localServer);
+    connection->origin = ConnectionOrigin::Discovered;
+    connection->ownership = ConnectionOwnership::Owned;
+    connection->discoverySequenceNumber = manager_.ServerDiscoverySequenceNumber();
+    const TavuClient client(connection, Timeouts::TestLocalConnection);
+
+    const auto identity = co_await client.GetContainerAsync("/identity", token);
+    ServerPointer server = manager_.FindServer(identity->Get("machineIdentifier"), SharedServers::LeftOut);
+    const bool isKnown = server != nullptr;
+    if (isKnown) {
+        TavuTrace::Verbose("[{0}] - Found localhost TMS in server list", discoveryTag);
+        connection->accessToken = server->GetAnyAccessToken();
+    } else {
+        const auto root = co_await client.GetContainerAsync("/", token);
+        const auto version = VersionParser::TryParse(root->Get("version"));
+        const QString id = root->Get("machineIdentifier");
+        if (!version || id.isEmpty()) co_return;
+        server = std::make_shared<TavuServer>(id);
+        server->name = root->Get("friendlyName");
+        server->product = "Tavu Media Server";
+        server->version = *version;
+        server->isPresent = true;
+        server->isOnOurNetwork = true;
+    }
+    const auto merged = manager_.MergeConnection(server, connection);
+    if (!merged) co_return;
+    if (!isKnown || merged->State() == ConnectionState::Untested)
+        co_await merged->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
+    if (!isKnown && merged == connection) manager_.NotifyConnectionDiscovered(merged);
+}
+
+Async::Task<> DeviceDiscovery::GetPlayersFromServersAsync(std::stop_token token) {
+    std::vector<Async::Task<>> requests;
+    for (const auto& server : manager_.NonSharedServers()) {
+        if (!server->IsAvailable() || server->IsCloudServer() || !server->ActiveConnection()->HasPlayers()) continue;
+        requests.push_back(
+            GetPlayersFromServerAsync(TavuClient::FromDevice(server, Timeouts::GetPlayers), server->id, token));
+    }
+    co_await Async::All(std::move(requests));
+
+    const qint64 sequenceNumber = manager_.PlayerDiscoverySequenceNumber();
+    manager_.CleanPlayerConnections([&](const TavuConnection& connection) {
+        return connection.origin == ConnectionOrigin::MediaServer &&
+               (!manager_.FindServer(connection.originMediaServerId) ||
+                !ShouldKeepDiscoveredConnection(connection, sequenceNumber));
+    });
+}
+
+/// When the server does not answer, its players stay.
+Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const TavuClient> client, QString serverId,
+                                                         std::stop_token token) {
+    std::shared_ptr<TavuContainer> players;
+    try {
+        players = co_await client->GetContainerAsync("/clients", token);
+    } catch (const std::exception& failure) {
+        TavuTrace::Verbose("[{0}] - No players from {1}: {2}", discoveryTag, serverId, failure.what());
+        co_return;
+    }
+    QList<ConnectionPointer> listed;
+    for (const auto& player : players->Children()) listed << manager_.MergePlayer(*player, serverId);
+    manager_.CleanPlayerConnections([&](const TavuConnection& connection) {
+        return connection.origin == ConnectionOrigin::MediaServer && connection.originMediaServerId == serverId &&
+               std::ranges::none_of(listed, [&](const auto& known) { return known.get() == &connection; });
+    });
+}
+
+// What happens by itself
+
+Async::Task<> DeviceDiscovery::FollowLanAsync(std::stop_token token) {
+    const QObject context;
+    for (auto* place : {places_.servers, places_.players}) {
+        const auto available = [this](const char* how) {
+            return [this, how](const ObservedDevice& observed) {
+                TavuTrace::Verbose("[{0}] - {1} {2} {3} at {4}", discoveryTag, KindOf(*observed.device),
+                                   observed.device->name, how, SafeToString(observed.connection->address));
+                OnDeviceAvailable(observed);
+            };
+        };
+        connect(place, &LanDiscovery::deviceAppeared, &context, available("appeared"));
+        connect(place, &LanDiscovery::deviceUpdated, &context, available("updated"));
+        connect(place, &LanDiscovery::deviceDeparted, &context,
+                [this](const ObservedDevice& observed) { OnDeviceDeparted(observed); });
+    }
+    const Async::Completion<> never;
+    co_await never.Awaited(token);
+}
+
+void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {
+    const auto& [device, connection] = observed;
+    const bool isServer = dynamic_cast<TavuServer*>(device.get());
+    if (isServer && manager_.MyTavuAccount().isRestricted) return;
+    connection->discoverySequenceNumber =
+        isServer ? manager_.ServerDiscoverySequenceNumber() : manager_.PlayerDiscoverySequenceNumber();
+    const auto merged = manager_.MergeConnection(device, connection);
+    if (!merged) return;
+    if (merged->ShouldTestConnection(true)) Test(merged, runToken_);
+    if (merged != connection) return;
+    Invariant::Assert(merged->type == TavuConnectionType::Local, "it is in our network");
+    manager_.NotifyConnectionDiscovered(merged);
+}
+
+void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
+    TavuTrace::Verbose("[{0}] - {1} {2} departed", discoveryTag, KindOf(*observed.device), observed.device->name);
+    const auto known = manager_.FindDevice(observed.device->id);
+    if (!known) return;
+    for (const auto& connection : known->Connections()) connection->SetConnectionState(ConnectionState::Unavailable);
+}
+
+Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) {
+    for (;;) {
+        co_await connectionClock->DelayAsync(5min, token);
+        const auto types = DeviceTypes(DeviceType::Servers) | DeviceType::Players;
+        LogExceptionIfFaulted(DiscoverAndTestDevicesAsync(types, TestForce::WhenWorthwhile, token));
+    }
+}
+
+Async::Task<> DeviceDiscovery::TestPrimaryServerNowAndThenAsync(std::stop_token token) {
+    for (auto pause = 60s;; pause = 30s) {
+        co_await connectionClock->DelayAsync(pause, token);
+        LogExceptionIfFaulted(TryTestPrimaryServerConnectionsAsync(token));
+    }
+}
+
+Async::Task<> DeviceDiscovery::FollowNetworkAsync(std::stop_token token) {
+    auto* network = Platform::NetworkInformation::Current();
+    while (network) {
+        co_await Async::Emitted(network, &Platform::NetworkInformation::networkStatusChanged, token);
+        LogExceptionIfFaulted(OnNetworkStatusChangedAsync(token));
+    }
+}
+
+Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token) {
+    const auto reach = GetNetworkConnectivityLevel();
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Network status changed: {1} ({2})", discoveryTag,
+                                       EnumName(GetConnectionType(GetInternetConnectionProfile())), EnumName(reach));
+    for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
+        for (const auto& connection : server->Connections()) connection->ForgetLastSuccessfulCommunication();
+
+    using enum Platform::ConnectivityLevel;
+    if (reach == None || reach == LocalAccess) MarkNonLocalConnectionsUnavailable();
+    if (reach == LocalAccess) co_return;
+    DeviceTypes types = DeviceType::Servers;
+    types.setFlag(DeviceType::Players, places_.players);
+    std::vector<Async::Task<>> tests{TryTestServerConnectionsAsync(TestForce::Always, token)};
+    if (places_.players) tests.push_back(TryTestPlayerConnectionsAsync(TestForce::Always, token));
+    co_await AwaitAndIgnoreCancellation(Async::All(std::move(tests)));
+}
+
+void DeviceDiscovery::MarkNonLocalConnectionsUnavailable() {
+    TavuTrace::Debug(
+        "[{0}] - There is no internet connectivity: no devices are discovered through the account service now, "
+        "non-local connections are marked unavailable",
+        discoveryTag);
+    for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
+        for (const auto& connection : server->Connections())
+            if (IsAvailableOrUntested(connection->State()) && !IsOnThisMachine(connection->address))
+                connection->SetConnectionState(ConnectionState::Unavailable);
+}
+
+}  // namespace TavuNet

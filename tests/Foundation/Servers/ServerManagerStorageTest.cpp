@@ -1,0 +1,76 @@
+#include <Foundation/Servers/ServerManagerStorage.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Platform/Folders.h>
+
+#include <Support/Await.h>
+
+#include <QFile>
+
+using namespace TavuNet;
+using Tavu::ServerManagerStorage;
+
+namespace {
+
+struct ServerManagerStorageTest : testing::Test {
+    /// What a run knows that begins with the file.
+    static std::shared_ptr<const KnownDevices> NextRun(const std::function<void(TavuServerManager&)>& work = {}) {
+        TavuServerManager manager;
+        const auto storage = Async::Make<ServerManagerStorage>(manager);
+        Await(storage->RestoreAsync());
+        if (work) {
+            work(manager);
+            Await(storage->SaveAsync());
+        }
+        return TavuServerManager::Published();
+    }
+
+    ServerManagerStorageTest() { TavuNet::allowInsecureConnections = AutoDowngradeToInsecureConnection::Never; }
+
+    static void AddAttic(TavuServerManager& manager) {
+        const auto server = std::make_shared<TavuServer>("attic");
+        const auto connection = std::make_shared<TavuConnection>(QUrl("https://attic.example:32400"));
+        connection->accessToken = "secret";
+        connection->SetConnectionState(ConnectionState::Available);
+        manager.MergeConnection(server, connection);
+        manager.SetPrimaryServer(server);
+    }
+
+    static QByteArray File() {
+        QFile file(Platform::DataFolder() + "/ServerManagerState.xml");
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    }
+};
+
+}  // namespace
+
+TEST_F(ServerManagerStorageTest, BringsBackServersAndTokensThatNobodyCanRead) {
+    EXPECT_EQ(NextRun(AddAttic)->PrimaryServer()->id, "attic");
+    EXPECT_TRUE(File().contains("<AccessToken>protected:"));
+    EXPECT_FALSE(File().contains("secret"));
+
+    const auto known = NextRun();
+    ASSERT_TRUE(known->PrimaryServer());
+    EXPECT_EQ(known->PrimaryServer()->ActiveConnection()->accessToken, "secret");
+    EXPECT_EQ(known->PrimaryServer()->ActiveConnection()->State(), ConnectionState::Untested);
+}
+
+TEST_F(ServerManagerStorageTest, KeepsATokenWhoseKeyIsNotThere) {
+    NextRun(AddAttic);
+    const QString key = Platform::ConfigFolder() + "/settings.key";
+    ASSERT_TRUE(QFile::rename(key, key + ".away"));
+    const auto known = NextRun([](TavuServerManager& manager) { manager.Publish(); });
+    EXPECT_EQ(known->PrimaryServer()->GetAnyAccessToken(), "");
+
+    QFile::remove(key);
+    ASSERT_TRUE(QFile::rename(key + ".away", key));
+    EXPECT_EQ(NextRun()->PrimaryServer()->GetAnyAccessToken(), "secret");
+}
+
+TEST_F(ServerManagerStorageTest, WritesEveryChange) {
+    TavuServerManager manager;
+    const auto storage = Async::Make<ServerManagerStorage>(manager);
+    Await(storage->RestoreAsync());
+    storage->FollowChanges();
+    AddAttic(manager);
+    EXPECT_TRUE(Eventually([] { return File().contains("<StoredPrimaryServerId>attic<"); }));
+}

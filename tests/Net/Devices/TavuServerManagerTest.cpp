@@ -1,0 +1,324 @@
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+
+#include <Support/Await.h>
+#include <Support/Containers.h>
+
+#include <random>
+
+using namespace TavuNet;
+
+namespace {
+
+struct TavuServerManagerTest : testing::Test {
+    using Server = std::shared_ptr<TavuServer>;
+    using Connection = std::shared_ptr<TavuConnection>;
+
+    TavuServerManagerTest() {
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+        TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "self"});
+        using Manager = TavuServerManager;
+        const auto name = [](const auto& device) { return device ? device->id : QString("none"); };
+        const auto address = [](const Connection& connection) { return connection->address.host(); };
+        QObject::connect(&manager, &Manager::deviceAdded, [=, this](const auto& d) { heard << "+" + name(d); });
+        QObject::connect(&manager, &Manager::deviceRemoved, [=, this](const auto& d) { heard << "-" + name(d); });
+        QObject::connect(&manager, &Manager::connectionAdded, [=, this](const auto& c) { heard << "+" + address(c); });
+        QObject::connect(&manager, &Manager::connectionChanged,
+                         [=, this](const auto& c) { heard << "~" + address(c); });
+        QObject::connect(&manager, &Manager::connectionRemoved,
+                         [=, this](const auto& c) { heard << "-" + address(c); });
+        QObject::connect(&manager, &Manager::primaryServerChanged,
+                         [=, this] { heard << "primary " + name(manager.PrimaryServer()); });
+        QObject::connect(&manager, &Manager::stateChanged, [this] { ++stateChanges; });
+    }
+
+    static Connection Way(const QString& address, ConnectionOrigin origin = ConnectionOrigin::Discovered,
+                          ConnectionState state = ConnectionState::Available) {
+        auto connection = std::make_shared<TavuConnection>(QUrl(address));
+        connection->origin = origin;
+        connection->ownership = ConnectionOwnership::Owned;
+        connection->SetConnectionState(state);
+        return connection;
+    }
+
+    Server Merge(const QString& id, const Connection& connection) {
+        manager.MergeConnection(std::make_shared<TavuServer>(id), connection);
+        return manager.FindServer(id);
+    }
+
+    QStringList Heard() { return std::exchange(heard, {}); }
+
+    QStringList heard;
+    int stateChanges = 0;
+    TavuServerManager manager;
+};
+
+QStringList HostsOf(const TavuDevice& device) {
+    QStringList hosts;
+    for (const auto& connection : device.Connections()) hosts << connection->address.host();
+    return hosts;
+}
+
+}  // namespace
+
+TEST_F(TavuServerManagerTest, KnowsOnlyTheLatestAddressInTheNetwork) {
+    const auto attic = Merge("attic", Way("http://10.0.0.5:32400"));
+    Merge("attic", Way("https://attic.example", ConnectionOrigin::MyTavu, ConnectionState::Untested));
+    EXPECT_EQ(Heard(), QStringList({"+attic", "+attic.example"}));
+
+    Merge("attic", Way("http://10.0.0.6:32400"));
+    EXPECT_EQ(HostsOf(*attic), QStringList({"attic.example", "10.0.0.6"}));
+    EXPECT_EQ(attic->ActiveConnection()->address.host(), "10.0.0.6") << "like the one before";
+    EXPECT_EQ(Heard(), QStringList({"-10.0.0.5", "+10.0.0.6"}));
+
+    const int before = stateChanges;
+    Merge("attic", Way("http://10.0.0.6:32400"));
+    EXPECT_EQ(Heard(), QStringList());
+    EXPECT_EQ(stateChanges, before) << "servers answer each search several times";
+}
+
+TEST_F(TavuServerManagerTest, LeavesOutWhatLeadsNowhere) {
+    EXPECT_EQ(Merge("attic", Way("http://169.254.3.4:32400")), nullptr);
+    EXPECT_EQ(Merge("self", Way("http://10.0.0.5:32400")), nullptr);
+    EXPECT_EQ(Heard(), QStringList());
+}
+
+TEST_F(TavuServerManagerTest, GivesAnAddressToTheDeviceThatWasSeenThereLast) {
+    const auto appear = [&](const QString& id, const QString& address) {
+        manager.MergeConnection(std::make_shared<TavuPlayer>(id), Way(address));
+    };
+    appear("den", "http://10.0.0.7:32433");
+    appear("hall", "http://10.0.0.8:32433");
+    appear("hall", "http://10.0.0.7:32433");
+    EXPECT_EQ(manager.FindPlayer("den"), nullptr);
+    Merge("attic", Way("http://10.0.0.7:32433"));
+    EXPECT_TRUE(manager.Players().isEmpty());
+}
+
+TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
+    manager.SetAppLifetimeCancellationToken([] {
+        std::stop_source over;
+        over.request_stop();
+        return over.get_token();
+    }());  // nothing is sent
+    const auto named = [](TavuConnectionType type, const QString& token) {
+        const auto connection = Way("https://attic.example", ConnectionOrigin::MyTavu, ConnectionState::Untested);
+        connection->type = type;
+        connection->accessToken = token;
+        return connection;
+    };
+    const auto attic = Merge("attic", named(TavuConnectionType::Local, "old"));
+    Heard();
+    Merge("attic", named(TavuConnectionType::Remote, "new"));
+    ASSERT_EQ(attic->Connections().size(), 1);
+    EXPECT_EQ(attic->ActiveConnection()->type, TavuConnectionType::Remote);
+    EXPECT_EQ(attic->ActiveConnection()->accessToken, "new");
+    EXPECT_EQ(Heard(), QStringList("~attic.example"));
+}
+
+TEST_F(TavuServerManagerTest, MergesThePlayersThatAServerLists) {
+    static constexpr std::pair<const char*, bool> elements[] = {
+        {R"(<Server name="Den" machineIdentifier="den" address="10.0.0.7" port="32433" protocolVersion="1"/>)", true},
+        {R"(<Server machineIdentifier="a" address="10.0.0.7" port="70000"/>)", false},
+        {R"(<Server machineIdentifier="a" address="" port="32433"/>)", false},
+        {R"(<Server address="10.0.0.7" port="32433"/>)", false},
+        {R"(<Server machineIdentifier="a" address="10.0.0.7" port="32433" protocolVersion="new"/>)", false},
+        {R"(<Server machineIdentifier="self" address="10.0.0.7" port="32433"/>)", false},
+        {R"(<Video machineIdentifier="a" address="10.0.0.7" port="32433"/>)", false},
+    };
+    std::stop_source over;
+    over.request_stop();
+    manager.SetAppLifetimeCancellationToken(over.get_token());
+    for (const auto& [element, isPlayer] : elements) {
+        const auto merged = manager.MergePlayer(*ReadItem(element), "attic");
+        EXPECT_EQ(merged != nullptr, isPlayer) << element;
+    }
+    const auto den = manager.FindPlayer("den");
+    ASSERT_TRUE(den);
+    EXPECT_EQ(den->ActiveConnection()->originMediaServerId, "attic");
+    EXPECT_FALSE(den->IsObsolete());
+    EXPECT_EQ(manager.Players().size(), 1);
+}
+
+TEST_F(TavuServerManagerTest, ChoosesThePrimaryServer) {
+    struct Candidate {
+        const char* id;
+        ConnectionOwnership ownership;
+        ConnectionCapabilities capabilities;
+        const char* address = "https://a.example";
+        ConnectionState state = ConnectionState::Available;
+    };
+    using enum ConnectionOwnership;
+    const ConnectionCapabilities full = ConnectionCapability::VideoTranscoder;
+    const ConnectionCapabilities small = ConnectionCapability::Secondary;
+    const auto add = [&](const Candidate& candidate) {
+        const auto server = std::make_shared<TavuServer>(candidate.id);
+        server->capabilities = candidate.capabilities;
+        const auto connection = Way(candidate.address, ConnectionOrigin::MyTavu, candidate.state);
+        connection->ownership = candidate.ownership;
+        server->AddOrReplaceConnection(connection);
+        manager.AddServer(server);
+        return server;
+    };
+    const auto chosen = [&] {
+        manager.SelectBestPrimaryServer();
+        return manager.PrimaryServer() ? manager.PrimaryServer()->id : QString();
+    };
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+
+    add({"off", Owned, full, "https://a.example", ConnectionState::Unavailable});
+    add({"plain", Owned, full, "http://10.0.0.5"});
+    EXPECT_EQ(chosen(), "");
+    const auto shared = add({"shared", Shared, full});
+    EXPECT_EQ(chosen(), "shared");
+    add({"small", Home, small});
+    const auto owned = add({"owned", Owned, full});
+    EXPECT_EQ(chosen(), "shared") << "it works";
+    shared->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    EXPECT_EQ(chosen(), "owned");
+    owned->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    EXPECT_EQ(chosen(), "small");
+
+    EXPECT_FALSE(manager.SetPrimaryServer(owned)) << "it is away";
+    EXPECT_EQ(manager.PrimaryServerId(), "small");
+    EXPECT_EQ(TavuServerManager::Published()->PrimaryServer()->id, "small");
+}
+
+TEST_F(TavuServerManagerTest, HasAPrimaryServerAsLongAsOneWorks) {
+    const auto attic = Merge("attic", Way("https://attic.example"));
+    Merge("cellar", Way("https://cellar.example"));
+    manager.SetPrimaryServer(attic);
+    Heard();
+
+    manager.CleanServerConnections(
+        [](const auto& connection) { return connection.address.host() == "cellar.example"; });
+    EXPECT_EQ(manager.PrimaryServer(), attic);
+    EXPECT_EQ(Heard().last(), "primary attic");
+
+    const auto again = std::make_shared<TavuServer>("attic");
+    again->AddOrReplaceConnection(Way("https://attic.example"));
+    manager.AddServer(again);
+    EXPECT_EQ(manager.PrimaryServer(), again);
+    attic->TrySetActiveConnection(nullptr);
+    EXPECT_EQ(Heard(), QStringList({"+attic", "primary attic"})) << "nobody listens to the old one";
+
+    const auto barn = Merge("barn", Way("https://barn.example"));
+    manager.RemoveServer(again);
+    EXPECT_EQ(manager.PrimaryServer(), barn);
+    EXPECT_TRUE(again->IsUnavailable()) << "for those who still have it";
+    manager.RemoveServer(barn);
+    EXPECT_EQ(manager.PrimaryServer(), nullptr);
+    EXPECT_EQ(manager.PrimaryServerId(), "barn") << "in case it comes back";
+}
+
+TEST_F(TavuServerManagerTest, AsksBeforePlainHttpServesThePrimaryServer) {
+    const auto attic = Merge("attic", Way("https://attic.example", ConnectionOrigin::MyTavu));
+    const auto plain = Way("http://10.0.0.5:32400");
+    Merge("attic", plain);
+    const auto cellar = Merge("cellar", Way("https://cellar.example"));
+    manager.SetPrimaryServer(attic);
+    Connection asked;
+    QObject::connect(&manager, &TavuServerManager::connectionChangeApprovalRequested,
+                     [&](const Connection& connection) { asked = connection; });
+
+    const auto secure = attic->ActiveConnection();
+    secure->SetConnectionState(ConnectionState::Unavailable);
+    EXPECT_EQ(asked, plain);
+    EXPECT_EQ(attic->ActiveConnection(), secure) << "until there is an answer";
+    manager.SetConnectionChangeApproved(plain, false);
+    EXPECT_EQ(attic->ActiveConnection(), secure);
+    EXPECT_EQ(manager.PrimaryServer(), cellar);
+}
+
+TEST_F(TavuServerManagerTest, TellsOneThingAfterTheOther) {
+    QObject::connect(&manager, &TavuServerManager::deviceAdded, [&](const auto& device) {
+        if (device->id == "attic") Merge("cellar", Way("https://cellar.example"));
+        heard << device->id + " is " + (TavuServerManager::Published()->FindServer("cellar") ? "known" : "not known");
+    });
+    Merge("attic", Way("https://attic.example"));
+    EXPECT_EQ(Heard(), QStringList({"+attic", "attic is known", "+cellar", "cellar is known"}));
+}
+
+TEST_F(TavuServerManagerTest, StaysConsistentWhateverHappens) {
+    std::mt19937 random(7);
+    const auto pick = [&](int count) { return int(random() % unsigned(count)); };
+    QSet<QString> told;
+    QObject::connect(&manager, &TavuServerManager::deviceAdded, [&](const auto& device) { told << device->id; });
+    QObject::connect(&manager, &TavuServerManager::deviceRemoved, [&](const auto& device) { told.remove(device->id); });
+
+    const auto randomWay = [&] {
+        const int host = pick(12);
+        return Way(QString("%1://10.0.0.%2:32400").arg(host % 3 ? "https" : "http").arg(host),
+                   ConnectionOrigin(pick(4)), ConnectionState(pick(4)));
+    };
+    const auto randomServer = [&] {
+        const auto servers = manager.AllServers();
+        return servers.isEmpty() ? nullptr : servers[pick(int(servers.size()))];
+    };
+    const auto oneOf = [&](const TavuDevice& device) {
+        return device.Connections()[pick(int(device.Connections().size()))];
+    };
+    const std::function<void()> events[] = {
+        [&] { Merge(QString("server %1").arg(pick(6)), randomWay()); },
+        [&] { manager.MergeConnection(std::make_shared<TavuPlayer>(QString("player %1").arg(pick(4))), randomWay()); },
+        [&] {
+            if (const auto server = randomServer()) oneOf(*server)->SetConnectionState(ConnectionState(pick(4)));
+        },
+        [&] {
+            if (const auto server = randomServer()) oneOf(*server)->SetConnectionState(ConnectionState::Available);
+        },
+        [&] {
+            if (const auto server = randomServer(); server && pick(4) == 0) manager.RemoveServer(server);
+        },
+        [&] {
+            const auto server = std::make_shared<TavuServer>(QString("server %1").arg(pick(6)));
+            server->AddOrReplaceConnection(randomWay());
+            manager.AddServer(server);
+        },
+        [&] {
+            const QString host = QString("10.0.0.%1").arg(pick(12));
+            manager.CleanServerConnections([&](const auto& connection) { return connection.address.host() == host; });
+            manager.CleanPlayerConnections([&](const auto& connection) { return connection.address.host() == host; });
+        },
+        [&] { manager.SetPrimaryServer(randomServer()); },
+        [&] { manager.SelectBestPrimaryServer(); },
+        [&] {
+            const auto primary = manager.PrimaryServer();
+            if (const auto waiting = primary ? primary->ConnectionQueuedForApproval() : nullptr)
+                manager.SetConnectionChangeApproved(waiting, pick(2));
+        },
+    };
+
+    for (int step = 0; step < 10'000; ++step) {
+        const int event = pick(std::size(events));
+        events[event]();
+        SCOPED_TRACE(testing::Message() << "step " << step << ", event " << event);
+
+        QSet<QString> known, playerAddresses;
+        const auto check = [&](const TavuDevice& device) {
+            EXPECT_FALSE(known.contains(device.id));
+            known << device.id;
+            EXPECT_FALSE(device.Connections().isEmpty());
+            EXPECT_TRUE(device.Connections().contains(device.ActiveConnection()) ||
+                        device.ConnectionQueuedForApproval());
+        };
+        for (const auto& server : manager.AllServers()) check(*server);
+        for (const auto& player : manager.Players()) {
+            check(*player);
+            for (const QString& host : HostsOf(*player)) {
+                EXPECT_FALSE(playerAddresses.contains(host));
+                playerAddresses << host;
+            }
+        }
+        EXPECT_EQ(told, known);
+        const auto primary = manager.PrimaryServer();
+        EXPECT_TRUE(!primary || manager.AllServers().contains(primary));
+        const auto published = TavuServerManager::Published();
+        EXPECT_EQ(published->AllServers().size() + published->Players().size(), known.size());
+        EXPECT_EQ(published->PrimaryServerId(), manager.PrimaryServerId());
+        for (const auto& server : manager.AllServers())
+            EXPECT_EQ(HostsOf(*published->FindServer(server->id)), HostsOf(*server));
+        if (HasFailure()) break;
+    }
+}

@@ -1,0 +1,231 @@
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Discovery/DeviceDiscovery.h>
+
+#include <Support/Await.h>
+#include <Support/FakeNetwork.h>
+#include <Support/HttpServer.h>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+using Platform::ConnectivityLevel;
+
+namespace {
+
+/// A network in which the test decides who is there.
+struct FakeLan : LanDiscovery {
+    Async::Task<> DiscoverAsync(std::stop_token token) override {
+        ++searches;
+        return Search(std::move(token));
+    }
+    static Async::Task<> Search(std::stop_token token) {
+        const Async::Completion<> never;
+        co_await never.Awaited(token);
+    }
+
+    template <class Device>
+    static ObservedDevice Seen(const QString& id, const QUrl& address) {
+        const auto connection = std::make_shared<TavuConnection>(address);
+        connection->origin = ConnectionOrigin::Discovered;
+        connection->ownership = ConnectionOwnership::Owned;
+        const auto device = std::make_shared<Device>(id);
+        device->isPresent = true;
+        device->isOnOurNetwork = true;
+        return {device, connection};
+    }
+
+    int searches = 0;
+};
+
+struct DeviceDiscoveryTest : testing::Test {
+    using enum RefreshDeviceInfoFlag;
+
+    DeviceDiscoveryTest() {
+        connectionClock = clock;
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+        attic.On("/", RootOf("attic"));
+    }
+
+    static HttpAnswer RootOf(const QByteArray& id) {
+        return HttpAnswer::Xml("<MediaContainer machineIdentifier=\"" + id +
+                               "\" friendlyName=\"Server\" version=\"1.2.3.4\" multiuser=\"1\"/>");
+    }
+
+    void Start() { discovery->SetAppLifetimeCancellationToken(lifetime.get_token()); }
+    void See(const QString& id, const QUrl& address) {
+        emit servers.deviceAppeared(FakeLan::Seen<TavuServer>(id, address));
+    }
+    bool IsAvailable(const char* id) {
+        const auto server = manager.FindServer(id);
+        return server && server->IsAvailable();
+    }
+    /// Turns the clock until `task` is over; each of its steps may wait for a server.
+    void Finish(const Async::Task<>& task) {
+        EXPECT_TRUE(Eventually([&] {
+            clock->Turn(1s);
+            return task.IsDone();
+        }));
+    }
+
+    const std::shared_ptr<Async::TurnedClock> clock = std::make_shared<Async::TurnedClock>();
+    FakeNetwork network{
+        {.internetConnection = Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::Ethernet,
+                                                           .connectivity = ConnectivityLevel::InternetAccess}}};
+    HttpServer attic;
+    TavuServerManager manager;
+    FakeLan servers, players;
+    std::stop_source lifetime;
+    std::shared_ptr<DeviceDiscovery> discovery =
+        Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, QUrl("http://127.0.0.99:9")});
+};
+
+}  // namespace
+
+TEST_F(DeviceDiscoveryTest, ListsAServerAtOnceAndMakesItPrimaryAfterTheSearch) {
+    Start();
+    QStringList heard;
+    QObject::connect(&manager, &TavuServerManager::serverDiscoveryStarted, [&] { heard << "started"; });
+    QObject::connect(&manager, &TavuServerManager::serverDiscoveryStopped, [&] { heard << "stopped"; });
+    QObject::connect(&manager, &TavuServerManager::connectionDiscovered, [&] { heard << "discovered"; });
+    const auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverServers);
+    See("attic", attic.Url());
+    See("attic", attic.Url());
+    EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
+    EXPECT_EQ(manager.PrimaryServer(), nullptr);
+    EXPECT_TRUE(manager.IsDiscoveringServers());
+
+    Finish(refresh);
+    EXPECT_EQ(manager.PrimaryServerId(), "attic");
+    EXPECT_FALSE(manager.IsDiscoveringServers());
+    EXPECT_EQ(heard.first(3), QStringList({"started", "discovered", "stopped"}));
+    EXPECT_EQ(heard.last(), "stopped");
+
+    emit servers.deviceDeparted(FakeLan::Seen<TavuServer>("attic", attic.Url()));
+    EXPECT_TRUE(manager.PrimaryServer()->IsUnavailable());
+}
+
+TEST_F(DeviceDiscoveryTest, SearchesOnceForAllWhoAsk) {
+    Start();
+    const auto first = discovery->RefreshDeviceInfoAsync(DiscoverServers);
+    const auto same = discovery->RefreshDeviceInfoAsync(DiscoverServers);
+    const auto more = discovery->RefreshDeviceInfoAsync(DiscoverServers | DiscoverPlayers);
+    EXPECT_EQ(players.searches, 0);
+    Finish(first);
+    Finish(same);
+    Finish(more);
+    EXPECT_EQ(servers.searches, 1);
+    EXPECT_EQ(players.searches, 1);
+}
+
+TEST_F(DeviceDiscoveryTest, ForgetsWhatThreeSearchesDidNotFind) {
+    Start();
+    See("attic", attic.Url());
+    for (int search = 1; search <= 4; ++search) {
+        EXPECT_TRUE(manager.FindServer("attic")) << search;
+        Finish(discovery->RefreshDeviceInfoAsync(DiscoverServers));
+    }
+    EXPECT_FALSE(manager.FindServer("attic"));
+}
+
+TEST_F(DeviceDiscoveryTest, TestsTheMostImportantServersFirst) {
+    HttpServer others[] = {HttpServer({"127.0.0.3"}), HttpServer({"127.0.0.4"}), HttpServer({"127.0.0.5"})};
+    std::mutex mutex;
+    QStringList asked;
+    const auto add = [&](const char* id, HttpServer& server, bool isPresent, bool isNear) {
+        server.On("/", [&, id](const HttpRequest&) {
+            std::scoped_lock lock(mutex);
+            asked << id;
+            return RootOf(id);
+        });
+        const auto known = std::make_shared<TavuServer>(id);
+        known->isPresent = isPresent;
+        known->isOnOurNetwork = isNear;
+        manager.MergeConnection(known, std::make_shared<TavuConnection>(server.Url()));
+        return known;
+    };
+    add("gone", others[0], false, true);
+    add("far", others[1], true, false);
+    add("near", others[2], true, true);
+    const auto primary = add("primary", attic, true, false);
+    primary->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+    manager.SetPrimaryServer(primary);
+    Await(discovery->TryTestServerConnectionsAsync(TestForce::Always, {}));
+    EXPECT_EQ(asked, QStringList({"primary", "near", "far", "gone"}));
+}
+
+TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
+    Start();
+    const auto server = std::make_shared<TavuServer>("attic");
+    manager.MergeConnection(server, std::make_shared<TavuConnection>(attic.Url()));
+    server->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+    manager.SetPrimaryServer(server);
+    clock->Turn(59s);
+    EXPECT_TRUE(attic.Log().empty());
+    clock->Turn(1s);
+    EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 1; }));
+    EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
+    clock->Turn(30s);
+    EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 2; }));
+
+    lifetime.request_stop();
+    See("cellar", QUrl("http://10.0.0.5:32400"));
+    Async::Home::Settle();
+    clock->Turn(10min);
+    EXPECT_EQ(servers.searches, 0) << "nothing happens while the application is suspended";
+}
+
+TEST_F(DeviceDiscoveryTest, FollowsTheNetwork) {
+    Start();
+    const auto far = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    manager.MergeConnection(std::make_shared<TavuServer>("far"), far);
+    const auto near = std::make_shared<TavuConnection>(attic.Url());
+    manager.MergeConnection(std::make_shared<TavuServer>("attic"), near);
+
+    network.state.internetConnection->connectivity = ConnectivityLevel::LocalAccess;
+    emit network.networkStatusChanged();
+    EXPECT_TRUE(Eventually([&] { return far->State() == ConnectionState::Unavailable; }));
+    EXPECT_EQ(near->State(), ConnectionState::Untested) << "it is on this machine";
+    EXPECT_TRUE(attic.Log().empty());
+
+    manager.CleanServerConnections([&](const auto& connection) { return &connection == far.get(); });
+    network.state.internetConnection->connectivity = ConnectivityLevel::InternetAccess;
+    emit network.networkStatusChanged();
+    EXPECT_TRUE(Eventually([&] { return near->State() == ConnectionState::Available; }));
+}
+
+TEST_F(DeviceDiscoveryTest, AsksServersForTheirPlayers) {
+    Start();
+    HttpServer den({"127.0.0.3"});
+    const QByteArray player = "<Server name=\"Den\" machineIdentifier=\"den\" address=\"127.0.0.3\" port=\"" +
+                              QByteArray::number(den.Url().port()) + "\" protocolVersion=\"1\"/>";
+    attic.On("/clients", HttpAnswer::Xml("<MediaContainer>" + player + "</MediaContainer>"));
+    See("attic", attic.Url());
+    EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
+
+    Finish(discovery->RefreshDeviceInfoAsync(DiscoverPlayers));
+    EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") != nullptr; }));
+    attic.On("/clients", HttpAnswer::Xml("<MediaContainer/>"));
+    Finish(discovery->RefreshDeviceInfoAsync(DiscoverPlayers));
+    EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") == nullptr; }));
+}
+
+TEST_F(DeviceDiscoveryTest, FindsAServerOnThisMachineThatKeepsToItself) {
+    attic.On("/identity", RootOf("attic"));
+    discovery = Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, attic.Url()});
+    Start();
+    const auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverServers);
+    EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
+    EXPECT_EQ(manager.FindServer("attic")->product, "Tavu Media Server");
+    Finish(refresh);
+}
+
+TEST_F(DeviceDiscoveryTest, LeavesServersToTheParentsOfARestrictedUser) {
+    manager.SetMyTavuAccount({.accessToken = "token", .isRestricted = true});
+    Start();
+    const auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverServers | DiscoverPlayers);
+    See("attic", attic.Url());
+    emit players.deviceAppeared(FakeLan::Seen<TavuPlayer>("den", QUrl("http://127.0.0.99:9")));
+    EXPECT_FALSE(manager.FindServer("attic"));
+    EXPECT_TRUE(manager.FindPlayer("den"));
+    Finish(refresh);
+    EXPECT_EQ(servers.searches, 0);
+}
