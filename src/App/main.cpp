@@ -12,6 +12,7 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -68,10 +69,11 @@ void LogWhenShown(const QQuickWindow& window) {
     QObject::connect(&window, &QQuickWindow::frameSwapped, qApp, log, Qt::SingleShotConnection);
 }
 
-/// `./run --sample` names its server there.
-Async::Task<> OpenNamedServerAsync(Tavu::UserInterface* userInterface, std::stop_token token) {
+/// Until there is a home page: the films of the primary server, or what the environment names, as for `./run --sample`.
+Async::Task<> ShowFilmsAsync(Tavu::UserInterface* userInterface, std::stop_token token) {
     const QString address = qEnvironmentVariable("TAVU_SERVER");
     if (!address.isEmpty()) userInterface->Show(co_await Tavu::OpenServerAsync(address, token));
+    else if (TavuClient::FromPrimaryServer()) userInterface->Show(co_await Tavu::OpenPrimaryServerAsync(token));
 }
 
 /// Whatever still waits at the end would keep what it uses.
@@ -117,7 +119,10 @@ int main(int argc, char** argv) {
     Tavu::FollowWindow(userInterface->Window(), *foundation.display);
     LogWhenShown(userInterface->Window());
     Async::Latest opening({});
-    LogExceptionIfFaulted(OpenNamedServerAsync(userInterface.get(), opening.Begin()));
+    const auto showFilms = [&] { LogExceptionIfFaulted(ShowFilmsAsync(userInterface.get(), opening.Begin())); };
+    if (qEnvironmentVariableIsEmpty("TAVU_SERVER"))
+        QObject::connect(&serverManager, &TavuServerManager::primaryServerChanged, &userInterface->Window(), showFilms);
+    showFilms();
     const int status = QGuiApplication::exec();
 
     opening.End();

@@ -34,16 +34,25 @@ Async::Task<QString> FindFilmsAsync(TavuClient::Pointer client, std::stop_token 
     co_return CombinePaths((*films)->Address(), "all");
 }
 
+std::shared_ptr<SectionItems> Open(const TavuClient::Pointer& client, const QString& path) {
+    const auto items = Async::Make<SectionItems>(client, path);
+    items->Load();
+    return items;
+}
+
 }  // namespace
 
 Async::Task<std::shared_ptr<SectionItems>> OpenServerAsync(QString address, std::stop_token token) {
     co_await AddPrimaryServerAsync(QUrl(address).adjusted(QUrl::RemovePath | QUrl::RemoveQuery), token);
+    const QString path = QUrl(address).path();
+    if (path.length() <= 1) co_return co_await OpenPrimaryServerAsync(token);
+    co_return Open(TavuClient::FromPrimaryServer(), path);
+}
+
+Async::Task<std::shared_ptr<SectionItems>> OpenPrimaryServerAsync(std::stop_token token) {
     const auto client = TavuClient::FromPrimaryServer();
-    QString path = QUrl(address).path();
-    if (path.length() <= 1) path = co_await FindFilmsAsync(client, token);
-    const auto items = Async::Make<SectionItems>(client, path);
-    items->Load();
-    co_return items;
+    if (!client) throw TavuException("There is no way to the primary server");
+    co_return Open(client, co_await FindFilmsAsync(client, token));
 }
 
 }  // namespace Tavu
