@@ -29,7 +29,7 @@ double ProgressOf(const TavuNet::TavuItem& item) {
 
 }  // namespace
 
-void SectionItems::Load() { Want(0); }
+void SectionItems::Load() { Want(wanted_.empty() ? 0 : wanted_.back()); }
 
 int SectionItems::rowCount(const QModelIndex& parent) const { return parent.isValid() ? 0 : int(items_.size()); }
 
@@ -71,8 +71,7 @@ Async::Task<> SectionItems::LoadWantedAsync(std::stop_token token) {
         } catch (const TavuNet::TavuException& failure) {
             if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
             SetError(failure.what());
-            wanted_.clear();  // whoever looks again asks again
-            co_return;
+            co_return;  // what is wanted stays so until the next try
         }
         std::erase(wanted_, window);
     }

@@ -25,7 +25,7 @@ public:
     SectionItems(TavuNet::TavuClient::Pointer client, QString path)
         : client_(std::move(client)), path_(std::move(path)) {}
 
-    /// Gives the list its length.
+    /// Gives the list its length. After a failure it tries again what was wanted.
     Q_INVOKABLE void Load();
     /// Why the latest request failed; empty when it did not.
     const QString& Error() const { return error_; }
