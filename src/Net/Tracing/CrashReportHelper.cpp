@@ -3,6 +3,8 @@
 #include "ExceptionText.h"
 #include "SensitiveLogDataObfuscator.h"
 
+#include <Async/Changes.h>
+
 namespace TavuNet {
 
 namespace {
@@ -70,6 +72,7 @@ void CrashReportHelper::LeaveFormattedBreadCrumb(TavuEventLevel level, const std
 }
 
 void CrashReportHelper::LogException(std::exception_ptr exception, CrashReportTags tags, CrashReportExtra extra) {
+    const Async::Aside aside;
     static_cast<void>(LogFailureAsync(LogExceptionAsync(exception, tags, extra), "LogException"));
 }
 
@@ -83,6 +86,7 @@ void CrashReportHelper::LogLastException(std::exception_ptr exception) {
 }
 
 void CrashReportHelper::LogMessage(QString message, CrashReportLogLevel level, CrashReportTags tags) {
+    const Async::Aside aside;
     static_cast<void>(LogFailureAsync(LogMessageAsync(message, level, tags), "LogMessage"));
 }
 

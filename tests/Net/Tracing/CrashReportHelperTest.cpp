@@ -1,3 +1,5 @@
+#include <Async/Changes.h>
+#include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogIdentifier.h>
 
 #include "LogFolder.h"
@@ -14,6 +16,16 @@ TEST(CrashReportHelper, MasksTokensInBothFormsOfCrumbs) {
     CrashReportHelper::LeaveBreadCrumb("Asked {0}", url);
     EXPECT_EQ(adapter->crumbs, (QStringList{"http://attic/?X-Tavu-Token=xxxxxxxxxxxxxxxxxxxx",
                                             "Asked http://attic/?X-Tavu-Token=xxxxxxxxxxxxxxxxxxxx"}));
+}
+
+TEST(CrashReportHelper, TakesReportsWhileTheCallerHasChangesOpen) {
+    const auto adapter = RecordingAdapter::Install();
+    Async::Changes changes;
+    {
+        const Async::Changes::Change change(changes);
+        Invariant::Assert(false, "nothing is half done");
+    }
+    EXPECT_EQ(adapter->reports.size(), 1);
 }
 
 TEST(CrashReportHelper, DoesNothingWithoutAnAdapter) {
