@@ -18,6 +18,7 @@ public:
     QQuickWindow& Window() const { return *window_; }
 
     void Show(std::shared_ptr<SectionItems> items);
+    bool IsShowing() const { return items_ != nullptr; }
 
 private:
     Async::ServiceThread pictures_{QStringLiteral("Pictures")};

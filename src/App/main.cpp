@@ -15,6 +15,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
+#include <Net/TavuException.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogIdentifier.h>
@@ -70,10 +71,15 @@ void LogWhenShown(const QQuickWindow& window) {
 }
 
 /// Until there is a home page: the films of the primary server, or what the environment names, as for `./run --sample`.
+/// A server that cannot be reached may still come.
 Async::Task<> ShowFilmsAsync(Tavu::UserInterface* userInterface, std::stop_token token) {
     const QString address = qEnvironmentVariable("TAVU_SERVER");
-    if (!address.isEmpty()) userInterface->Show(co_await Tavu::OpenServerAsync(address, token));
-    else if (TavuClient::FromPrimaryServer()) userInterface->Show(co_await Tavu::OpenPrimaryServerAsync(token));
+    try {
+        if (!address.isEmpty()) userInterface->Show(co_await Tavu::OpenServerAsync(address, token));
+        else if (TavuClient::FromPrimaryServer()) userInterface->Show(co_await Tavu::OpenPrimaryServerAsync(token));
+    } catch (const TavuException& failure) {
+        TavuTrace::Warning("[{0}] - No films to show: {1}", "main", failure.what());
+    }
 }
 
 /// Whatever still waits at the end would keep what it uses.
@@ -120,8 +126,15 @@ int main(int argc, char** argv) {
     LogWhenShown(userInterface->Window());
     Async::Latest opening({});
     const auto showFilms = [&] { LogExceptionIfFaulted(ShowFilmsAsync(userInterface.get(), opening.Begin())); };
-    if (qEnvironmentVariableIsEmpty("TAVU_SERVER"))
+    if (qEnvironmentVariableIsEmpty("TAVU_SERVER")) {
         QObject::connect(&serverManager, &TavuServerManager::primaryServerChanged, &userInterface->Window(), showFilms);
+        QObject::connect(&serverManager, &TavuServerManager::activeConnectionStateChanged, &userInterface->Window(),
+                         [&](const auto& device, const auto&, ConnectionState, ConnectionState now) {
+                             const bool isPrimary = device == serverManager.PrimaryServer();
+                             if (isPrimary && now == ConnectionState::Available && !userInterface->IsShowing())
+                                 showFilms();
+                         });
+    }
     showFilms();
     const int status = QGuiApplication::exec();
 

@@ -59,9 +59,6 @@ TEST_F(SectionItemsTest, AreShownWithTheirPosters) {
     userInterface.Show(items);
     QQuickWindow& window = userInterface.Window();
     ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
-    EXPECT_TRUE(Eventually([&] {
-        const QImage picture =
-            TakePicture(window, "section").copy(40, 50, 150, 220).scaled(3, 3, {}, Qt::SmoothTransformation);
-        return picture.pixelColor(1, 0).lightness() > 60;
-    }));
+    const QPoint sun(117, 90);  // on the first poster, which fades in
+    EXPECT_TRUE(Eventually([&] { return TakePicture(window, "section").pixelColor(sun).lightness() > 200; }));
 }
