@@ -1,0 +1,70 @@
+#include "AutoHideCursor.h"
+
+#include <Foundation/Preferences/Preferences.h>
+
+#include <QEvent>
+#include <QWindow>
+
+namespace Tavu {
+
+namespace {
+
+constexpr std::chrono::seconds restBeforeHiding{3};
+
+}  // namespace
+
+AutoHideCursorApplicationBehavior::AutoHideCursorApplicationBehavior(QWindow& window, Preferences& preferences,
+                                                                     Async::Clock& clock)
+    : window_(&window), preferences_(preferences), clock_(clock) {}
+
+AutoHideCursorApplicationBehavior::~AutoHideCursorApplicationBehavior() { ShowCursor(); }
+
+void AutoHideCursorApplicationBehavior::OnInitializingProcess() {
+    window_->installEventFilter(this);
+    preferences_.AutoHideMouseCursor.Follow(this, [this] { Refresh(); });
+}
+
+void AutoHideCursorApplicationBehavior::SetAutoHideMouseCursorPageOverride(bool isHiding) {
+    isPageOverride_ = isHiding;
+    Refresh();
+}
+
+bool AutoHideCursorApplicationBehavior::eventFilter(QObject* window, QEvent* event) {
+    switch (event->type()) {
+        case QEvent::MouseButtonPress: ShowCursor(); break;  // and it stays while the button is down
+        case QEvent::MouseMove:
+        case QEvent::MouseButtonRelease:
+            if (!AutoHideMouseCursor()) break;
+            ShowCursor();
+            static_cast<void>(HideCursorLaterAsync(rest_.Begin()));
+            break;
+        default: break;
+    }
+    return ApplicationBehavior::eventFilter(window, event);
+}
+
+bool AutoHideCursorApplicationBehavior::AutoHideMouseCursor() const {
+    return isPageOverride_ || preferences_.AutoHideMouseCursor();
+}
+
+void AutoHideCursorApplicationBehavior::Refresh() {
+    if (AutoHideMouseCursor()) HideCursor();
+    else ShowCursor();
+}
+
+void AutoHideCursorApplicationBehavior::HideCursor() {
+    rest_.End();
+    if (window_ && !std::exchange(isHidden_, true)) window_->setCursor(Qt::BlankCursor);
+}
+
+void AutoHideCursorApplicationBehavior::ShowCursor() {
+    rest_.End();
+    if (std::exchange(isHidden_, false) && window_) window_->unsetCursor();
+}
+
+Async::Task<> AutoHideCursorApplicationBehavior::HideCursorLaterAsync(std::stop_token token) {
+    co_await clock_.DelayAsync(restBeforeHiding, token);
+    HideCursor();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <Async/Clock.h>
+#include <Core/Application/ApplicationBehavior.h>
+
+#include <QPointer>
+
+class QWindow;
+
+namespace Tavu {
+
+class Preferences;
+
+/// Hides the pointer while it rests, for people who sit far away, and over what plays.
+class AutoHideCursorApplicationBehavior : public ApplicationBehavior, public Async::Object {
+public:
+    AutoHideCursorApplicationBehavior(QWindow& window, Preferences& preferences, Async::Clock& clock);
+    ~AutoHideCursorApplicationBehavior() override;
+
+    void OnInitializingProcess() override;
+
+    /// A page wants it, whatever the user's preference is.
+    void SetAutoHideMouseCursorPageOverride(bool isHiding);
+
+private:
+    bool eventFilter(QObject* window, QEvent* event) override;
+    bool AutoHideMouseCursor() const;
+    void Refresh();
+    void HideCursor();
+    void ShowCursor();
+    Async::Task<> HideCursorLaterAsync(std::stop_token token);
+
+    const QPointer<QWindow> window_;
+    Preferences& preferences_;
+    Async::Clock& clock_;
+    Async::Latest rest_{Token()};
+    bool isPageOverride_ = false;
+    bool isHidden_ = false;
+};
+
+}  // namespace Tavu

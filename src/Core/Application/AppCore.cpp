@@ -1,0 +1,289 @@
+#include "AppCore.h"
+
+#include <Async/Together.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/ServerFinder.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/StopwatchTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto coreTag = "AppCore";
+
+/// With more of them in a row, what the last run had open may be what ends the start.
+constexpr int mostCrashesWithSession = 2;
+
+}  // namespace
+
+AppCore::AppCore(Around around) : around_(around) {}
+
+AppCore::~AppCore() = default;
+
+Async::Task<> AppCore::LaunchAsync(QString arguments) {
+    const StopwatchTrace trace(TavuEventLevel::Verbose, "[{0}] - OnLaunchAsync took {1}", coreTag);
+    isLaunching_ = true;
+    CountStart();
+    std::exception_ptr failure;
+    try {
+        co_await InitializeNewProcessAsync(std::move(arguments));
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure) {
+        TavuTrace::Error("[{0}] - {1} launching: {2}", coreTag, GetInnerExceptionChainText(failure),
+                         GetMessage(failure));
+        CrashReportHelper::LogException(failure);
+        co_await around_.window.ShowMessageAsync("Application Launch Error", QString::fromStdString(GetMessage(failure)));
+        co_await ExitAsync(SuspensionReason::WindowClosed);
+        co_return;
+    }
+    around_.preferences.AppState.Set(AppState::Active);
+    emit around_.foundation.events.applicationLaunched();
+}
+
+Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments) {
+    // The order counts. A comment alone holds the place of what is not built yet.
+    if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
+    // The listener for other devices opens.
+    co_await around_.serverFinder.RestoreAsync();
+    UnlockAccountIfAutomaticSignIn();
+    // The player that was controlled comes back.
+    behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
+    // Sync and camera upload say what a suspension waits for.
+    // The last session is reported, and this one begins.
+    // The local database opens; the music players load (tracked); camera upload begins.
+    if (around_.serverManager.MyTavuAccount().IsSignedIn()) {
+        CrashReportHelper::LeaveBreadCrumb("[{0}] - Notifying account is signed in", coreTag);
+        emit around_.foundation.events.myTavuSignIn(false);
+    }
+    FollowEvents();
+    // Sync begins (tracked).
+    RegisterInitializationTask(around_.serverFinder.StartAsync());
+
+    if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
+}
+
+void AppCore::CountStart() {
+    auto& count = around_.preferences.StartupConsecutiveCrashCount;
+    startupCrashes_ = count();
+    count.Set(startupCrashes_ + 1);  // a start that goes well takes it back; one that ends in any other way cannot
+    if (startupCrashes_ < 2) return;
+    if (around_.preferences.AreProtectedPreferencesAvailable()) around_.preferences.EnableCrashReporting.Set(true);
+    TavuTrace::Info("[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
+                    "reporting and network logging",
+                    coreTag, startupCrashes_);
+}
+
+bool AppCore::MayRestoreSession() const {
+    return around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning &&
+           startupCrashes_ <= mostCrashesWithSession &&
+           around_.preferences.MigratedVersion() == Preferences::Version();
+}
+
+void AppCore::LaunchAgain(const QString& arguments) {
+    if (isLaunching_)
+        return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
+    if (interruption_) interruption_->Set(Interruption::Resumed);
+    around_.window.BringToFront();
+    emit launchedAgain(arguments);
+}
+
+void AppCore::NotifyShellContentLoaded() {
+    if (!std::exchange(isLaunching_, false)) return;
+    around_.preferences.StartupConsecutiveCrashCount.Set(0);
+    around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
+    if (TavuTrace::TemporaryOverrideLevel() == TavuEventLevel::Off) return;
+    TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Off);
+    TavuTrace::EnableListener();
+}
+
+void AppCore::RegisterInitializationTask(Async::Task<> task) {
+    std::erase_if(initializationTasks_, [](const auto& other) { return other.IsDone(); });
+    initializationTasks_.push_back(task);
+    LogExceptionIfFaulted(std::move(task));
+}
+
+// What happens elsewhere.
+
+void AppCore::FollowEvents() {
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Register for events", coreTag);
+    const auto& events = around_.foundation.events;
+    connect(&events, &EventManager::myTavuSignIn, this, [this] {
+        const bool isLocked = around_.serverManager.MyTavuAccount().IsLocked();
+        OnCurrentUserChanged(isLocked ? "Signed in to MyTavu (locked)" : "Signed in to MyTavu");
+    });
+    connect(&events, &EventManager::myTavuAccountSwitched, this,
+            [this] { OnCurrentUserChanged("Switched Tavu Home account"); });
+    connect(&events, &EventManager::myTavuSignOut, this, [this] { OnCurrentUserChanged("Signed out of MyTavu"); });
+    connect(&events, &EventManager::myTavuAccountUnlocked, this,
+            [] { CrashReportHelper::LeaveBreadCrumb("Unlocked MyTavu account"); });
+    connect(&events, &EventManager::myTavuUnauthorizedError, this,
+            [this] { LogExceptionIfFaulted(OnUnauthorizedAsync()); });
+}
+
+void AppCore::OnCurrentUserChanged(const char* message) {
+    const auto& account = around_.serverManager.MyTavuAccount();
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - {1}", coreTag, message);
+    CrashReportHelper::SetUser(account.IsSignedIn() ? QString::number(account.Id) : QString());
+    behaviors_.Tell(&ApplicationBehavior::OnCurrentUserChanged);
+}
+
+Async::Task<> AppCore::OnUnauthorizedAsync() {
+    if (!around_.serverManager.MyTavuAccount().IsSignedIn()) co_return;
+    const bool mayAsk = !around_.window.IsShowingVideo();
+    const bool hasSettings = !around_.window.IsShowingSplashPage();
+    co_await around_.serverManager.SignOutMyTavu();
+    if (!mayAsk) co_return;
+    co_await around_.window.ShowMessageAsync("Please Sign In Again",
+                                             "Your credentials have expired. Please sign in again.");
+    if (hasSettings) around_.window.ShowPreferences(PreferencesPageSection::MyTavu);
+}
+
+// Pauses.
+
+Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is suspending ({1})", coreTag,
+                                       EnumName(reason));
+    suspensionTimestamp_ = around_.clock.Now();
+    const auto workIsOver = WaitForWorkAsync(reason);  // asks for time before anything else waits
+    UpdateLastSuccessfulSessionTimestamp();
+    around_.window.CloseUserQuestion();
+    behaviors_.Tell(&ApplicationBehavior::OnSuspending);
+    if (!co_await workIsOver) {
+        DoResume();
+        co_return false;
+    }
+    co_await SaveSessionAsync();
+    for (const auto& task : std::exchange(initializationTasks_, {})) co_await task.Ended();
+    if (!IsSuspending()) co_return false;  // the machine woke up meanwhile
+    around_.foundation.lifetime.OnSuspendingAfterExtendedExecution();
+    around_.preferences.AppState.Set(AppState::Suspended);
+    co_await FlushLogsAsync();
+    TavuTrace::Info("[{0}] - Suspend deferral complete", coreTag);
+    co_return IsSuspending();
+}
+
+Async::Task<bool> AppCore::WaitForWorkAsync(SuspensionReason reason) {
+    auto& lifetime = around_.foundation.lifetime;
+    const auto work = around_.foundation.extendedExecution.CurrentWorkTask();
+    const QString names = around_.foundation.extendedExecution.GetPendingTaskNames().join(", ");
+    if (work.IsDone()) {
+        TavuTrace::Verbose("[{0}] - Not asking for ExtendedExecution, since no long-running task is active", coreTag);
+    } else if (reason != SuspensionReason::WindowClosed) {
+        CrashReportHelper::LeaveBreadCrumb("[{0}] - ExtendedExecution has been denied for {1}", coreTag, names);
+    } else {
+        CrashReportHelper::LeaveBreadCrumb(
+            TavuEventLevel::Info,
+            "[{0}] - ExtendedExecution has been granted. Waiting for tasks to complete ({1})", coreTag, names);
+        lifetime.OnSuspending(ExtendedExecution::Granted);
+        const auto interruption = interruption_.emplace().Awaited();
+        const bool isInterrupted = co_await Async::First(interruption, work) == 0;
+        interruption_.reset();
+        if (!isInterrupted) co_return true;
+        const Interruption reason = co_await interruption;
+        TavuTrace::Warning("[{0}] - Extended execution has been revoked: {1}", coreTag, EnumName(reason));
+        co_return reason == Interruption::SystemPolicy;
+    }
+    lifetime.OnSuspending(ExtendedExecution::Denied);
+    co_return true;
+}
+
+Async::Task<> AppCore::SaveSessionAsync() {
+    try {
+        co_await around_.window.SaveSessionAsync();
+        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is suspended", coreTag);
+    } catch (const std::exception& failure) {  // the program ends all the same, and the next start begins anew
+        const auto exception = std::current_exception();
+        TavuTrace::Error("[{0}] - {1} while saving suspension state: {2}", coreTag,
+                         GetInnerExceptionChainText(exception), failure.what());
+        if (!IsOperationCanceledException(exception)) CrashReportHelper::LogException(exception);
+    }
+}
+
+Async::Task<> AppCore::FlushLogsAsync() {
+    // One after the other, however each ends: nothing here may keep the program from ending.
+    co_await around_.preferences.SavedAsync().Ended();
+    co_await CrashReportHelper::FlushAsync().Ended();
+    co_await TavuTrace::FlushAsync().Ended();
+}
+
+void AppCore::UpdateLastSuccessfulSessionTimestamp() {
+    if (!isLaunching_) around_.preferences.LastSuccessfulSessionTimestamp.Set(QDateTime::currentDateTimeUtc());
+}
+
+void AppCore::Resume() {
+    if (!IsSuspending())
+        return TavuTrace::Info("[{0}] - Application is resuming again, after an aborted suspension", coreTag);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is resuming again", coreTag);
+    DoResume();
+}
+
+void AppCore::DoResume() {
+    suspensionTimestamp_.reset();
+    around_.foundation.lifetime.OnResuming();
+    around_.serverFinder.OnResuming();
+    behaviors_.Tell(&ApplicationBehavior::OnResuming);
+    LogExceptionIfFaulted(OnResumingAsync());
+}
+
+Async::Task<> AppCore::OnResumingAsync() {
+    UnlockAccountIfAutomaticSignIn();
+    // The last session is reported when it lies far enough back.
+    co_await around_.window.EnsureUserIsAuthenticatedAsync();
+    if (IsSuspending()) co_return;  // again, while the user was asked
+    around_.window.NotifyOfAppResuming();
+    around_.preferences.AppState.Set(AppState::Active);
+}
+
+void AppCore::SetIsAppInForeground(bool isInForeground) {
+    if (std::exchange(isAppInForeground_, isInForeground) == isInForeground) return;
+    CrashReportHelper::LeaveBreadCrumb(isInForeground ? "App brought to foreground" : "App sent to background");
+    UpdateLastSuccessfulSessionTimestamp();
+}
+
+// The machine sleeps.
+
+void AppCore::FollowSleep(Platform::SleepWatch& watch) {
+    connect(&watch, &Platform::SleepWatch::fallingAsleep, this, [this](Async::Deferral deferral) {
+        LogExceptionIfFaulted(FallAsleepAsync(std::move(deferral)));
+    });
+    connect(&watch, &Platform::SleepWatch::wokeUp, this, [this] {
+        around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
+        Resume();
+        behaviors_.Tell(&ApplicationBehavior::OnActivated, true);
+    });
+}
+
+Async::Task<> AppCore::FallAsleepAsync(Async::Deferral deferral) {
+    behaviors_.Tell(&ApplicationBehavior::OnActivated, false);  // the window stays active, but what it uses will be gone
+    if (co_await SuspendAsync(SuspensionReason::MachineSleeps))
+        around_.marker.Leave(Platform::PreviousExecutionState::Terminated);  // in case it never wakes up
+}
+
+// The end.
+
+Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
+    if (IsSuspending()) {  // it has no window any more, and work keeps it alive
+        if (interruption_ && reason == SuspensionReason::SessionEnds) interruption_->Set(Interruption::SystemPolicy);
+        co_return;
+    }
+    around_.window.Hide();
+    if (!co_await SuspendAsync(reason)) co_return;
+    if (isLaunching_) {  // it did not crash
+        around_.preferences.StartupConsecutiveCrashCount.Set(startupCrashes_);
+        co_await around_.preferences.SavedAsync().Ended();
+    }
+    around_.marker.Leave(reason == SuspensionReason::WindowClosed ? Platform::PreviousExecutionState::ClosedByUser
+                                                                  : Platform::PreviousExecutionState::Terminated);
+    emit ended();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,116 @@
+#pragma once
+
+#include "ApplicationBehavior.h"
+#include "IMainWindow.h"
+
+#include <Async/Clock.h>
+#include <Foundation/Foundation.h>
+#include <Net/Http/QueryString.h>
+#include <Platform/RunMarker.h>
+#include <Platform/SleepWatch.h>
+
+#include <optional>
+
+namespace TavuNet {
+class TavuServerManager;
+}
+
+namespace Tavu {
+
+class Preferences;
+class ServerFinder;
+
+enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
+
+/// The spine of the program with the window: starts it up in order, lets it go to sleep and wakes it, and ends it.
+/// Main thread only.
+class AppCore : public QObject, public Async::Object, public Platform::ProcessWide<AppCore> {
+    Q_OBJECT
+public:
+    /// What it works with, all of which lives longer.
+    struct Around {
+        Foundation& foundation;
+        Preferences& preferences;
+        TavuNet::TavuServerManager& serverManager;
+        ServerFinder& serverFinder;
+        IMainWindow& window;
+        const Platform::RunMarker& marker;
+        Async::Clock& clock;
+    };
+
+    explicit AppCore(Around around);
+    ~AppCore() override;
+
+    ApplicationBehaviors& Behaviors() { return behaviors_; }
+
+    // The start.
+
+    /// Comes once. `arguments` is what the program was started for: "action=recommendation". Never fails: what went
+    /// wrong is shown, and ends the program.
+    Async::Task<> LaunchAsync(QString arguments);
+    /// The user started the program again while it runs.
+    void LaunchAgain(const QString& arguments);
+    /// What the start was for; none without arguments. Whoever acts on it takes it.
+    std::optional<TavuNet::QueryStringBuilder> TakeStartupArguments() { return std::exchange(startupArguments_, {}); }
+    /// The start went well: the user sees his shelves.
+    void NotifyShellContentLoaded();
+    bool IsLaunching() const { return isLaunching_; }
+
+    /// Work of the start that nobody waits for, but a suspension does.
+    void RegisterInitializationTask(Async::Task<> task);
+
+    // Pauses.
+
+    /// Saves what is open and stops the work, for which it waits as long as the system allows. False when the user came
+    /// back meanwhile.
+    Async::Task<bool> SuspendAsync(SuspensionReason reason);
+    void Resume();
+    /// From now on the application is suspended and resumed with the machine.
+    void FollowSleep(Platform::SleepWatch& watch);
+    bool IsSuspending() const { return suspensionTimestamp_.has_value(); }
+
+    void SetIsAppInForeground(bool isInForeground);
+    bool IsAppInForeground() const { return isAppInForeground_; }
+
+    /// Saves and ends the program. It stays without a window until work is done that must not be cut off; when the user
+    /// starts it again meanwhile, it goes on.
+    Async::Task<> ExitAsync(SuspensionReason reason);
+
+signals:
+    /// The running program was started again, for an action or with a link.
+    void launchedAgain(const QString& arguments);
+    /// The event loop may end.
+    void ended();
+
+private:
+    Async::Task<> InitializeNewProcessAsync(QString arguments);
+    void FollowEvents();
+    void OnCurrentUserChanged(const char* message);
+    Async::Task<> OnUnauthorizedAsync();
+    void UnlockAccountIfAutomaticSignIn();
+    bool MayRestoreSession() const;
+    void CountStart();
+
+    /// Why a suspension waits no longer.
+    enum class Interruption { Resumed, SystemPolicy };
+    /// False when the user came back.
+    Async::Task<bool> WaitForWorkAsync(SuspensionReason reason);
+    Async::Task<> SaveSessionAsync();
+    Async::Task<> FlushLogsAsync();
+    Async::Task<> FallAsleepAsync(Async::Deferral deferral);
+    void DoResume();
+    Async::Task<> OnResumingAsync();
+    void UpdateLastSuccessfulSessionTimestamp();
+
+    const Around around_;
+    ApplicationBehaviors behaviors_;
+    std::optional<TavuNet::QueryStringBuilder> startupArguments_;
+    std::vector<Async::Task<>> initializationTasks_;
+    int startupCrashes_ = 0;  ///< starts before this one that did not get as far as the shelves
+    bool isLaunching_ = false;
+    bool isAppInForeground_ = true;
+    std::optional<Async::Clock::Time> suspensionTimestamp_;
+    std::optional<Async::Completion<Interruption>> interruption_;  ///< while a suspension waits for work
+};
+
+}  // namespace Tavu

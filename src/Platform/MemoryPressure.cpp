@@ -1,0 +1,48 @@
+#include "MemoryPressure.h"
+
+#include <QFile>
+
+#include <malloc.h>
+#include <unistd.h>
+
+namespace Platform {
+
+quint64 MemoryUsage() {
+    QFile file(QStringLiteral("/proc/self/statm"));
+    if (!file.open(QIODevice::ReadOnly)) return 0;
+    return file.readAll().split(' ').value(1).toULongLong() * quint64(sysconf(_SC_PAGESIZE));
+}
+
+void ReleaseFreeMemory() { malloc_trim(0); }
+
+MemoryPressure::MemoryPressure(const QString& folder) : file_(folder + "/memory.events"), last_(Read()) {
+    if (QFile::exists(file_)) watcher_.addPath(file_);
+    connect(&watcher_, &QFileSystemWatcher::fileChanged, this, &MemoryPressure::Compare);
+}
+
+QString MemoryPressure::GroupFolder() {
+    QFile file(QStringLiteral("/proc/self/cgroup"));
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    for (const QByteArray& line : file.readAll().split('\n'))
+        if (line.startsWith("0::")) return "/sys/fs/cgroup" + QString::fromUtf8(line.mid(3));
+    return {};
+}
+
+MemoryPressure::Meetings MemoryPressure::Read() const {
+    Meetings now;
+    QFile file(file_);
+    if (!file.open(QIODevice::ReadOnly)) return now;
+    for (const QByteArray& line : file.readAll().split('\n')) {
+        if (line.startsWith("high ")) now.high = line.mid(5).toLongLong();
+        if (line.startsWith("max ")) now.max = line.mid(4).toLongLong();
+    }
+    return now;
+}
+
+void MemoryPressure::Compare() {
+    const Meetings before = std::exchange(last_, Read());
+    if (last_.max > before.max) emit usageIncreased(MemoryUsageLevel::OverLimit);
+    else if (last_.high > before.high) emit usageIncreased(MemoryUsageLevel::High);
+}
+
+}  // namespace Platform

@@ -1,0 +1,59 @@
+#include "SleepWatch.h"
+
+#include <Async/Cancellation.h>
+
+#include <QDBusMessage>
+#include <QDBusPendingCallWatcher>
+#include <QDBusPendingReply>
+
+namespace Platform {
+
+namespace {
+
+const QString loginService = QStringLiteral("org.freedesktop.login1");
+const QString loginPath = QStringLiteral("/org/freedesktop/login1");
+const QString loginManager = QStringLiteral("org.freedesktop.login1.Manager");
+
+}  // namespace
+
+SleepWatch::SleepWatch() {
+    const auto follow = [this] {
+        if (!Token().stop_requested()) static_cast<void>(FollowAsync(Token()));
+    };
+    QMetaObject::invokeMethod(this, follow, Qt::QueuedConnection);  // coroutines come after the constructor
+}
+
+Async::Task<> SleepWatch::FollowAsync(std::stop_token token) {
+    bus_ = co_await Async::RunInBackground([] { return QDBusConnection::systemBus(); });  // waits for the bus
+    // Without the sender's name, since Qt would wait for the bus to find him.
+    bus_.connect({}, loginPath, loginManager, "PrepareForSleep", this, SLOT(OnPrepareForSleep(bool)));
+    co_await AskForDelayAsync(token);
+}
+
+Async::Task<> SleepWatch::AskForDelayAsync(std::stop_token token) {
+    QDBusMessage wish = QDBusMessage::createMethodCall(loginService, loginPath, loginManager, "Inhibit");
+    wish.setAutoStartService(false);
+    wish << "sleep" << "Tavu" << "Saves what is open" << "delay";
+    QDBusPendingCallWatcher answer(bus_.asyncCall(wish, 5000));
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    const QDBusPendingReply<QDBusUnixFileDescriptor> delay = answer;
+    if (!delay.isError()) delay_ = delay.value();
+}
+
+Async::Task<> SleepWatch::FallAsleepAsync(std::stop_token token) {
+    auto [deferral, over] = Async::Defer(token);
+    emit fallingAsleep(std::move(deferral), QPrivateSignal());
+    co_await over;
+    delay_ = {};
+}
+
+void SleepWatch::OnPrepareForSleep(bool isComing) {
+    if (isComing) {
+        static_cast<void>(FallAsleepAsync(Token()));
+    } else {
+        static_cast<void>(AskForDelayAsync(Token()));
+        emit wokeUp();
+    }
+}
+
+}  // namespace Platform
