@@ -57,6 +57,7 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
     Edit edit(*this);
     myTavuAccount_ = state.myTavuAccount;
+    myTavuAccount_.OnDeserialized();
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
     const auto restore = [&](const auto& saved, auto& devices) {
