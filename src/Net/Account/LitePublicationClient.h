@@ -1,16 +1,13 @@
 #pragma once
 
-#include <Async/Task.h>
-
-#include <QString>
-
-#include <stop_token>
+#include "MyTavuClientBase.h"
 
 namespace TavuNet {
 
 /// Tells the account service where this device listens, so that controllers of the same account find it.
-struct LitePublicationClient {
-    /// Fails with a `TavuException`, also while our own server does not listen.
+class LitePublicationClient : public MyTavuClientBase {
+public:
+    /// Fails also while our own server does not listen.
     Async::Task<> PublishAsync(QString accessToken, std::stop_token token = {}) const;
 };
 
