@@ -49,6 +49,9 @@ void ServerManagerStorage::FollowChanges() {
     connect(&manager_, &TavuServerManager::stateChanged, this,
             Async::Sampled(std::chrono::milliseconds(250), *connectionClock,
                            [this] { LogExceptionIfFaulted(SaveAsync()); }));
+    connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (IsAnotherUser(change)) unreadableTokens_.clear();  // they were those of the one before
+    });
     LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
 }
 

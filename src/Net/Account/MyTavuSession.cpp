@@ -4,7 +4,6 @@
 #include "MyTavuAccountClient.h"
 
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -21,8 +20,7 @@ constexpr auto sessionTag = "MyTavuSession";
 using HomeUsers = MyTavuSession::HomeUsers;
 
 Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
-    const auto client = TavuClient::FromMyTavuAccessToken(accessToken, Timeouts::MyTavuDefault);
-    if (!client) throw TavuException("There is no account service");
+    const auto client = MyTavuClientBase().MakeClient(accessToken);
     try {
         co_return co_await client->GetContainerAsync("/api/home/users", token);
     } catch (const TavuHttpException& failure) {

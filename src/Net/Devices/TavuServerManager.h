@@ -24,6 +24,9 @@ enum class AccountChange {
     Locked,
     Unlocked,
 };
+constexpr bool IsAnotherUser(AccountChange change) {
+    return change >= AccountChange::SignedIn && change <= AccountChange::Switched;
+}
 
 /// The one who changes what is known of servers, players and the account. Main thread only.
 ///
