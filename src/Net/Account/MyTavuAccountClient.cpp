@@ -62,7 +62,8 @@ Async::Task<MyTavuAccount> Exchange(std::chrono::milliseconds timeout, TavuHttpR
     const QByteArray document = co_await text;
     try {
         const MyTavuAccount account = ReadAccount(document);
-        TavuTrace::Debug("[{0}] - Signed in as account {1}", "MyTavuAccountClient", account.id);
+        if (account.id != MyTavuAccount::InvalidUserId)
+            TavuTrace::Debug("[{0}] - Signed in as account {1}", "MyTavuAccountClient", account.id);
         co_return account;
     } catch (const std::exception&) {
         throw TavuException("Unable to parse response from server in ReadAccountOperationResponseAsync: " +
