@@ -44,7 +44,9 @@ bool SingleInstance::HandOver(const QString& argument) {
     return bus_.call(call, QDBus::Block, longestWait).type() == QDBusMessage::ReplyMessage;
 }
 
-void SingleInstance::Activate(const QVariantMap& platformData) { ActivateAction(launchAction, {QString()}, platformData); }
+void SingleInstance::Activate(const QVariantMap& platformData) {
+    ActivateAction(launchAction, {QString()}, platformData);
+}
 
 void SingleInstance::Open(const QStringList& links, const QVariantMap& platformData) {
     for (const QString& link : links) ActivateAction(launchAction, {link}, platformData);

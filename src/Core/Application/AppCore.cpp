@@ -1,8 +1,11 @@
 #include "AppCore.h"
 
 #include <Async/Together.h>
+#include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Account/Credentials.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
@@ -41,7 +44,8 @@ Async::Task<> AppCore::LaunchAsync(QString arguments) {
         TavuTrace::Error("[{0}] - {1} launching: {2}", coreTag, GetInnerExceptionChainText(failure),
                          GetMessage(failure));
         CrashReportHelper::LogException(failure);
-        co_await around_.window.ShowMessageAsync("Application Launch Error", QString::fromStdString(GetMessage(failure)));
+        co_await around_.window.ShowMessageAsync("Application Launch Error",
+                                                 QString::fromStdString(GetMessage(failure)));
         co_await ExitAsync(SuspensionReason::WindowClosed);
         co_return;
     }
@@ -54,19 +58,16 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments) {
     if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
     // The listener for other devices opens.
     co_await around_.serverFinder.RestoreAsync();
-    UnlockAccountIfAutomaticSignIn();
     // The player that was controlled comes back.
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     // Sync and camera upload say what a suspension waits for.
     // The last session is reported, and this one begins.
     // The local database opens; the music players load (tracked); camera upload begins.
-    if (around_.serverManager.MyTavuAccount().IsSignedIn()) {
-        CrashReportHelper::LeaveBreadCrumb("[{0}] - Notifying account is signed in", coreTag);
-        emit around_.foundation.events.myTavuSignIn(false);
-    }
+    if (around_.serverManager.MyTavuAccount().IsSignedIn()) OnSignIn();
     FollowEvents();
     // Sync begins (tracked).
-    RegisterInitializationTask(around_.serverFinder.StartAsync());
+    RegisterInitializationTask(
+        around_.serverFinder.StartAsync(around_.foundation.lifetime.ExtendedExecutionCancellationToken()));
 
     if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
 }
@@ -77,20 +78,19 @@ void AppCore::CountStart() {
     count.Set(startupCrashes_ + 1);  // a start that goes well takes it back; one that ends in any other way cannot
     if (startupCrashes_ < 2) return;
     if (around_.preferences.AreProtectedPreferencesAvailable()) around_.preferences.EnableCrashReporting.Set(true);
-    TavuTrace::Info("[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
-                    "reporting and network logging",
-                    coreTag, startupCrashes_);
+    TavuTrace::Info(
+        "[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
+        "reporting and network logging",
+        coreTag, startupCrashes_);
 }
 
 bool AppCore::MayRestoreSession() const {
     return around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning &&
-           startupCrashes_ <= mostCrashesWithSession &&
-           around_.preferences.MigratedVersion() == Preferences::Version();
+           startupCrashes_ <= mostCrashesWithSession && around_.preferences.MigratedVersion() == Preferences::Version();
 }
 
 void AppCore::LaunchAgain(const QString& arguments) {
-    if (isLaunching_)
-        return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
+    if (isLaunching_) return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
     if (interruption_) interruption_->Set(Interruption::Resumed);
     around_.window.BringToFront();
     emit launchedAgain(arguments);
@@ -116,10 +116,7 @@ void AppCore::RegisterInitializationTask(Async::Task<> task) {
 void AppCore::FollowEvents() {
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Register for events", coreTag);
     const auto& events = around_.foundation.events;
-    connect(&events, &EventManager::myTavuSignIn, this, [this] {
-        const bool isLocked = around_.serverManager.MyTavuAccount().IsLocked();
-        OnCurrentUserChanged(isLocked ? "Signed in to MyTavu (locked)" : "Signed in to MyTavu");
-    });
+    connect(&events, &EventManager::myTavuSignIn, this, &AppCore::OnSignIn);
     connect(&events, &EventManager::myTavuAccountSwitched, this,
             [this] { OnCurrentUserChanged("Switched Tavu Home account"); });
     connect(&events, &EventManager::myTavuSignOut, this, [this] { OnCurrentUserChanged("Signed out of MyTavu"); });
@@ -129,18 +126,24 @@ void AppCore::FollowEvents() {
             [this] { LogExceptionIfFaulted(OnUnauthorizedAsync()); });
 }
 
-void AppCore::OnCurrentUserChanged(const char* message) {
+void AppCore::OnSignIn() {
+    const bool isLocked = around_.serverManager.MyTavuAccount().isLocked;
+    OnCurrentUserChanged(isLocked ? "Signed in to MyTavu (locked)" : "Signed in to MyTavu");
+}
+
+void AppCore::OnCurrentUserChanged(std::string_view message) {
     const auto& account = around_.serverManager.MyTavuAccount();
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - {1}", coreTag, message);
-    CrashReportHelper::SetUser(account.IsSignedIn() ? QString::number(account.Id) : QString());
+    CrashReportHelper::SetUser(account.IsSignedIn() ? QString::number(account.id) : QString());
     behaviors_.Tell(&ApplicationBehavior::OnCurrentUserChanged);
 }
 
 Async::Task<> AppCore::OnUnauthorizedAsync() {
+    LogExceptionIfFaulted(Credentials::RemoveAsync());
     if (!around_.serverManager.MyTavuAccount().IsSignedIn()) co_return;
     const bool mayAsk = !around_.window.IsShowingVideo();
     const bool hasSettings = !around_.window.IsShowingSplashPage();
-    co_await around_.serverManager.SignOutMyTavu();
+    around_.serverManager.Session().SignOutMyTavu();
     if (!mayAsk) co_return;
     co_await around_.window.ShowMessageAsync("Please Sign In Again",
                                              "Your credentials have expired. Please sign in again.");
@@ -181,8 +184,8 @@ Async::Task<bool> AppCore::WaitForWorkAsync(SuspensionReason reason) {
         CrashReportHelper::LeaveBreadCrumb("[{0}] - ExtendedExecution has been denied for {1}", coreTag, names);
     } else {
         CrashReportHelper::LeaveBreadCrumb(
-            TavuEventLevel::Info,
-            "[{0}] - ExtendedExecution has been granted. Waiting for tasks to complete ({1})", coreTag, names);
+            TavuEventLevel::Info, "[{0}] - ExtendedExecution has been granted. Waiting for tasks to complete ({1})",
+            coreTag, names);
         lifetime.OnSuspending(ExtendedExecution::Granted);
         const auto interruption = interruption_.emplace().Awaited();
         const bool isInterrupted = co_await Async::First(interruption, work) == 0;
@@ -229,13 +232,13 @@ void AppCore::Resume() {
 void AppCore::DoResume() {
     suspensionTimestamp_.reset();
     around_.foundation.lifetime.OnResuming();
-    around_.serverFinder.OnResuming();
+    around_.serverFinder.Resume(around_.foundation.lifetime.ExtendedExecutionCancellationToken());
     behaviors_.Tell(&ApplicationBehavior::OnResuming);
     LogExceptionIfFaulted(OnResumingAsync());
 }
 
 Async::Task<> AppCore::OnResumingAsync() {
-    UnlockAccountIfAutomaticSignIn();
+    co_await around_.accountFollower.UnlockIfAutomaticSignInAsync(around_.serverManager.AccountToken());
     // The last session is reported when it lies far enough back.
     co_await around_.window.EnsureUserIsAuthenticatedAsync();
     if (IsSuspending()) co_return;  // again, while the user was asked
@@ -252,9 +255,8 @@ void AppCore::SetIsAppInForeground(bool isInForeground) {
 // The machine sleeps.
 
 void AppCore::FollowSleep(Platform::SleepWatch& watch) {
-    connect(&watch, &Platform::SleepWatch::fallingAsleep, this, [this](Async::Deferral deferral) {
-        LogExceptionIfFaulted(FallAsleepAsync(std::move(deferral)));
-    });
+    connect(&watch, &Platform::SleepWatch::fallingAsleep, this,
+            [this](Async::Deferral deferral) { LogExceptionIfFaulted(FallAsleepAsync(std::move(deferral))); });
     connect(&watch, &Platform::SleepWatch::wokeUp, this, [this] {
         around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
         Resume();
@@ -262,8 +264,9 @@ void AppCore::FollowSleep(Platform::SleepWatch& watch) {
     });
 }
 
-Async::Task<> AppCore::FallAsleepAsync(Async::Deferral deferral) {
-    behaviors_.Tell(&ApplicationBehavior::OnActivated, false);  // the window stays active, but what it uses will be gone
+Async::Task<> AppCore::FallAsleepAsync([[maybe_unused]] Async::Deferral deferral) {
+    behaviors_.Tell(&ApplicationBehavior::OnActivated,
+                    false);  // the window stays active, but what it uses will be gone
     if (co_await SuspendAsync(SuspensionReason::MachineSleeps))
         around_.marker.Leave(Platform::PreviousExecutionState::Terminated);  // in case it never wakes up
 }

@@ -17,8 +17,9 @@ class TavuServerManager;
 
 namespace Tavu {
 
+class AccountFollower;
 class Preferences;
-class ServerFinder;
+class IServerFinder;
 
 enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
 
@@ -32,7 +33,8 @@ public:
         Foundation& foundation;
         Preferences& preferences;
         TavuNet::TavuServerManager& serverManager;
-        ServerFinder& serverFinder;
+        IServerFinder& serverFinder;
+        AccountFollower& accountFollower;
         IMainWindow& window;
         const Platform::RunMarker& marker;
         Async::Clock& clock;
@@ -85,9 +87,9 @@ signals:
 private:
     Async::Task<> InitializeNewProcessAsync(QString arguments);
     void FollowEvents();
-    void OnCurrentUserChanged(const char* message);
+    void OnSignIn();
+    void OnCurrentUserChanged(std::string_view message);
     Async::Task<> OnUnauthorizedAsync();
-    void UnlockAccountIfAutomaticSignIn();
     bool MayRestoreSession() const;
     void CountStart();
 

@@ -62,7 +62,7 @@ void BootstrapCrashReportingAndLogging(Preferences& preferences, const Platform:
     const auto followCrashReporting = [&preferences, endpoint = installation.crashReportEndpoint, previous] {
         if (!preferences.EnableCrashReporting() || CrashReportHelper::IsEnabled()) return;
         InitializeCrashReporting(endpoint);
-        CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", EnumName(previous));
+        CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", QString::fromLatin1(EnumName(previous)));
         CrashReportHelper::SetDefaultTagValue("Tavu Device Id", preferences.DeviceUuid());
     };
     // If the user forbids it, the next start does without.

@@ -22,7 +22,7 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
     switch (change) {
         case AccountChange::Restored:
             emit events_.myTavuSignIn(false);
-            TavuNet::LogExceptionIfFaulted(UnlockAutomaticallyAsync(manager_.AccountToken()));
+            TavuNet::LogExceptionIfFaulted(UnlockIfAutomaticSignInAsync(manager_.AccountToken()));
             break;
         case AccountChange::SignedIn:
         case AccountChange::Created: emit events_.myTavuSignIn(true); break;
@@ -37,7 +37,7 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
     }
 }
 
-Async::Task<> AccountFollower::UnlockAutomaticallyAsync(std::stop_token) {
+Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {
     if (!preferences_.MyTavuAutomaticSignIn()) co_return;
     co_await preferences_.InitializeAsync();
     manager_.TryUnlockMyTavuAccountWithPinHash(preferences_.MyTavuAutomaticSignInPinHash());

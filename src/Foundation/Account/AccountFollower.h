@@ -16,9 +16,11 @@ public:
     /// Before the manager is restored. All of them live longer.
     AccountFollower(TavuNet::TavuServerManager& manager, Preferences& preferences, EventManager& events);
 
+    /// Opens the account for who wants no question. At the start it happens by itself.
+    Async::Task<> UnlockIfAutomaticSignInAsync(std::stop_token account);
+
 private:
     void OnAccountChanged(TavuNet::AccountChange change);
-    Async::Task<> UnlockAutomaticallyAsync(std::stop_token);
     void KeepPinHash();
 
     TavuNet::TavuServerManager& manager_;

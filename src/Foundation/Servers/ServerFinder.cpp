@@ -14,9 +14,12 @@ ServerFinder::ServerFinder(TavuServerManager& manager)
       players_(Async::Make<BcnPlayer>(*connectionClock)),
       discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()})) {}
 
-Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
+Async::Task<> ServerFinder::RestoreAsync() {
     co_await storage_->RestoreAsync();
     storage_->FollowChanges();
+}
+
+Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(servers_->OpenAsync());
     LogExceptionIfFaulted(players_->OpenAsync());
     discovery_->SetAppLifetimeCancellationToken(lifetime);

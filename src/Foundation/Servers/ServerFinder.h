@@ -8,15 +8,30 @@
 
 namespace Tavu {
 
-/// Fills the server manager in the program with the window: first with what the last run knew, then with what is there.
-/// Main thread only.
-class ServerFinder : public Async::Object {
+/// Fills the server manager in the program with the window. Main thread only.
+class IServerFinder {
+public:
+    virtual ~IServerFinder() = default;
+
+    /// Brings back what the last run knew, and keeps it from now on.
+    virtual Async::Task<> RestoreAsync() = 0;
+    /// Ends when everything is found. The search goes on now and then until `lifetime` stops.
+    virtual Async::Task<> StartAsync(std::stop_token lifetime) = 0;
+    /// It goes on after a pause.
+    virtual void Resume(std::stop_token lifetime) = 0;
+};
+
+/// Looks in the local network and asks the account service.
+class ServerFinder : public IServerFinder, public Async::Object {
 public:
     /// The manager lives longer.
     explicit ServerFinder(TavuNet::TavuServerManager& manager);
 
-    /// Goes on until `lifetime` stops.
-    Async::Task<> StartAsync(std::stop_token lifetime);
+    Async::Task<> RestoreAsync() override;
+    Async::Task<> StartAsync(std::stop_token lifetime) override;
+    void Resume(std::stop_token lifetime) override {
+        discovery_->SetAppLifetimeCancellationToken(std::move(lifetime));
+    }
 
 private:
     /// Of the network and of the account.

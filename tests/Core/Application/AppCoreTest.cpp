@@ -1,0 +1,173 @@
+#include <Core/Application/AppCore.h>
+#include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/ServerFinder.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Services/TaskHelper.h>
+#include <Support/Await.h>
+
+#include <QTemporaryDir>
+
+using namespace Tavu;
+using Platform::PreviousExecutionState;
+
+namespace {
+
+/// Remembers what it was asked for.
+struct Window : IMainWindow, Async::Object {
+    void ShowSplashPage() override { steps << "splash"; }
+    Async::Task<bool> RestoreSessionAsync() override {
+        steps << "restore";
+        co_return hasSession;
+    }
+    Async::Task<> SaveSessionAsync() override {
+        steps << "save";
+        if (isDiskFull) throw std::runtime_error("No space left on device");
+        co_return;
+    }
+    void BringToFront() override { steps << "front"; }
+    void Hide() override { steps << "hide"; }
+    Async::Task<> ShowMessageAsync(QString title, QString) override {
+        steps << title;
+        co_return;
+    }
+    void ShowPreferences(PreferencesPageSection) override { steps << "settings"; }
+    Async::Task<> EnsureUserIsAuthenticatedAsync() override { co_return; }
+    void CloseUserQuestion() override {}
+    bool IsShowingVideo() const override { return isShowingVideo; }
+    bool IsShowingSplashPage() const override { return false; }
+    void NotifyOfAppResuming() override { steps << "resumed"; }
+
+    QStringList steps;
+    bool hasSession = true;
+    bool isDiskFull = false;
+    bool isShowingVideo = false;
+};
+
+/// Keeps off the network.
+struct Finder : IServerFinder, Async::Object {
+    Async::Task<> RestoreAsync() override { co_return; }
+    Async::Task<> StartAsync(std::stop_token) override { co_return; }
+    void Resume(std::stop_token) override {}
+};
+
+struct Work : IExtendedExecutionTasksProvider {
+    Async::Task<> Tasks() const override { return work.Awaited(); }
+    QStringList GetPendingTaskNames() const override { return {"sync"}; }
+    Async::Completion<> work;
+};
+
+}  // namespace
+
+class AppCoreTest : public testing::Test {
+protected:
+    void SetUp() override {
+        TavuNet::TaskHelper::SetSynchronizationContext();
+        preferences->PreviousVersion.Set(Preferences::Version());  // no update in between
+        Await(preferences->MigrateAsync());
+    }
+
+    /// A run of the program after one that ended like this.
+    void Begin(PreviousExecutionState previous) {
+        Platform::RunMarker(folder.filePath("run")).Leave(previous);
+        marker.emplace(folder.filePath("run"));
+        core = Async::Make<AppCore>(
+            AppCore::Around{foundation, *preferences, manager, *finder, *follower, window, *marker, clock});
+        QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
+        Await(core->LaunchAsync({}));
+    }
+    PreviousExecutionState WhatTheNextRunFinds() { return Platform::RunMarker(folder.filePath("run")).Previous(); }
+
+    QTemporaryDir folder;
+    Foundation foundation;
+    std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    TavuNet::TavuServerManager manager;
+    std::shared_ptr<AccountFollower> follower = Async::Make<AccountFollower>(manager, *preferences, foundation.events);
+    const std::shared_ptr<Finder> finder = Async::Make<Finder>();
+    const std::shared_ptr<Window> windowOwner = Async::Make<Window>();
+    Window& window = *windowOwner;
+    Async::TurnedClock clock;
+    std::optional<Platform::RunMarker> marker;
+    std::shared_ptr<AppCore> core;
+    bool hasEnded = false;
+};
+
+TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
+    Begin(PreviousExecutionState::ClosedByUser);
+    EXPECT_EQ(window.steps, QStringList{"restore"});
+    core->NotifyShellContentLoaded();
+    EXPECT_EQ(preferences->StartupConsecutiveCrashCount(), 0);
+    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::NotRunning) << "it would have crashed in use";
+
+    window.steps.clear();
+    Begin(PreviousExecutionState::NotRunning);
+    EXPECT_EQ(window.steps, QStringList{"splash"});
+
+    for (int crashes = 1; crashes <= 3; ++crashes) {  // the start before ended before the shelves were there
+        window.steps.clear();
+        Begin(PreviousExecutionState::ClosedByUser);
+        EXPECT_EQ(window.steps, crashes < 3 ? QStringList{"restore"} : QStringList{"splash"}) << crashes;
+    }
+    EXPECT_TRUE(preferences->EnableCrashReporting());
+}
+
+TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
+    Begin(PreviousExecutionState::NotRunning);
+    core->NotifyShellContentLoaded();
+    window.isDiskFull = true;  // which keeps nobody from leaving
+    window.steps.clear();
+    Await(core->ExitAsync(SuspensionReason::WindowClosed));
+    EXPECT_EQ(window.steps, (QStringList{"hide", "save"}));
+    EXPECT_TRUE(hasEnded);
+    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser);
+    EXPECT_EQ(preferences->AppState(), AppState::Suspended);
+    EXPECT_TRUE(foundation.lifetime.IsSuspending());
+}
+
+TEST_F(AppCoreTest, StaysForWorkAndGoesOnWhenTheUserComesBack) {
+    Begin(PreviousExecutionState::NotRunning);
+    core->NotifyShellContentLoaded();
+    const auto work = std::make_shared<Work>();
+    foundation.extendedExecution.Initialize(work);
+
+    const auto exit = core->ExitAsync(SuspensionReason::WindowClosed);
+    const auto sync = foundation.lifetime.ExtendedExecutionCancellationToken();
+    EXPECT_TRUE(foundation.lifetime.IsSuspending());
+    EXPECT_FALSE(sync.stop_requested());
+    core->LaunchAgain({});
+    Await(exit);
+    EXPECT_FALSE(hasEnded);
+    EXPECT_FALSE(foundation.lifetime.IsSuspending());
+    EXPECT_TRUE(Eventually([&] { return window.steps.endsWith("resumed"); }));
+
+    const auto secondExit = core->ExitAsync(SuspensionReason::WindowClosed);
+    work->work.Set();
+    Await(secondExit);
+    EXPECT_TRUE(hasEnded);
+    EXPECT_TRUE(window.steps.endsWith("save"));
+}
+
+TEST_F(AppCoreTest, DoesNotWaitForWorkWhenTheSessionEnds) {
+    Begin(PreviousExecutionState::NotRunning);
+    core->NotifyShellContentLoaded();
+    foundation.extendedExecution.Initialize(std::make_shared<Work>());
+    Await(core->ExitAsync(SuspensionReason::SessionEnds));
+    EXPECT_TRUE(hasEnded);
+    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::Terminated);
+}
+
+TEST_F(AppCoreTest, AsksToSignInAgainButNotDuringAFilm) {
+    Begin(PreviousExecutionState::NotRunning);
+    const TavuNet::MyTavuAccount ada{.userName = "ada", .accessToken = "token", .id = 7};
+    manager.SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
+    window.steps.clear();
+    emit foundation.events.myTavuUnauthorizedError();
+    EXPECT_FALSE(manager.MyTavuAccount().IsSignedIn());
+    EXPECT_TRUE(Eventually([&] { return window.steps == QStringList{"Please Sign In Again", "settings"}; }));
+
+    manager.SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
+    window.isShowingVideo = true;
+    emit foundation.events.myTavuUnauthorizedError();
+    EXPECT_FALSE(manager.MyTavuAccount().IsSignedIn());
+    EXPECT_EQ(window.steps.size(), 2);
+}
