@@ -17,7 +17,7 @@ std::optional<QDateTime> ToDate(const QString& text);
 
 template <class Value>
 std::string ToText(const Value& value) {
-    if constexpr (std::is_same_v<Value, QString>) return value.toStdString();
+    if constexpr (std::is_same_v<Value, QString> || std::is_same_v<Value, QByteArray>) return value.toStdString();
     else if constexpr (std::is_same_v<Value, QUrl>) return value.toEncoded().toStdString();
     else if constexpr (std::is_same_v<Value, std::chrono::milliseconds>) return FromTime(value);
     else if constexpr (std::is_same_v<Value, QDateTime>) return FromDate(value);
@@ -38,6 +38,7 @@ std::string ToText(const Value& value) {
 template <class Value>
 std::optional<Value> Parse(QString text) {
     if constexpr (std::is_same_v<Value, QString>) return text;
+    else if constexpr (std::is_same_v<Value, QByteArray>) return text.toUtf8();
     else if constexpr (std::is_same_v<Value, QUrl>) return QUrl::fromEncoded(text.toUtf8());
     else if constexpr (std::is_same_v<Value, std::chrono::milliseconds>) return ToTime(text);
     else if constexpr (std::is_same_v<Value, QDateTime>) return ToDate(text);
