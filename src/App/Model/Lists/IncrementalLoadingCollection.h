@@ -6,34 +6,30 @@
 
 namespace Tavu {
 
-/// A list that fetches its items while people scroll. Where they come from is said by the classes that derive from it;
-/// `IncrementalLoadingContainer` asks a server. Main thread only.
+/// A list that fetches its items while people scroll, and shows each as a `T`:
+///
+///     const auto films = Async::Make<IncrementalLoadingCollection<FilmTile>>(
+///         [](const auto& item) { return Async::Make<FilmTile>(item); });
+///     films->Show(Async::Make<IncrementalLoadingContainer>(client, "/library/sections/1/all"));
 template <class T>
 class IncrementalLoadingCollection : public ObservableCollection<T, IncrementalLoadingList> {
 public:
-    using Pointer = std::shared_ptr<T>;
+    using Factory = std::function<std::shared_ptr<T>(const std::shared_ptr<TavuNet::TavuItem>&)>;
 
-    /// `maxItems` is the most that it fetches; 0 is no limit.
-    explicit IncrementalLoadingCollection(int maxItems = 0)
-        : ObservableCollection<T, IncrementalLoadingList>(maxItems) {}
-
-    /// Empties the list, which then begins again.
-    void Clear() {
-        ObservableCollection<T, IncrementalLoadingList>::Clear();
-        this->StartOver();
-    }
-
-protected:
-    /// Brings the next items, `count` or about as many; none when there are no more. When it fails, it has changed
-    /// nothing, so that the next call fetches the same.
-    virtual Async::Task<std::vector<Pointer>> FetchItemsAsync(int count, std::stop_token token) = 0;
+    /// It stops fetching when it has `maxItems`; 0 is no limit.
+    explicit IncrementalLoadingCollection(Factory factory, int maxItems = 0)
+        : ObservableCollection<T, IncrementalLoadingList>(maxItems), factory_(std::move(factory)) {}
 
 private:
-    Async::Task<> AppendItemsAsync(int count, std::stop_token token) override {
-        auto items = co_await FetchItemsAsync(count, token);
-        if (items.empty()) this->SetIsComplete(true);
-        this->Append(std::move(items));
+    void AppendItems(const TavuNet::TavuContainer::Items& items) override {
+        std::vector<std::shared_ptr<T>> rows;
+        rows.reserve(items.size());
+        for (const auto& item : items) rows.push_back(factory_(item));
+        this->Append(std::move(rows));
     }
+    void RemoveItems() override { this->Clear(); }
+
+    const Factory factory_;
 };
 
 }  // namespace Tavu

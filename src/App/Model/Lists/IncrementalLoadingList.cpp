@@ -9,6 +9,15 @@
 
 namespace Tavu {
 
+void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
+    piece_.End();
+    hasGivenUp_ = false;
+    listing_ = std::move(listing);
+    const bool isLookedAt = std::exchange(wantedRows_, 0) > 0;
+    RemoveItems();
+    if (isLookedAt) Want(1);
+}
+
 Async::Task<> IncrementalLoadingList::LoadMoreItemsAsync(std::stop_token token) {
     Want(Count() + 1);
     if (isLoading_) co_await Async::Emitted(this, &IncrementalLoadingList::cameToRest, token);
@@ -23,14 +32,6 @@ QVariant IncrementalLoadingList::data(const QModelIndex& index, int role) const 
 
 void IncrementalLoadingList::fetchMore(const QModelIndex&) { Want(Count() + 1); }
 
-void IncrementalLoadingList::StartOver() {
-    isComplete_ = false;
-    hasGivenUp_ = false;
-    window_.End();
-    // Who looked at the old rows wants to see the new ones.
-    if (std::exchange(wantedRows_, 0)) Want(1);
-}
-
 void IncrementalLoadingList::Want(int rows) {
     wantedRows_ = std::max(wantedRows_, rows);
     if (!isLoading_ && IsMoreWanted()) TavuNet::LogExceptionIfFaulted(LoadWantedAsync(Token()));
@@ -39,21 +40,25 @@ void IncrementalLoadingList::Want(int rows) {
 Async::Task<> IncrementalLoadingList::LoadWantedAsync(std::stop_token) {
     {
         const QScopedValueRollback loading(isLoading_, true);
-        // The view that asks is in the middle of its work.
-        co_await Async::Enter{Async::Home::Current()};
+        co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
         hasGivenUp_ = false;
-        while (!hasGivenUp_ && IsMoreWanted()) co_await LoadWindowAsync(window_.Begin());
+        while (!hasGivenUp_ && IsMoreWanted()) co_await LoadPieceAsync(piece_.Begin());
     }
     emit cameToRest();
 }
 
-Async::Task<> IncrementalLoadingList::LoadWindowAsync(std::stop_token token) {
+Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
     emit incrementalLoadStarting();
     try {
-        co_await AppendItemsAsync(maxItems_ ? std::min(MaximumPageSize, maxItems_ - Count()) : MaximumPageSize, token);
+        const int count = maxItems_ ? std::min(MaximumPageSize, maxItems_ - Count()) : MaximumPageSize;
+        if (const auto container = co_await listing_->ReadAsync(count, token)) {
+            emit containerAvailable(container);
+            Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
+            AppendItems(container->Children());
+        }
     } catch (...) {
-        hasGivenUp_ = !token.stop_requested();  // else the list has started over
         const auto failure = std::current_exception();
+        hasGivenUp_ = !token.stop_requested();  // else another listing is to be shown
         if (!TavuNet::IsOperationCanceledException(failure)) {
             emit incrementalLoadError(failure);
             co_return;

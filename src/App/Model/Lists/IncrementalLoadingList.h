@@ -1,20 +1,17 @@
 #pragma once
 
+#include "Listing.h"
+
 #include <App/Model/Base/ListModel.h>
 #include <Async/Scope.h>
 
-namespace TavuNet {
-class TavuContainer;
-}
-
 namespace Tavu {
 
-/// What all lists have in common that grow while people scroll: when the next items are fetched, and who hears of it.
-/// What kind of rows they have is said by `IncrementalLoadingCollection`.
+/// The generic part of `IncrementalLoadingCollection`: when the next items are fetched, and who hears of it.
 ///
-/// One window of items is fetched at a time. Views ask for more only when they stand at the last row, so the list keeps
-/// two views ahead of the rows that they show. After a failure it waits: for `LoadMoreItemsAsync`, which fetches the
-/// same window again, or for somebody who scrolls to its end once more.
+/// One piece is fetched at a time. Views ask for more only when they stand at the last row, so the list itself keeps
+/// two views ahead of the rows that are shown. After a failure it waits: for `LoadMoreItemsAsync`, which asks for the
+/// same piece again, or for a view that comes to its end once more.
 class IncrementalLoadingList : public ListModel {
     Q_OBJECT
     QML_ELEMENT
@@ -25,14 +22,11 @@ class IncrementalLoadingList : public ListModel {
 public:
     static constexpr int MaximumPageSize = 50;
 
-    /// 0 is no limit.
-    explicit IncrementalLoadingList(int maxItems) : maxItems_(maxItems) {}
+    bool HasMoreItems() const { return listing_ && !listing_->IsComplete() && (!maxItems_ || Count() < maxItems_); }
 
-    bool HasMoreItems() const { return !isComplete_ && (!maxItems_ || Count() < maxItems_); }
-    /// Whether everything has been read that there is.
-    bool IsComplete() const { return isComplete_; }
-
-    /// Fetches the next window, and is over when the list is at rest. It never fails, since `incrementalLoadError` has
+    /// Empties the list to fill it from `listing`. What is under way for the old one is given up.
+    void Show(std::shared_ptr<Listing> listing);
+    /// Fetches the next piece, and is over when the list has come to rest. It never fails: `incrementalLoadError` has
     /// told of that.
     Async::Task<> LoadMoreItemsAsync(std::stop_token token = {});
 
@@ -43,40 +37,35 @@ public:
 signals:
     void rowsInViewChanged();
 
-    // One of the latter two follows each `incrementalLoadStarting`.
-
     void incrementalLoadStarting();
+    // One of these follows.
     void incrementalLoadComplete();
     void incrementalLoadError(std::exception_ptr error);
 
-    /// Each answer of a server, before its items become rows.
+    /// An answer of the server, before its items become rows.
     void containerAvailable(std::shared_ptr<TavuNet::TavuContainer> container);
-
-    /// Nothing is being fetched any more.
     void cameToRest();
 
 protected:
-    /// Fetches the next rows. The token stops when the list starts over: what comes then is no longer wanted.
-    virtual Async::Task<> AppendItemsAsync(int count, std::stop_token token) = 0;
-
-    void SetIsComplete(bool isComplete) { isComplete_ = isComplete; }
-    /// For a list that has been emptied to be filled anew: gives up what is under way, and begins again when somebody
-    /// looks at the list.
-    void StartOver();
+    /// 0 is no limit.
+    explicit IncrementalLoadingList(int maxItems) : maxItems_(maxItems) {}
 
 private:
+    virtual void AppendItems(const TavuNet::TavuContainer::Items& items) = 0;
+    virtual void RemoveItems() = 0;
+
     bool IsMoreWanted() const { return HasMoreItems() && Count() < wantedRows_; }
     void Want(int rows);
     Async::Task<> LoadWantedAsync(std::stop_token token);
-    Async::Task<> LoadWindowAsync(std::stop_token token);
+    Async::Task<> LoadPieceAsync(std::stop_token token);
 
     const int maxItems_;
-    bool isComplete_ = false;
+    std::shared_ptr<Listing> listing_;  ///< null before the first `Show`
     int rowsInView_ = MaximumPageSize;
     int wantedRows_ = 0;
     bool isLoading_ = false;
     bool hasGivenUp_ = false;
-    Async::Latest window_{Token()};
+    Async::Latest piece_{Token()};
 };
 
 }  // namespace Tavu

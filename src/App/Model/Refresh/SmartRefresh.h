@@ -21,7 +21,7 @@ namespace Tavu {
 ///     });
 ///
 /// An element and a row with equal keys are the same thing; keys need `qHash`. `update` lets a row that stays take over
-/// the fresh element and announce it.
+/// the fresh element, before its properties are announced.
 template <class Key, class RowKey, class Make, class Update>
 struct Merge {
     Key key;
@@ -71,6 +71,7 @@ void Refresh(ObservableCollection<T, Base>& rows, const Source& source, const Ho
         origins.push_back(row);
         kept.insert(rows[row].get());
         how.update(*rows[row], element);
+        rows[row]->OnPropertiesChanged();
     }
 
     rows.RemoveAll([&](const T& row) { return isMember(row) && !kept.contains(&row); });
