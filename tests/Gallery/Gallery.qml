@@ -1,13 +1,15 @@
 pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
+import Gallery
 import Tavu.App
 
 // Tab and the arrows go everywhere. Each page shows one family of controls in all its states.
 ApplicationWindow {
     id: gallery
 
-    readonly property list<string> pages: ["Tiles"]
+    property Sample sample
+    readonly property list<string> pages: ["Home", "Wall", "Tiles"]
     property string page: pages[0]
 
     width: 1440
@@ -37,6 +39,9 @@ ApplicationWindow {
     }
     Loader {
         anchors { fill: parent; leftMargin: menu.width + 2 * Theme.s4 }
+        clip: true
+        focus: true
         source: gallery.page + ".qml"
+        onLoaded: item.sample = Qt.binding(() => gallery.sample)
     }
 }

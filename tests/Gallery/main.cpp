@@ -1,9 +1,15 @@
-#include <App/UserInterface.h>
+#include "GalleryWindow.h"
 
 #include <QGuiApplication>
 
 int main(int argc, char** argv) {
-    QGuiApplication application(argc, argv);
-    const Tavu::UserInterface gallery(QUrl("qrc:/qt/qml/Gallery/Gallery.qml"));
-    return QGuiApplication::exec();
+    const QGuiApplication application(argc, argv);
+    Async::Home::Declare();
+    int status = 0;
+    {
+        const GalleryWindow gallery;
+        status = QGuiApplication::exec();
+    }
+    Async::Home::Leave(std::chrono::seconds(5));
+    return status;
 }
