@@ -1,34 +1,53 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
 // Tiles that share the width exactly: as many columns as fit at nine tenths of their width, then
-// stretched. Give each tile the width of "tile". What stands in "head" and "foot" scrolls with them.
-GridView {
+// stretched. With one column it is a list. The tiles may come in groups under headings. What stands in
+// "head" and "foot" scrolls with them.
+RowsView {
     id: grid
 
-    property real tileWidth: Theme.posterWidth
-    property real ratio: Theme.posterRatio
-    property int lines: 2              // of text below a picture
-    property int gap: Theme.narrow ? Theme.s3 : Theme.s4
+    property ListModel model           // the tiles, or else
+    property ListModel groups          // things with a "title" and "items"
+    property Component delegate
+    property SelectedItems selectedItems
+    property real itemWidth: Theme.posterWidth
+    property int columns: 0            // as many as fit
+    property int columnSpacing: Theme.narrow ? Theme.s3 : Theme.s4
+    property int rowSpacing: Theme.s5
+    property bool hasClickableGroupHeaders: false
     property Item head
     property Item foot
-    readonly property int columns: Math.max(2, Math.floor((width + gap) / (tileWidth * 0.9 + gap)))
-    readonly property real tile: cellWidth - gap
 
-    function place(item: Item) {
-        item.parent = contentItem
-        item.width = Qt.binding(() => grid.width)
+    signal itemClicked(item: var)
+    signal playRequested(item: var)
+    signal menuRequested(item: var, tile: Item, place: point)
+    signal groupClicked(group: var)
+
+    component Place: Item {
+        width: parent.width
+        implicitHeight: childrenRect.height
+        visible: children.length > 0
     }
 
-    cellWidth: Math.floor((width + gap) / columns)
-    cellHeight: tile / ratio + 22 * lines + (lines ? Theme.s3 : 0) + Theme.s5
-    rightMargin: -gap
-    topMargin: head ? head.height + Theme.s6 : 0
-    bottomMargin: foot ? foot.height + Theme.s7 : Theme.s5
-    boundsBehavior: Flickable.StopAtBounds
-    activeFocusOnTab: true
+    spacing: Theme.s6
+    bottomPadding: Theme.s5
 
-    onHeadChanged: if (head) { place(head); head.y = Qt.binding(() => -head.height - Theme.s6) }
-    onFootChanged: if (foot) { place(foot); foot.y = Qt.binding(() => grid.contentHeight) }
-    onTopMarginChanged: if (contentY <= 0) contentY = originY - topMargin
+    Place { children: grid.head ? [grid.head] : [] }
+    TileGroup { width: parent.width; grid: grid; model: grid.model }
+    Repeater {
+        model: grid.groups
+
+        TileGroup {
+            id: group
+            required property var item
+            width: parent.width
+            grid: grid
+            title: item.title
+            model: item.items
+            onHeaderClicked: grid.groupClicked(item)
+        }
+    }
+    Place { children: grid.foot ? [grid.foot] : [] }
 }

@@ -1,65 +1,98 @@
 #include "DetailedItemDataSourceBase.h"
 
+#include <App/Helpers/FriendlyTexts.h>
+#include <App/Helpers/LibraryItems.h>
+#include <App/Pictures/TranscodedImageSource.h>
 #include <Net/Http/TavuClient.h>
-#include <Net/TavuException.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
 
-namespace {
-
-/// An attribute of the item; empty when there is no item.
-QString Say(const std::shared_ptr<TavuItem>& item, std::string_view attribute) {
-    return item ? item->Get(attribute) : QString();
-}
-
-bool StandsBelowItsParent(const TavuItem& item) {
-    return item.Type() == TavuItemType::SeasonDirectory || item.Type() == TavuItemType::AlbumDirectory;
-}
-
-}  // namespace
-
-DetailedItemDataSourceBase::DetailedItemDataSourceBase(std::shared_ptr<TavuItem> item)
-    : TavuItemDataSource(std::move(item)) {}
-
-void DetailedItemDataSourceBase::SetItem(std::shared_ptr<TavuItem> item) {
-    TavuItemDataSource::SetItem(std::move(item));
-    if (itemProgress_) itemProgress_->SetItem(Item());
-}
-
 void DetailedItemDataSourceBase::OnPropertiesChanged() {
-    if (itemProgress_) itemProgress_->OnPropertiesChanged();
+    if (itemProgress_) itemProgress_->SetItem(Item());
     TavuItemDataSource::OnPropertiesChanged();
 }
 
 QString DetailedItemDataSourceBase::Title() const {
     if (!Item()) return {};
-    if (Item()->IsEpisodeItem()) return Item()->Get("grandparentTitle");
-    return StandsBelowItsParent(*Item()) ? Item()->Get("parentTitle") : Item()->GetTitle();
+    switch (Item()->Type()) {
+        case TavuItemType::EpisodeItem: return Item()->Get("grandparentTitle");
+        case TavuItemType::SeasonDirectory:
+        case TavuItemType::AlbumDirectory: return Item()->Get("parentTitle");
+        default: return Item()->GetTitle();
+    }
 }
 
-QString DetailedItemDataSourceBase::Subtitle() const { return {}; }
-QString DetailedItemDataSourceBase::ItemSubtitle() const { return {}; }
-QString DetailedItemDataSourceBase::Content() const { return Say(Item(), "summary"); }
-QString DetailedItemDataSourceBase::OriginallyAvailableAt() const { return {}; }
-QString DetailedItemDataSourceBase::SourceTitle() const { return Say(Item(), "sourceTitle"); }
-QString DetailedItemDataSourceBase::Genre() const { return Item() ? Item()->GetFirstTag("Genre") : QString(); }
-QString DetailedItemDataSourceBase::Recommender() const { return {}; }
+QString DetailedItemDataSourceBase::Subtitle() const {
+    if (!Item()) return {};
+    switch (Item()->Type()) {
+        case TavuItemType::MovieItem: return Item()->Get("year");
+        case TavuItemType::EpisodeItem: return ToEpisodeNumberString(*Item());
+        case TavuItemType::SeasonDirectory:
+        case TavuItemType::AlbumDirectory: return Item()->Get("title");
+        default: return {};
+    }
+}
 
-QString DetailedItemDataSourceBase::Image() const { return {}; }
-QString DetailedItemDataSourceBase::Art() const { return {}; }
-QString DetailedItemDataSourceBase::CompositeImage() const { return {}; }
+QString DetailedItemDataSourceBase::ItemSubtitle() const {
+    const auto* progress = ItemProgress();
+    QStringList texts{OriginallyAvailableAt(), progress ? progress->Duration() : QString(), SourceTitle()};
+    texts.removeAll(QString());
+    return texts.join(" • ");
+}
+
+QString DetailedItemDataSourceBase::Content() const { return Attribute("summary"); }
+
+QString DetailedItemDataSourceBase::OriginallyAvailableAt() const {
+    return Item() ? ToFriendlyDate(Item()->OriginallyAvailable()) : QString();
+}
+
+QString DetailedItemDataSourceBase::SourceTitle() const { return Attribute("sourceTitle"); }
+
+QString DetailedItemDataSourceBase::Genre() const { return Item() ? Item()->GetFirstTag("Genre") : QString(); }
+
+QString DetailedItemDataSourceBase::Recommender() const {
+    const QString name = Attribute("recommender");
+    return name.isEmpty() ? name : tr("Recommended by %1").arg(name);
+}
+
+QString DetailedItemDataSourceBase::Image() const {
+    if (!Item()) return {};
+    if (Item()->IsEpisodeItem()) return Picture({"grandparentThumb", "thumb", "art", "banner"});
+    return Picture(defaultImageAttributes);
+}
+
+QString DetailedItemDataSourceBase::Art() const {
+    if (!Item()) return {};
+    return Picture({Item()->IsEpisodeItem() ? "grandparentArt" : "art", "thumb", "art", "banner"});
+}
+
+QString DetailedItemDataSourceBase::CompositeImage() const { return Item() ? Picture({"composite"}) : QString(); }
+
+QString DetailedItemDataSourceBase::Glyph() const { return ToIconGlyph(Item() ? Item()->Type() : TavuItemType::None); }
 
 ItemProgressDataSource* DetailedItemDataSourceBase::ItemProgress() const {
     if (!itemProgress_ && Item() && Item()->IsMediaItem()) itemProgress_ = Async::Make<ItemProgressDataSource>(Item());
     return itemProgress_.get();
 }
 
-QString DetailedItemDataSourceBase::LibrarySectionIcon() const { return {}; }
+QString DetailedItemDataSourceBase::LibrarySectionIcon() const {
+    return Item() ? ToLibrarySectionIconGlyph(Item()->Type()) : QString();
+}
+
 bool DetailedItemDataSourceBase::CloudSyncVisibility() const {
     return Item() && Item()->Client() && Item()->Client()->IsMyTavu();
 }
+
 bool DetailedItemDataSourceBase::IsSmart() const { return Item() && Item()->Get<int>("smart") == 1; }
+
+QString DetailedItemDataSourceBase::Attribute(std::string_view name) const {
+    return Item() ? Item()->Get(name) : QString();
+}
+
+QString DetailedItemDataSourceBase::Picture(ImageAttributes attributes) const {
+    return ToTranscodedImageSource(*Item(), attributes).Key();
+}
 
 }  // namespace Tavu

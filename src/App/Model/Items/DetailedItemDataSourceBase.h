@@ -3,6 +3,8 @@
 #include "ItemProgressDataSource.h"
 #include "TavuItemDataSource.h"
 
+#include <App/Pictures/TranscodedImageSource.h>
+
 #include <any>
 
 namespace Tavu {
@@ -29,15 +31,15 @@ class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(QString art READ Art NOTIFY propertiesChanged)
     Q_PROPERTY(QString compositeImage READ CompositeImage NOTIFY propertiesChanged)
-    Q_PROPERTY(bool hasCompositeImage READ HasCompositeImage NOTIFY hasCompositeImageChanged)
     Q_PROPERTY(ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
+    Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
     Q_PROPERTY(QString librarySectionIcon READ LibrarySectionIcon NOTIFY propertiesChanged)
     Q_PROPERTY(bool cloudSyncVisibility READ CloudSyncVisibility NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSmart READ IsSmart NOTIFY propertiesChanged)
 
 public:
-    explicit DetailedItemDataSourceBase(std::shared_ptr<TavuNet::TavuItem> item);
-    void SetItem(std::shared_ptr<TavuNet::TavuItem> item) override;
+    using TavuItemDataSource::TavuItemDataSource;
+
     void OnPropertiesChanged() override;
 
     /// An episode, a season and an album stand under the name of what they belong to.
@@ -56,24 +58,23 @@ public:
     QString Art() const;
     /// What a playlist shows, put together by the server.
     QString CompositeImage() const;
-    /// Until it turned out that there is none.
-    bool HasCompositeImage() const { return hasCompositeImage_; }
+    /// The symbol that stands where the picture is missing.
+    QString Glyph() const;
 
     /// Null for what is not played itself.
     ItemProgressDataSource* ItemProgress() const;
-    /// The name of a symbol; empty for what is no section of a library.
+    /// Empty for what is no section of a library.
     QString LibrarySectionIcon() const;
     /// It comes from the account service.
     bool CloudSyncVisibility() const;
     /// A playlist that fills itself.
     bool IsSmart() const;
 
-signals:
-    void hasCompositeImageChanged();
-
 private:
+    QString Attribute(std::string_view name) const;
+    QString Picture(ImageAttributes attributes) const;
+
     mutable std::shared_ptr<ItemProgressDataSource> itemProgress_;  ///< null until somebody asks
-    bool hasCompositeImage_ = true;
 };
 
 }  // namespace Tavu

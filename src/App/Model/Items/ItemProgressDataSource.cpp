@@ -1,5 +1,6 @@
 #include "ItemProgressDataSource.h"
 
+#include <App/Helpers/FriendlyTexts.h>
 #include <Net/Model/ItemQueries.h>
 
 #include <algorithm>
@@ -15,9 +16,15 @@ milliseconds OffsetOf(const TavuItem& item) { return GetActualViewOffset(item).v
 
 }  // namespace
 
-QString ItemProgressDataSource::Duration() const { return {}; }
+QString ItemProgressDataSource::Duration() const {
+    const auto duration = item_->Duration();
+    return duration > 0ms ? ToRuntimeString(duration) : QString();
+}
 
-QString ItemProgressDataSource::FriendlyDuration() const { return {}; }
+QString ItemProgressDataSource::FriendlyDuration() const {
+    const auto duration = item_->Duration();
+    return duration > 0ms ? ToFriendlyRuntimeString(duration) : QString();
+}
 
 int ItemProgressDataSource::TimeRemaining() const {
     return int(duration_cast<minutes>(item_->Duration() - OffsetOf(*item_)).count());

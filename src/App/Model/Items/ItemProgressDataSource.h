@@ -8,7 +8,8 @@ namespace Tavu {
 /// How far people got in a film, an episode, a track. Main thread only.
 class ItemProgressDataSource : public BindableBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString duration READ Duration NOTIFY propertiesChanged)
     Q_PROPERTY(QString friendlyDuration READ FriendlyDuration NOTIFY propertiesChanged)
     Q_PROPERTY(int timeRemaining READ TimeRemaining NOTIFY propertiesChanged)
@@ -21,7 +22,10 @@ public:
     explicit ItemProgressDataSource(std::shared_ptr<TavuNet::TavuItem> item) : item_(std::move(item)) {}
 
     const std::shared_ptr<TavuNet::TavuItem>& Item() const { return item_; }
-    void SetItem(std::shared_ptr<TavuNet::TavuItem> item) { item_ = std::move(item); }
+    void SetItem(std::shared_ptr<TavuNet::TavuItem> item) {
+        item_ = std::move(item);
+        OnPropertiesChanged();
+    }
 
     /// As a clock shows it: "01:42:10", "42:07"; empty when nobody knows.
     QString Duration() const;

@@ -2,10 +2,14 @@
 
 namespace Tavu {
 
+void TavuItemDataSource::SetItem(std::shared_ptr<TavuNet::TavuItem> item) {
+    item_ = std::move(item);
+    OnPropertiesChanged();
+}
+
 Async::Task<> TavuItemDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     co_await BindableBase::LoadStateAsync(parameter, token);
     SetItem(std::any_cast<std::shared_ptr<TavuNet::TavuItem>>(parameter));
-    OnPropertiesChanged();
 }
 
 bool TavuItemDataSource::operator==(const TavuItemDataSource& other) const {

@@ -15,8 +15,8 @@ public:
     explicit TavuItemDataSource(std::shared_ptr<TavuNet::TavuItem> item = nullptr) : item_(std::move(item)) {}
 
     const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return item_; }
-    /// Takes over what a refresh brought. `OnPropertiesChanged` comes after it.
-    virtual void SetItem(std::shared_ptr<TavuNet::TavuItem> item) { item_ = std::move(item); }
+    /// Takes over what a refresh brought, and announces it.
+    void SetItem(std::shared_ptr<TavuNet::TavuItem> item);
 
     /// Shows the item that the page was opened with.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;

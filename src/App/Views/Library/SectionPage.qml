@@ -9,17 +9,22 @@ Item {
     required property SectionItems items       // null while nothing is open
     readonly property string error: items ? items.error : ""
 
-    TileGrid {
+    GridView {
         id: grid
+        readonly property int columns: Math.max(2, Math.floor((width + Theme.s4) / (Theme.posterWidth * 0.9 + Theme.s4)))
+
         anchors { fill: parent; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin }
+        cellWidth: Math.floor((width + Theme.s4) / columns)
+        cellHeight: (cellWidth - Theme.s4) * 1.5 + 80
         topMargin: Theme.s2
+        rightMargin: -Theme.s4
         model: page.items
         clip: true
         focus: true
         opacity: page.error ? 0.12 : 1         // what is there already stays, behind the words
         delegate: MediaTile {
             required property var model
-            width: grid.tile
+            width: grid.cellWidth - Theme.s4
             title: model.title ?? ""
             subtitle: model.subtitle ?? ""
             picture: model.picture ?? ""

@@ -1,0 +1,102 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// A heading above one row of tiles that scrolls sideways. The last tile shows only in part, which
+// says that there is more; arrows beside the heading turn a page at a time.
+FocusScope {
+    id: hub
+
+    property string heading
+    property real margin: Theme.pageMargin
+    property alias model: tiles.model
+    property alias delegate: tiles.delegate
+    property alias tileWidth: tiles.tileWidth
+    property alias tiles: tiles
+
+    signal itemClicked(item: var)
+    signal playRequested(item: var)
+    signal menuRequested(item: var, tile: Item, place: point)
+
+    function enter(x: real, fromBelow: bool) {
+        tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
+    }
+
+    // Moves by as many tiles as can be seen, forwards along the line of reading.
+    function turn(pages: int) {
+        const step = tiles.tileWidth + tiles.columnSpacing
+        const seen = Math.ceil((area.width - 2 * margin) / step)
+        const now = tiles.isMirrored ? area.last - area.contentX : area.contentX - area.first
+        const next = (Math.ceil(now / step) + pages * seen) * step
+        area.slideTo(tiles.isMirrored ? area.last - next : area.first + next, Theme.slow)
+    }
+
+    implicitHeight: area.y + area.height
+    visible: tiles.model !== null && tiles.model.count > 0
+
+    // For the pointer only: the keyboard moves from tile to tile.
+    component PageButton: IconButton {
+        implicitWidth: 36
+        implicitHeight: 36
+        glyphSize: 16
+        focusPolicy: Qt.NoFocus
+    }
+
+    Item {
+        id: head
+        anchors { left: parent.left; right: parent.right; leftMargin: hub.margin; rightMargin: hub.margin }
+        height: hub.heading ? 36 : 0
+        visible: hub.heading
+
+        PlainText {
+            anchors { left: parent.left; right: buttons.left; verticalCenter: parent.verticalCenter }
+            text: hub.heading
+            font: Theme.title
+            color: Theme.text
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+            Accessible.role: Accessible.Heading
+        }
+        Row {
+            id: buttons
+            anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+            visible: !Theme.narrow && area.last > area.first
+
+            PageButton {
+                glyph: "chevron-left"
+                text: qsTr("Previous page")
+                enabled: tiles.isMirrored ? area.contentX < area.last : area.contentX > area.first
+                onClicked: hub.turn(-1)
+            }
+            PageButton {
+                glyph: "chevron-right"
+                text: qsTr("Next page")
+                enabled: tiles.isMirrored ? area.contentX > area.first : area.contentX < area.last
+                onClicked: hub.turn(1)
+            }
+        }
+    }
+    KeyboardScroller {
+        id: area
+        anchors { top: head.bottom; topMargin: hub.heading ? Theme.s3 : 0; left: parent.left; right: parent.right }
+        height: tiles.height
+        flickableDirection: Flickable.HorizontalFlick
+        contentWidth: tiles.width
+        leftMargin: hub.margin
+        rightMargin: hub.margin
+        clearance: hub.margin
+
+        TileView {
+            id: tiles
+            focus: true
+            activeFocusOnTab: true
+            isMirrored: LayoutMirroring.enabled
+            tileWidth: Theme.posterWidth
+            columnSpacing: Theme.narrow ? Theme.s3 : Theme.s4
+            visibleArea: Qt.rect(area.contentX, 0, area.width, 1)
+            onItemClicked: item => hub.itemClicked(item)
+            onPlayRequested: item => hub.playRequested(item)
+            onMenuRequested: (item, tile, place) => hub.menuRequested(item, tile, place)
+        }
+    }
+}

@@ -1,0 +1,18 @@
+import Tavu.App
+
+// The tile of a film, show, album or section.
+MediaTile {
+    id: tile
+
+    required property DetailedItemDataSourceBase item
+    readonly property ItemProgressDataSource itemProgress: item.itemProgress
+
+    title: item.title
+    subtitle: item.subtitle
+    picture: item.image
+    glyph: item.glyph
+    progress: itemProgress?.progressRatio ?? 0
+    fresh: itemProgress?.unwatchedFlagVisibility ?? false
+    resumable: itemProgress?.isResumable ?? false
+    onPlayRequested: view.playRequested(item)
+}

@@ -1,0 +1,54 @@
+import QtQuick
+import Tavu.App
+
+// Rows below each other, for a whole page: rows of tiles, grids, headings, buttons. Up and Down go from
+// one to the next, to what is nearest there. A row that has its own way of taking the keyboard has a
+// function "enter(x, fromBelow)", with x in the scene.
+KeyboardScroller {
+    id: view
+
+    default property alias rows: column.data
+    property alias spacing: column.spacing
+    property alias topPadding: column.topPadding
+    property alias bottomPadding: column.bottomPadding
+
+    function stands(item: Item, row: Item): bool {
+        while (item && item !== row)
+            item = item.parent
+        return item !== null
+    }
+
+    // False when no further row takes the keyboard.
+    function go(step: int): bool {
+        const x = focused.mapToItem(null, focused.width / 2, 0).x
+        const rows = column.children
+        let at = 0
+        while (!stands(focused, rows[at]))
+            ++at
+        for (at += step; at >= 0 && at < rows.length; at += step) {
+            const row = rows[at]
+            if (!row.visible || !row.enabled)
+                continue
+            if (row.enter) {
+                row.enter(x, step < 0)
+                return true
+            }
+            const inside = row.activeFocusOnTab ? row : row.nextItemInFocusChain(true)
+            if (inside && stands(inside, row)) {
+                inside.forceActiveFocus(Qt.TabFocusReason)
+                return true
+            }
+        }
+        return false
+    }
+
+    flickableDirection: Flickable.VerticalFlick
+    contentHeight: column.height
+    Keys.onUpPressed: event => event.accepted = go(-1)
+    Keys.onDownPressed: event => event.accepted = go(1)
+
+    Column {
+        id: column
+        width: view.width
+    }
+}

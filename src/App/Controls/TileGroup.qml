@@ -1,0 +1,70 @@
+import QtQuick
+import Tavu.App
+
+// A part of a TileGrid: tiles under a heading, or without one.
+FocusScope {
+    id: group
+
+    required property var grid         // the TileGrid
+    property string title
+    property alias model: tiles.model
+
+    readonly property int gap: grid.columnSpacing
+    readonly property int fitting: Math.max(1, Math.floor((width + gap) / (grid.itemWidth * 0.9 + gap)))
+    readonly property int columns: grid.columns > 0 ? grid.columns : fitting
+    readonly property bool hasButton: title && grid.hasClickableGroupHeaders
+
+    signal headerClicked
+
+    function enter(x: real, fromBelow: bool) {
+        if (hasButton && !fromBelow)
+            header.forceActiveFocus(Qt.OtherFocusReason)
+        else
+            tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
+    }
+
+    implicitHeight: tiles.y + tiles.height
+    visible: model !== null && model.count > 0
+    Keys.onUpPressed: event => {
+        event.accepted = hasButton && tiles.activeFocus
+        if (event.accepted)
+            header.forceActiveFocus(Qt.OtherFocusReason)
+    }
+    Keys.onDownPressed: event => {
+        event.accepted = header.activeFocus
+        if (event.accepted)
+            tiles.Enter(0, false)
+    }
+
+    ActionButton {
+        id: header
+        leftPadding: 0
+        rightPadding: 0
+        flat: true
+        font: Theme.title
+        text: group.title
+        enabled: group.hasButton
+        opacity: 1
+        visible: group.title
+        Accessible.role: group.hasButton ? Accessible.Button : Accessible.Heading
+        onClicked: group.headerClicked()
+    }
+    TileView {
+        id: tiles
+        y: header.visible ? header.height + Theme.s2 : 0
+        width: parent.width
+        focus: true
+        activeFocusOnTab: true
+        isMirrored: LayoutMirroring.enabled
+        delegate: group.grid.delegate
+        selectedItems: group.grid.selectedItems
+        columns: group.columns
+        columnSpacing: group.gap
+        rowSpacing: group.grid.rowSpacing
+        tileWidth: Math.floor((group.width + group.gap) / group.columns) - group.gap
+        visibleArea: Qt.rect(0, group.grid.contentY - group.y - y, width, group.grid.height)
+        onItemClicked: item => group.grid.itemClicked(item)
+        onPlayRequested: item => group.grid.playRequested(item)
+        onMenuRequested: (item, tile, place) => group.grid.menuRequested(item, tile, place)
+    }
+}

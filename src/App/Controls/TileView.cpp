@@ -1,0 +1,307 @@
+#include "TileView.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QQmlComponent>
+
+#include <cmath>
+#include <ranges>
+#include <unordered_map>
+
+namespace Tavu {
+
+TileView::TileView() {
+    setFlag(ItemIsFocusScope);
+    connect(this, &TileView::layoutChanged, this, &TileView::Relayout);
+}
+
+void TileView::SetModel(ListModel* model) {
+    if (model == model_) return;
+    if (model_) model_->disconnect(this);
+    model_ = model;
+    if (model) {
+        connect(model, &QAbstractItemModel::rowsInserted, this, &TileView::OnRowsChanged);
+        connect(model, &QAbstractItemModel::rowsRemoved, this, &TileView::OnRowsChanged);
+        connect(model, &QAbstractItemModel::rowsMoved, this, &TileView::OnRowsChanged);
+        connect(model, &QAbstractItemModel::dataChanged, this, &TileView::OnRowsChanged);
+        connect(model, &QAbstractItemModel::modelReset, this, &TileView::OnReset);
+    }
+    OnReset();
+    emit modelChanged();
+}
+
+void TileView::SetVisibleArea(const QRectF& area) {
+    if (area == visibleArea_) return;
+    const QPointF way = area.topLeft() - visibleArea_.topLeft();
+    const qreal extent = columns_ > 0 ? area.height() : area.width();
+    // Faster than two views a second: nobody can tell one picture from the next.
+    const bool isFlying =
+        way.manhattanLength() * 500 > extent * qreal(sinceMove_.isValid() ? sinceMove_.elapsed() : 500);
+    sinceMove_.start();
+    visibleArea_ = area;
+    if (isFlying) landing_.start(100, this);
+    else ShowPictures();
+    polish();
+}
+
+void TileView::SetCurrentIndex(int index) {
+    if (index < 0 || index >= Count() || index == current_) return;
+    MoveCurrent(index);
+    Layout();
+}
+
+QQuickItem* TileView::TileAt(int index) const {
+    const auto found = tiles_.find(index);
+    return found == tiles_.end() ? nullptr : found->second.item;
+}
+
+void TileView::SetSelection(SelectedItems* selection) {
+    if (selection == selection_) return;
+    if (selection_) selection_->disconnect(this);
+    selection_ = selection;
+    if (selection) {
+        selection->Clear();  // what was chosen on an earlier visit
+        connect(selection, &ListModel::countChanged, this, &TileView::ShowSelection);
+    }
+    ShowSelection();
+}
+
+void TileView::SelectItem(BindableBase* item) {
+    if (selection_ && item && !selection_->Contains(*item)) selection_->Toggle(*item);
+}
+
+void TileView::Click(int index) {
+    Focus(index);
+    BindableBase* item = model_->ObjectAt(index);
+    if (IsSelecting()) selection_->Toggle(*item);
+    else emit itemClicked(item);
+}
+
+void TileView::OpenMenu(int index, QPointF place) {
+    Focus(index);
+    emit menuRequested(model_->ObjectAt(index), TileAt(index), place);
+}
+
+void TileView::Enter(qreal x, bool fromBelow) {
+    if (!Count()) return;
+    const int lastRow = (Count() - 1) / Columns();
+    const int column = int(std::lround(((isMirrored_ ? width() - x : x) - tileWidth_ / 2) / ColumnWidth()));
+    const int row = fromBelow ? lastRow : 0;
+    Focus(std::min(row * Columns() + std::clamp(column, 0, Columns() - 1), Count() - 1));
+}
+
+void TileView::componentComplete() {
+    QQuickItem::componentComplete();
+    Relayout();
+}
+
+void TileView::updatePolish() { Layout(); }
+
+void TileView::geometryChange(const QRectF& now, const QRectF& before) {
+    QQuickItem::geometryChange(now, before);
+    if (isMirrored_ && now.width() != before.width()) Relayout();
+}
+
+void TileView::keyPressEvent(QKeyEvent* event) {
+    event->ignore();
+    if (current_ < 0 || (event->modifiers() & ~Qt::KeypadModifier)) return;
+    switch (event->key()) {
+        case Qt::Key_Return:
+        case Qt::Key_Enter:
+        case Qt::Key_Space: Click(current_); break;
+        case Qt::Key_Menu: OpenMenu(current_, {tileWidth_ / 2, tileWidth_ / 2}); break;
+        default:
+            const auto next = Follow(event->key());
+            if (!next) return;
+            Focus(*next);
+    }
+    event->accept();
+}
+
+void TileView::timerEvent(QTimerEvent*) { ShowPictures(); }
+
+void TileView::Relayout() {
+    isStale_ = true;
+    polish();
+}
+
+void TileView::OnRowsChanged() {
+    const int nearest = std::min(std::max(current_, 0), Count() - 1);
+    MoveCurrent(currentRow_.isValid() ? currentRow_.row() : nearest);
+    Relayout();
+}
+
+void TileView::OnReset() {
+    MoveCurrent(Count() ? 0 : -1);
+    Relayout();
+}
+
+void TileView::MoveCurrent(int index) {
+    currentRow_ = index < 0 ? QModelIndex() : model_->index(index);
+    if (std::exchange(current_, index) != index) emit currentIndexChanged();
+}
+
+void TileView::Layout() {
+    if (!isComponentComplete() || !delegate_ || tileWidth_ <= 0) return;
+    if (isStale_) Measure();
+    ShowRows(RowsInSight());
+    isStale_ = false;
+}
+
+void TileView::Measure() {
+    const int count = Count();
+    if (!count) return setImplicitSize(0, 0);
+    if (tiles_.empty()) ShowRows({current_});
+    QQuickItem* tile = tiles_.begin()->second.item;
+    tile->setWidth(tileWidth_);
+    tileHeight_ = tile->implicitHeight();
+    const int rows = (count + Columns() - 1) / Columns();
+    setImplicitSize(Columns() * ColumnWidth() - columnSpacing_, rows * RowHeight() - rowSpacing_);
+}
+
+std::vector<int> TileView::RowsInSight() const {
+    const int count = Count();
+    if (!count) return {};
+    int first = 0;
+    int end = 0;
+    if (!visibleArea_.isEmpty()) {
+        const bool isRow = columns_ <= 0;
+        const qreal left = isMirrored_ ? width() - visibleArea_.right() : visibleArea_.left();
+        const qreal begin = isRow ? left : visibleArea_.top();
+        const qreal length = isRow ? visibleArea_.width() : visibleArea_.height();
+        const qreal step = isRow ? ColumnWidth() : RowHeight();
+        const int tiles = isRow ? 1 : columns_;
+        first = std::clamp(int(std::floor(begin / step)) * tiles, 0, count);
+        end = std::clamp(int(std::ceil((begin + length) / step)) * tiles, first, count);
+    }
+    std::vector<int> rows;
+    if (current_ < first) rows.push_back(current_);  // it may have the keyboard
+    for (int row = first; row < end; ++row) rows.push_back(row);
+    if (current_ >= end) rows.push_back(current_);
+    return rows;
+}
+
+void TileView::ShowRows(const std::vector<int>& rows) {
+    if (!isStale_ && std::ranges::equal(rows, tiles_ | std::views::keys)) return;
+
+    // A row that is still to be seen keeps its tile, wherever it went.
+    Tiles old = std::exchange(tiles_, {});
+    std::unordered_map<const BindableBase*, int> places;
+    for (const auto& [row, tile] : old) places[tile.object] = row;
+    for (const int row : rows) {
+        Tile& tile = tiles_[row];
+        const auto place = places.find(model_->ObjectAt(row));
+        if (place == places.end()) continue;
+        tile = std::move(old.extract(place->second).mapped());
+        places.erase(place);
+    }
+
+    // The others show what is new; at the same place if they can, since the keyboard may be there.
+    for (auto& [row, tile] : tiles_)
+        if (const auto same = old.find(row); !tile.item && same != old.end())
+            tile = std::move(old.extract(same).mapped());
+    for (auto& [row, tile] : old) spare_.push_back(std::move(tile));
+    for (auto& [row, tile] : tiles_) {
+        if (!tile.item && !spare_.empty()) {
+            tile = std::move(spare_.back());
+            spare_.pop_back();
+        }
+        Fill(tile, row);
+        Place(row, *tile.item);
+    }
+    for (const Tile& tile : spare_) tile.item->setVisible(false);
+    if (QQuickItem* current = TileAt(current_)) current->setFocus(true);
+}
+
+void TileView::Fill(Tile& tile, int row) {
+    BindableBase* object = model_->ObjectAt(row);
+    if (tile.object == object) {
+        tile.item->setProperty("index", row);
+        return;
+    }
+    // Asked for as any view does, so that growing lists know how far people look.
+    const QVariant item = model_->data(model_->index(row), ListModel::Item);
+    if (row == Count() - 1 && model_->canFetchMore({})) model_->fetchMore({});
+    const bool isSelected = selection_ && selection_->Contains(*object);
+    const bool isReady = !landing_.isActive();
+    if (tile.item) {
+        tile.item->setProperty("isReady", isReady);
+        tile.item->setProperty("index", row);
+        tile.item->setProperty("isSelected", isSelected);
+        tile.item->setProperty("item", item);
+    } else {
+        tile.item = Make({{"view", QVariant::fromValue(this)},
+                          {"item", item},
+                          {"index", row},
+                          {"isSelected", isSelected},
+                          {"isReady", isReady}});
+    }
+    tile.object = object;
+    tile.life = object->KeepAlive();
+}
+
+QQuickItem* TileView::Make(const QVariantMap& properties) {
+    QObject* made = delegate_->createWithInitialProperties(properties, delegate_->creationContext());
+    auto* tile = qobject_cast<QQuickItem*>(made);
+    if (!tile) {
+        TavuNet::TavuTrace::Error("[{0}] - This is no tile: {1}", "TileView", delegate_->errorString());
+        tile = new QQuickItem;
+    }
+    tile->setParent(this);
+    tile->setParentItem(this);
+    connect(tile, &QQuickItem::implicitHeightChanged, this, &TileView::Relayout);
+    return tile;
+}
+
+void TileView::Place(int row, QQuickItem& tile) const {
+    const qreal x = row % Columns() * ColumnWidth();
+    tile.setWidth(tileWidth_);
+    tile.setPosition({isMirrored_ ? width() - x - tileWidth_ : x, row / Columns() * RowHeight()});
+    tile.setVisible(true);
+}
+
+std::optional<int> TileView::Follow(int key) const {
+    const int columns = Columns();
+    const int column = current_ % columns;
+    const int last = Count() - 1;
+    const int page = std::max(1, int(visibleArea_.height() / RowHeight())) * columns;
+    const auto forward = [&] { return column < columns - 1 && current_ < last ? current_ + 1 : current_; };
+    const auto back = [&] { return column > 0 ? current_ - 1 : current_; };
+    // A last row that is shorter is reached from everywhere above it.
+    const auto down = [&](int tiles) {
+        return current_ / columns < last / columns ? std::min(current_ + tiles, last) : current_;
+    };
+    const auto up = [&](int tiles) { return current_ >= columns ? std::max(current_ - tiles, column) : current_; };
+    int next = current_;
+    switch (key) {
+        case Qt::Key_Right: next = isMirrored_ ? back() : forward(); break;
+        case Qt::Key_Left: next = isMirrored_ ? forward() : back(); break;
+        case Qt::Key_Down: next = down(columns); break;
+        case Qt::Key_Up: next = up(columns); break;
+        case Qt::Key_PageDown: next = down(page); break;
+        case Qt::Key_PageUp: next = up(page); break;
+        case Qt::Key_Home: next = 0; break;
+        case Qt::Key_End: next = last; break;
+        default: break;
+    }
+    return next == current_ ? std::nullopt : std::optional(next);
+}
+
+void TileView::Focus(int index) {
+    SetCurrentIndex(index);
+    if (QQuickItem* tile = TileAt(index)) tile->forceActiveFocus(Qt::OtherFocusReason);
+}
+
+void TileView::ShowSelection() {
+    for (const auto& [row, tile] : tiles_)
+        tile.item->setProperty("isSelected", selection_ && selection_->Contains(*tile.object));
+    emit selectionChanged();
+}
+
+void TileView::ShowPictures() {
+    if (!landing_.isActive()) return;
+    landing_.stop();
+    for (const auto& [row, tile] : tiles_) tile.item->setProperty("isReady", true);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,140 @@
+#pragma once
+
+#include "SelectedItems.h"
+
+#include <QBasicTimer>
+#include <QElapsedTimer>
+#include <QPointer>
+#include <QQuickItem>
+
+#include <map>
+
+namespace Tavu {
+
+/// Lays out a tile for every row of a list, and makes only those in sight: a tile that leaves it soon shows another
+/// row. Qt's own grid cannot do that, and its table has room for nothing but cells. The view is as large as all tiles
+/// would be and does not scroll; whoever scrolls it says in `visibleArea` what can be seen, and may have several of
+/// them among other things. `TileGrid` and `HubRow` are such.
+///
+/// A tile is a `Tile` with a `required property item`. It stays with its row wherever that moves, and so does the
+/// keyboard. An arrow key that leads out of the view is left to what is around it.
+class TileView : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Tavu::ListModel* model READ Model WRITE SetModel NOTIFY modelChanged)
+    Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ NOTIFY layoutChanged)
+    Q_PROPERTY(QRectF visibleArea READ VisibleArea WRITE SetVisibleArea NOTIFY layoutChanged)
+    /// 0 for a single row without an end.
+    Q_PROPERTY(int columns MEMBER columns_ NOTIFY layoutChanged)
+    /// The height is that of the first tile.
+    Q_PROPERTY(qreal tileWidth MEMBER tileWidth_ NOTIFY layoutChanged)
+    Q_PROPERTY(qreal columnSpacing MEMBER columnSpacing_ NOTIFY layoutChanged)
+    Q_PROPERTY(qreal rowSpacing MEMBER rowSpacing_ NOTIFY layoutChanged)
+    /// From right to left.
+    Q_PROPERTY(bool isMirrored MEMBER isMirrored_ NOTIFY layoutChanged)
+    /// Where the keyboard is, or was and will be again; -1 in an empty view.
+    Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
+    /// Optional. As long as there is something in it, a click chooses instead of opening.
+    Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection WRITE SetSelection NOTIFY selectionChanged)
+    Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
+
+public:
+    TileView();
+
+    ListModel* Model() const { return model_; }
+    void SetModel(ListModel* model);
+    const QRectF& VisibleArea() const { return visibleArea_; }
+    void SetVisibleArea(const QRectF& area);
+    int CurrentIndex() const { return current_; }
+    void SetCurrentIndex(int index);
+    QQuickItem* CurrentTile() const { return TileAt(current_); }
+    /// Null for one out of sight.
+    Q_INVOKABLE QQuickItem* TileAt(int index) const;
+
+    SelectedItems* Selection() const { return selection_; }
+    void SetSelection(SelectedItems* selection);
+    bool IsSelecting() const { return selection_ && !selection_->IsEmpty(); }
+    /// Chooses the first one, as menus offer it, or one more.
+    Q_INVOKABLE void SelectItem(Tavu::BindableBase* item);
+
+    // What people do to a tile.
+
+    Q_INVOKABLE void Click(int index);
+    Q_INVOKABLE void OpenMenu(int index, QPointF place);
+
+    /// Takes the keyboard, at the tile that is next to `x` in the first or the last row.
+    Q_INVOKABLE void Enter(qreal x, bool fromBelow);
+
+signals:
+    void modelChanged();
+    void layoutChanged();
+    void currentIndexChanged();
+    void selectionChanged();
+
+    void itemClicked(Tavu::BindableBase* item);
+    /// By a button on the tile; the click opens what can be read about it.
+    void playRequested(Tavu::BindableBase* item);
+    /// `place` is a point of the tile.
+    void menuRequested(Tavu::BindableBase* item, QQuickItem* tile, QPointF place);
+
+protected:
+    void componentComplete() override;
+    void updatePolish() override;
+    void geometryChange(const QRectF& now, const QRectF& before) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void timerEvent(QTimerEvent* event) override;
+
+private:
+    struct Tile {
+        QQuickItem* item = nullptr;
+        BindableBase* object = nullptr;  ///< what it shows
+        std::shared_ptr<const void> life;
+    };
+    using Tiles = std::map<int, Tile>;
+
+    int Count() const { return model_ ? model_->Count() : 0; }
+    int Columns() const { return columns_ > 0 ? columns_ : std::max(1, Count()); }
+    qreal ColumnWidth() const { return tileWidth_ + columnSpacing_; }
+    qreal RowHeight() const { return tileHeight_ + rowSpacing_; }
+
+    void Relayout();
+    void OnRowsChanged();
+    void OnReset();
+    void MoveCurrent(int index);
+
+    void Layout();
+    void Measure();
+    std::vector<int> RowsInSight() const;
+    void ShowRows(const std::vector<int>& rows);
+    void Fill(Tile& tile, int row);
+    QQuickItem* Make(const QVariantMap& properties);
+    void Place(int row, QQuickItem& tile) const;
+
+    /// Where a key leads; none when there is nothing further.
+    std::optional<int> Follow(int key) const;
+    void Focus(int index);
+    void ShowSelection();
+    void ShowPictures();
+
+    QPointer<ListModel> model_;
+    QQmlComponent* delegate_ = nullptr;
+    QRectF visibleArea_;
+    int columns_ = 0;
+    qreal tileWidth_ = 0;
+    qreal tileHeight_ = 0;
+    qreal columnSpacing_ = 0;
+    qreal rowSpacing_ = 0;
+    bool isMirrored_ = false;
+
+    Tiles tiles_;              ///< by their rows
+    std::vector<Tile> spare_;  ///< out of sight, for the next rows
+    bool isStale_ = true;      ///< rows or places have changed since the last layout
+    int current_ = -1;
+    QPersistentModelIndex currentRow_;
+    QPointer<SelectedItems> selection_;
+
+    QElapsedTimer sinceMove_;
+    QBasicTimer landing_;  ///< runs while the view flies by
+};
+
+}  // namespace Tavu

@@ -1,0 +1,18 @@
+#include "GalleryWindow.h"
+
+#include <App/Model/Library/OpenServer.h>
+
+#include <QQuickWindow>
+
+namespace {
+
+Async::Task<> OpenAsync(QString address, std::shared_ptr<Sample> sample) {
+    co_await Tavu::OpenServerAsync(address, {});
+    co_await sample->RefreshStateAsync({});
+}
+
+}  // namespace
+
+GalleryWindow::GalleryWindow() : opening(OpenAsync(server.Url().toString(), sample)) {
+    window.setProperty("sample", QVariant::fromValue(sample.get()));
+}

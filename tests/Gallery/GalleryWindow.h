@@ -1,0 +1,25 @@
+#pragma once
+
+#include "Sample.h"
+
+#include <App/UserInterface.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <StandIn/MediaServer.h>
+
+/// The gallery, over a server of its own.
+class GalleryWindow {
+public:
+    GalleryWindow();
+
+    StandIn::MediaServer server;
+    const std::shared_ptr<Sample> sample = Async::Make<Sample>();
+
+private:
+    TavuNet::TavuServerManager serverManager_;
+    Tavu::UserInterface userInterface_{QUrl("qrc:/qt/qml/Gallery/Gallery.qml")};
+
+public:
+    QQuickWindow& window = userInterface_.Window();
+    /// Until the server's items are there.
+    const Async::Task<> opening;
+};

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <App/Controls/SelectedItems.h>
+#include <App/Model/Items/DetailedItemDataSourceBase.h>
+
+/// One row of a home page.
+class SampleRow : public Tavu::TavuItemDataSource {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(QString title READ Title CONSTANT)
+    Q_PROPERTY(QString kind READ Kind CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* items READ Items CONSTANT)
+
+public:
+    explicit SampleRow(const std::shared_ptr<TavuNet::TavuItem>& hub);
+
+    QString Title() const { return Item()->GetTitle(); }
+    /// "scene", "cover" or "poster"
+    QString Kind() const;
+    Tavu::ListModel* Items() const { return tiles_.get(); }
+
+    void OnPropertiesChanged() override;
+
+private:
+    using Tiles = Tavu::ObservableCollection<Tavu::DetailedItemDataSourceBase>;
+    const std::shared_ptr<Tiles> tiles_ = Async::Make<Tiles>();
+};
+
+/// What the gallery shows: the rows and the films of the server that is the primary one.
+class Sample : public Tavu::BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* rows READ Rows CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* films READ Films CONSTANT)
+    Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection CONSTANT)
+
+public:
+    Tavu::ListModel* Rows() const { return rows_.get(); }
+    Tavu::ListModel* Films() const { return films_.get(); }
+    Tavu::SelectedItems* Selection() const { return selection_.get(); }
+
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+
+private:
+    using Films_ = Tavu::ObservableCollection<Tavu::DetailedItemDataSourceBase>;
+    using Rows_ = Tavu::ObservableCollection<SampleRow>;
+    const std::shared_ptr<Rows_> rows_ = Async::Make<Rows_>();
+    const std::shared_ptr<Films_> films_ = Async::Make<Films_>();
+    const std::shared_ptr<Tavu::SelectedItems> selection_ = Async::Make<Tavu::SelectedItems>();
+};

@@ -1,0 +1,15 @@
+import QtQuick
+import Gallery
+import Tavu.App
+
+TileGrid {
+    property Sample sample
+
+    focus: true
+    topPadding: Theme.s5
+    leftMargin: Theme.pageMargin
+    rightMargin: Theme.pageMargin
+    model: sample?.films ?? null
+    selectedItems: sample?.selectedItems ?? null
+    delegate: ItemTile {}
+}
