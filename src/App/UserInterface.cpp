@@ -11,7 +11,7 @@
 
 namespace Tavu {
 
-UserInterface::UserInterface() {
+UserInterface::UserInterface(const QUrl& window) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
@@ -19,7 +19,7 @@ UserInterface::UserInterface() {
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("art", new ArtProvider(pictures_));  // belongs to the engine
     engine_.addImageProvider("shadow", new ShadowProvider);
-    engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
+    engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
 }

@@ -13,7 +13,7 @@ namespace Tavu {
 /// The visible side of the application: fonts, pictures and the window, shown as soon as this is made. Main thread.
 class UserInterface {
 public:
-    UserInterface();
+    explicit UserInterface(const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
 
     QQuickWindow& Window() const { return *window_; }
 

@@ -1,0 +1,42 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// Tab and the arrows go everywhere. Each page shows one family of controls in all its states.
+ApplicationWindow {
+    id: gallery
+
+    readonly property list<string> pages: ["Tiles"]
+    property string page: pages[0]
+
+    width: 1440
+    height: 900
+    visible: true
+    title: "Tavu – " + page
+    color: Theme.ink
+    onWidthChanged: Theme.windowWidth = width
+
+    Column {
+        id: menu
+        x: Theme.s4
+        y: Theme.s4
+        width: 200
+
+        Repeater {
+            model: gallery.pages
+
+            ListRow {
+                required property string modelData
+                width: menu.width
+                text: modelData
+                highlighted: gallery.page === text
+                onClicked: gallery.page = text
+            }
+        }
+    }
+    Loader {
+        anchors { fill: parent; leftMargin: menu.width + 2 * Theme.s4 }
+        source: gallery.page + ".qml"
+    }
+}
