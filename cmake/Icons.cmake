@@ -1,8 +1,10 @@
 # tavu_add_icons(<library> <folder> <name>...): puts symbols of Debian's `bootstrap-icons` into the library's resources,
 # in a folder of its QML module.
 function(tavu_add_icons library folder)
+    set(names ${ARGN})
+    list(REMOVE_DUPLICATES names)
     set(files "")
-    foreach(name ${ARGN})
+    foreach(name ${names})
         set(file /usr/share/bootstrap-icons/svg/${name}.svg)
         if(NOT EXISTS ${file})
             message(FATAL_ERROR "There is no icon named ${name} in /usr/share/bootstrap-icons")

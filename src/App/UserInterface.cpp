@@ -1,7 +1,12 @@
 #include "UserInterface.h"
 
 #include "Controls/ShadowProvider.h"
+#include "Pages/NavigationHelper.h"
+#include "Views/RegisterPages.h"
+#include "Views/Shell/TavuShell.h"
 
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Devices/TavuConnection.h>
 #include <Platform/Folders.h>
 
 #include <QFont>
@@ -12,22 +17,81 @@
 
 namespace Tavu {
 
+namespace {
+
+const QString rootFrameKey = QStringLiteral("AppFrame");
+
+}  // namespace
+
 UserInterface::UserInterface(const QUrl& window)
-    : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))) {
+    : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
+      toast_(Async::Make<Toast>(*TavuNet::connectionClock)) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
+    RegisterPages();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
+    engine_.setInitialProperties({
+        {"popups", QVariant::fromValue(popups_.get())},
+        {"dialogs", QVariant::fromValue(dialogs_.get())},
+        {"toast", QVariant::fromValue(toast_.get())},
+        {"rootFrame", QVariant::fromValue(rootFrame_.get())},
+    });
     engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+    QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
+                     [this] { toast_->SetIsAppInForeground(window_->isActive()); });
 }
 
-void UserInterface::Show(std::shared_ptr<SectionItems> items) {
-    window_->setProperty("items", QVariant::fromValue(items.get()));
-    items_ = std::move(items);
+void UserInterface::ShowSplashPage() { NavigateToShell(); }
+
+void UserInterface::NavigateToShell() {
+    rootFrame_->Navigate(*NavigationHelper::ToPageType<TavuShell>());
+    suspension_->RegisterFrame(rootFrame_, rootFrameKey);
+}
+
+Async::Task<bool> UserInterface::RestoreSessionAsync() {
+    try {
+        co_await suspension_->RestoreStateAsync();
+    } catch (const SuspensionManagerException&) {  // it is in the log
+        co_return false;
+    }
+    suspension_->RegisterFrame(rootFrame_, rootFrameKey);
+    if (dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) co_return true;
+    suspension_->UnregisterFrame(rootFrameKey);
+    co_return false;
+}
+
+void UserInterface::BringToFront() {
+    window_->show();
+    window_->raise();
+    window_->requestActivate();
+}
+
+void UserInterface::Hide() { window_->hide(); }
+
+Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
+    return ShowSimpleDialogAsync(std::move(title), std::move(content));
+}
+
+void UserInterface::ShowPreferences(PreferencesPageSection) {}
+
+Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() { co_return; }
+
+void UserInterface::CloseUserQuestion() {}
+
+bool UserInterface::IsShowingVideo() const {
+    const auto* page = PageNavigation::Current();
+    return page && page->IsVideoPlayerPage();
+}
+
+bool UserInterface::IsShowingSplashPage() const { return !dynamic_cast<TavuShell*>(rootFrame_->CurrentPage()); }
+
+void UserInterface::NotifyOfAppResuming() {
+    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnAppResumed();
 }
 
 }  // namespace Tavu

@@ -1,7 +1,12 @@
 #pragma once
 
-#include "Model/Library/SectionItems.h"
+#include "Pages/PageFrame.h"
 #include "Pictures/PictureStore.h"
+#include "Popups/Dialogs.h"
+#include "Popups/ModalDialog.h"
+#include "Popups/Toast.h"
+
+#include <Core/Application/IMainWindow.h>
 
 #include <QQmlApplicationEngine>
 
@@ -9,20 +14,41 @@ class QQuickWindow;
 
 namespace Tavu {
 
-/// The visible side of the application: fonts, pictures and the window, shown as soon as this is made. Main thread.
-class UserInterface {
+/// The visible side of the application: fonts, pictures, the window and the pages in it. The window shows as soon as
+/// this is made, the pages when the application core says so. Main thread only.
+class UserInterface : public IMainWindow, public Async::Object {
 public:
     explicit UserInterface(const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
 
     QQuickWindow& Window() const { return *window_; }
+    PageFrame& RootFrame() const { return *rootFrame_; }
 
-    void Show(std::shared_ptr<SectionItems> items);
-    bool IsShowing() const { return items_ != nullptr; }
+    void ShowSplashPage() override;
+    /// From the splash page on.
+    void NavigateToShell();
+    Async::Task<bool> RestoreSessionAsync() override;
+    Async::Task<> SaveSessionAsync() override { return suspension_->SaveAsync(); }
+
+    void BringToFront() override;
+    void Hide() override;
+
+    Async::Task<> ShowMessageAsync(QString title, QString content) override;
+    void ShowPreferences(PreferencesPageSection section) override;
+    Async::Task<> EnsureUserIsAuthenticatedAsync() override;
+    void CloseUserQuestion() override;
+
+    bool IsShowingVideo() const override;
+    bool IsShowingSplashPage() const override;
+    void NotifyOfAppResuming() override;
 
 private:
     Async::ServiceThread pictureThread_{QStringLiteral("Pictures")};
     const std::shared_ptr<PictureStore> pictures_;
-    std::shared_ptr<SectionItems> items_;
+    const std::shared_ptr<PopupHost> popups_ = Async::Make<PopupHost>();
+    const std::shared_ptr<Dialogs> dialogs_ = Async::Make<Dialogs>();
+    const std::shared_ptr<Toast> toast_;
+    const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
+    const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(*dialogs_, PageFrame::Role::Other);
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;
 };

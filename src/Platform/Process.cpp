@@ -36,12 +36,12 @@ void PassOn(int) {
 
 }  // namespace
 
-void QuitOnTerminationSignals() {
+void FollowTerminationSignals(std::function<void()> end) {
     if (pipe2(wishes, O_CLOEXEC | O_NONBLOCK) != 0) return;
     auto* notifier = new QSocketNotifier(wishes[0], QSocketNotifier::Read, QCoreApplication::instance());
-    QObject::connect(notifier, &QSocketNotifier::activated, [notifier] {
+    QObject::connect(notifier, &QSocketNotifier::activated, [notifier, end = std::move(end)] {
         notifier->setEnabled(false);
-        QCoreApplication::quit();
+        end();
     });
     struct sigaction action{};
     action.sa_handler = PassOn;

@@ -1,14 +1,15 @@
 #pragma once
 
 #include <chrono>
+#include <functional>
 
 namespace Platform {
 
 /// Since this process was started, its loading included, to a hundredth of a second.
 std::chrono::milliseconds TimeSinceStart();
 
-/// From now on the session's wish that we end (SIGTERM, SIGINT, SIGHUP) leaves the event loop, as closing the window
-/// does. Called once, on the main thread.
-void QuitOnTerminationSignals();
+/// From now on the session's wish that we end (SIGTERM, SIGINT, SIGHUP) calls `end`, in an event; a second one ends the
+/// process at once. Called once, on the main thread.
+void FollowTerminationSignals(std::function<void()> end);
 
 }  // namespace Platform

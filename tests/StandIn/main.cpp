@@ -54,7 +54,7 @@ int main(int argc, char** argv) {
 
         Beacon beacon(server.Announcement(),
                       {.address = options.value(address), .searchPort = 32414, .announcementPort = 32415});
-        Platform::QuitOnTerminationSignals();
+        Platform::FollowTerminationSignals([] { QCoreApplication::quit(); });
         beacon.Announce("HELLO");
         const int status = QCoreApplication::exec();
         beacon.Announce("BYE");

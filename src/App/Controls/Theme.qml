@@ -89,6 +89,9 @@ QtObject {
         return Qt.resolvedUrl("icons/" + turned + ".svg")
     }
 
+    // Behind pages without art of their own; another one in each run.
+    readonly property url sessionBackground: background(1 + Math.floor(Math.random() * 4))
+
     // Art for pages without any of their own, 1 to 4.
     function background(number: int): url {
         return Qt.resolvedUrl("backgrounds/tavu-blur-bg-" + number + ".png")

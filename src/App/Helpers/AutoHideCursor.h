@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Async/Clock.h>
+#include <Async/Scope.h>
 #include <Core/Application/ApplicationBehavior.h>
 
 #include <QPointer>

@@ -13,6 +13,8 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
+#include <QScopedValueRollback>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -274,10 +276,11 @@ Async::Task<> AppCore::FallAsleepAsync([[maybe_unused]] Async::Deferral deferral
 // The end.
 
 Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
-    if (IsSuspending()) {  // it has no window any more, and work keeps it alive
+    if (isExiting_) {  // it has no window any more, and work may keep it alive
         if (interruption_ && reason == SuspensionReason::SessionEnds) interruption_->Set(Interruption::SystemPolicy);
         co_return;
     }
+    const QScopedValueRollback exiting(isExiting_, true);
     around_.window.Hide();
     if (!co_await SuspendAsync(reason)) co_return;
     if (isLaunching_) {  // it did not crash

@@ -110,6 +110,7 @@ private:
     std::vector<Async::Task<>> initializationTasks_;
     int startupCrashes_ = 0;  ///< starts before this one that did not get as far as the shelves
     bool isLaunching_ = false;
+    bool isExiting_ = false;
     bool isAppInForeground_ = true;
     std::optional<Async::Clock::Time> suspensionTimestamp_;
     std::optional<Async::Completion<Interruption>> interruption_;  ///< while a suspension waits for work

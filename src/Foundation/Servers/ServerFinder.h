@@ -9,7 +9,7 @@
 namespace Tavu {
 
 /// Fills the server manager in the program with the window. Main thread only.
-class IServerFinder {
+class IServerFinder : public Platform::ProcessWide<IServerFinder> {
 public:
     virtual ~IServerFinder() = default;
 
@@ -17,6 +17,8 @@ public:
     virtual Async::Task<> RestoreAsync() = 0;
     /// Ends when everything is found. The search goes on now and then until `lifetime` stops.
     virtual Async::Task<> StartAsync(std::stop_token lifetime) = 0;
+    /// Looks again now, in the network and at the account service.
+    virtual Async::Task<> RefreshAsync() = 0;
     /// It goes on after a pause.
     virtual void Resume(std::stop_token lifetime) = 0;
 };
@@ -29,14 +31,12 @@ public:
 
     Async::Task<> RestoreAsync() override;
     Async::Task<> StartAsync(std::stop_token lifetime) override;
+    Async::Task<> RefreshAsync() override;
     void Resume(std::stop_token lifetime) override {
         discovery_->SetAppLifetimeCancellationToken(std::move(lifetime));
     }
 
 private:
-    /// Of the network and of the account.
-    Async::Task<> RefreshAsync();
-
     TavuNet::TavuServerManager& manager_;
     const QObject context_;
     const std::shared_ptr<ServerManagerStorage> storage_;

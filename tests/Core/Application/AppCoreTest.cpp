@@ -48,6 +48,7 @@ struct Window : IMainWindow, Async::Object {
 struct Finder : IServerFinder, Async::Object {
     Async::Task<> RestoreAsync() override { co_return; }
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
+    Async::Task<> RefreshAsync() override { co_return; }
     void Resume(std::stop_token) override {}
 };
 

@@ -1,14 +1,13 @@
 #pragma once
 
-#include "SectionItems.h"
+#include <Async/Task.h>
+
+#include <QString>
 
 namespace Tavu {
 
-/// Takes the media server at `address` for the primary one and opens what the address names
-/// ("http://127.0.0.2:32400/library/sections/5/all"), else its first films.
-Async::Task<std::shared_ptr<SectionItems>> OpenServerAsync(QString address, std::stop_token token);
-
-/// The first films of the primary server.
-Async::Task<std::shared_ptr<SectionItems>> OpenPrimaryServerAsync(std::stop_token token);
+/// Adds the media server at `address` ("http://127.0.0.2:32400"), as if the user had typed it in, and makes it the
+/// primary one. For who knows it beforehand: `./run --sample`, tests.
+Async::Task<> OpenServerAsync(QString address, std::stop_token token);
 
 }  // namespace Tavu

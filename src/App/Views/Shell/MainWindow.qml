@@ -6,7 +6,11 @@ import Tavu.App
 ApplicationWindow {
     id: window
 
-    property SectionItems items: null      // what is open; nothing while no server is known
+    required property PopupHost popups
+    required property Dialogs dialogs
+    required property Toast toast
+    property PageFrame rootFrame: null         // nothing while the application starts
+    readonly property Item root: host.item     // the splash page, or the shell
 
     width: 1440
     height: 900
@@ -35,21 +39,29 @@ ApplicationWindow {
     Shortcut { sequence: "F11"; onActivated: window.toggleFullScreen() }
     Shortcut { sequence: "Ctrl+Q"; onActivated: window.close() }
 
-    Backdrop { anchors.fill: parent; source: Theme.background(3) }
+    Backdrop { anchors.fill: parent; source: Theme.sessionBackground; visible: !window.root }
+    Logo { anchors.centerIn: parent; height: 88; visible: !window.root }
+
+    PageHost {
+        id: host
+        anchors { fill: parent; topMargin: Theme.titleBar }
+        frame: window.rootFrame
+        focus: true
+    }
     TitleBar {
         width: parent.width
         name: window.title
-        hasMenu: false
+        hasMenu: window.root?.hasMenu ?? false
+        canGoBack: window.root?.canGoBack ?? false
         hasFeedback: false
+        onMenuToggled: window.root.toggleMenu()
+        onBackRequested: window.root.goBack()
         onFullScreenRequested: window.toggleFullScreen()
     }
-    Logo { anchors.centerIn: parent; height: 88; visible: !window.items }
-    SectionPage {
-        anchors { fill: parent; topMargin: Theme.titleBar }
-        items: window.items
-        visible: items
-        focus: true
-    }
+
+    PopupLayer { anchors { fill: parent; topMargin: Theme.titleBar } host: window.popups }
+    DialogLayer { anchors { fill: parent; topMargin: Theme.titleBar } dialogs: window.dialogs }
+    ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast }
 
     WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
 }

@@ -1,0 +1,77 @@
+#include "NavigationItem.h"
+
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <algorithm>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// The first item of a container for which `isWanted` holds; empty without one.
+Async::Task<NavigationItem::Target> FindItemAsync(TavuClient::Pointer client, QString address,
+                                                  std::function<bool(const TavuItem&)> isWanted) {
+    if (!client || address.isEmpty()) co_return {};
+    try {
+        const auto container = co_await client->GetContainerAsync(address);
+        for (const auto& item : container->Children())
+            if (isWanted(*item)) co_return item;
+        TavuTrace::Warning("[{0}] - Nothing to navigate to at {1}", "NavigationItem", address);
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} unable to navigate to page at {2}: {3}", "NavigationItem",
+                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
+    }
+    co_return {};
+}
+
+}  // namespace
+
+NavigationItem::NavigationItem(QString title, std::shared_ptr<TavuItem> item)
+    : title_(std::move(title)), item_(std::move(item)) {}
+
+NavigationItem::NavigationItem(const std::shared_ptr<TavuItem>& item, QString title, QString containerKey)
+    : title_(std::move(title)), containerKey_(std::move(containerKey)), client_(TavuClient::FromItem(*item)) {}
+
+NavigationItem NavigationItem::ForSectionOf(const TavuContainer& container) {
+    NavigationItem section(container.Get("librarySectionTitle"));
+    section.sectionId_ = container.Get("librarySectionUUID");
+    section.client_ = TavuClient::FromItem(container);
+    return section;
+}
+
+Async::Task<NavigationItem::Target> NavigationItem::GetNavigationItemAsync() const {
+    if (!sectionId_.isEmpty())
+        return FindItemAsync(client_, "/library/sections",
+                             [id = sectionId_](const TavuItem& section) { return section.LibrarySectionUuid() == id; });
+    if (!containerKey_.isEmpty()) return FindItemAsync(client_, containerKey_, [](const TavuItem&) { return true; });
+    const auto known = [](Target target) -> Async::Task<Target> { co_return target; };
+    return known(item_ ? Target(item_) : Target());
+}
+
+bool NavigationItem::IsLogicallyIdentical(const NavigationItem& other) const {
+    if (staticPageType_ && other.staticPageType_) return staticPageType_ == other.staticPageType_;
+    if (!sectionId_.isEmpty() && !other.sectionId_.isEmpty()) return sectionId_ == other.sectionId_;
+    if (!containerKey_.isEmpty() && !other.containerKey_.isEmpty()) return containerKey_ == other.containerKey_;
+    if (item_ && other.item_) return item_ == other.item_;
+    return !title_.isEmpty() && title_ == other.title_;
+}
+
+std::vector<NavigationItem> ContinueTrail(const std::vector<NavigationItem>& previous,
+                                          const std::vector<NavigationItem>& trail) {
+    std::vector<NavigationItem> titled;
+    std::ranges::copy_if(trail, std::back_inserter(titled), [](const auto& place) { return !place.Title().isEmpty(); });
+    if (previous.empty() || titled.size() == trail.size()) return titled;
+    if (titled.empty()) return previous;
+
+    const auto isLast = [&](const NavigationItem& place) { return place.IsLogicallyIdentical(titled.back()); };
+    const auto match = std::find_if(previous.rbegin(), previous.rend(), isLast);
+    if (match != previous.rend()) return {previous.begin(), match.base()};
+    std::vector<NavigationItem> continued = previous;
+    continued.insert(continued.end(), titled.begin(), titled.end());
+    return continued;
+}
+
+}  // namespace Tavu

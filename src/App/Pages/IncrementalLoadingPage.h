@@ -1,0 +1,26 @@
+#pragma once
+
+#include "SuspendResumePage.h"
+
+#include <App/Model/Lists/IncrementalLoadingDataSource.h>
+
+namespace Tavu {
+
+/// A page with lists that grow while people scroll. When that fails, the user is asked whether to go on.
+template <std::derived_from<IncrementalLoadingDataSource> T>
+class IncrementalLoadingPage : public SuspendResumePage<T> {
+public:
+    void OnLoadedStateOutOfBandError(std::exception_ptr error) override {
+        SuspendResumePage<T>::OnLoadedStateOutOfBandError(error);
+        TavuNet::LogExceptionIfFaulted(RecoverAsync(error, this->PageScope().Token()));
+    }
+
+private:
+    Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
+        if (!co_await this->AskToRetryAsync("Error downloading data from server", error)) co_return;
+        co_await this->CanRetryAsync(error);
+        co_await this->DataSource().RetryLastIncrementalLoad(visit);
+    }
+};
+
+}  // namespace Tavu

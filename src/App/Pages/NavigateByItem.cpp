@@ -1,0 +1,56 @@
+#include "NavigateByItem.h"
+
+#include "NavigationHelper.h"
+
+#include <App/Views/Library/SectionPage.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Invariant.h>
+
+namespace Tavu {
+
+using TavuNet::TavuItem, TavuNet::TavuItemType;
+
+namespace {
+
+std::optional<NavigationPage> PageFor(const TavuItem& item) {
+    switch (item.Type()) {
+        case TavuItemType::MovieItem:
+        case TavuItemType::ClipItem:
+        case TavuItemType::GenericVideoItem: return NavigationPage::MoviePage;
+        case TavuItemType::EpisodeItem: return NavigationPage::EpisodePage;
+        case TavuItemType::PhotoItem: return NavigationPage::PhotoGalleryPage;
+        case TavuItemType::ShowDirectory: return NavigationPage::ShowPage;
+        case TavuItemType::SeasonDirectory: return NavigationPage::SeasonPage;
+        case TavuItemType::ArtistDirectory: return NavigationPage::ArtistPage;
+        case TavuItemType::AlbumDirectory: return NavigationPage::AlbumPage;
+        case TavuItemType::PlaylistDirectory: return {};  // its queue opens, when there are queues
+        default: break;
+    }
+    if (item.IsDirectory()) return NavigationPage::GenericContainerPage;
+    TavuNet::Invariant::Assert(item.Type() == TavuItemType::None,
+                               fmt::format("Unsupported item ({0})", TavuNet::EnumName(item.Type())));
+    return {};
+}
+
+}  // namespace
+
+std::shared_ptr<TavuItem> GetItem(const NavigationParameter& parameter) {
+    if (const auto* item = std::any_cast<std::shared_ptr<TavuItem>>(&parameter)) return *item;
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    return more ? more->item : nullptr;
+}
+
+QString GetOrigin(const NavigationParameter& parameter) {
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    return more ? more->origin : QString();
+}
+
+Async::Task<bool> NavigateByItemAsync(PageBase& page, const std::shared_ptr<TavuItem>& item,
+                                      NavigationParameter parameter) {
+    if (item->IsLibrarySection()) return NavigationHelper::NavigateSafelyAsync<SectionPage>(page, std::move(parameter));
+    if (const auto kind = PageFor(*item)) return page.NavigateSafelyAsync(*kind, std::move(parameter));
+    const auto nowhere = []() -> Async::Task<bool> { co_return false; };
+    return nowhere();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,28 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// News that need no answer, floating above everything at the bottom of the window.
+Item {
+    id: stage
+
+    required property Toast toast
+
+    Column {
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
+        spacing: Theme.s2
+
+        Repeater {
+            model: stage.toast.messages
+
+            MessageBar {
+                required property ModelessMessageDataSource item
+                anchors.horizontalCenter: parent?.horizontalCenter
+                floating: true
+                error: item.isError
+                text: item.message
+                onClosed: item.Close()
+            }
+        }
+    }
+}

@@ -1,0 +1,33 @@
+#include "MainPage.h"
+
+#include <App/Facets/BackgroundArtFacet.h>
+#include <App/Pages/NavigateByItem.h>
+#include <Net/Devices/TavuServerManager.h>
+
+namespace Tavu {
+
+using TavuNet::TavuServerManager;
+
+MainPage::MainPage() { AddFacet(Async::Make<BackgroundArtFacet>()); }
+
+void MainPage::Open(BindableBase* shown) {
+    const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);
+    if (!tile) return;
+    const bool isPhoto = tile->Item()->Type() == TavuNet::TavuItemType::PhotoItem;
+    const TavuItemPageNavigationParams parameter{tile->Item(), isPhoto ? "grid" : tile->HubIdentifier()};
+    TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, tile->Item(), parameter));
+}
+
+void MainPage::CycleToNextAvailablePrimaryServer() {
+    auto* manager = TavuServerManager::Current();
+    const auto servers = manager->AllServers();
+    const auto present = servers.indexOf(manager->PrimaryServer());  // -1 when it is not among them
+    for (int step = 1; step <= servers.size(); ++step) {
+        const auto& server = servers[(present + step) % servers.size()];
+        if (!manager->CanBePrimaryServer(*server)) continue;
+        manager->SetPrimaryServer(server, TavuNet::PrimaryServerChangeReason::Picker, "cycle server");
+        return;
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <App/Model/Home/MainPageDataSource.h>
+#include <App/Pages/SuspendResumePage.h>
+
+namespace Tavu {
+
+/// The first page, to which every way home leads: the shelves of the primary server.
+class MainPage : public SuspendResumePage<MainPageDataSource> {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    MainPage();
+
+    /// What can be known about it, or the playlist itself.
+    Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    Q_INVOKABLE void CycleToNextAvailablePrimaryServer();
+};
+
+}  // namespace Tavu

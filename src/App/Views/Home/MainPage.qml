@@ -1,0 +1,54 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// The shelves of the primary server.
+RowsView {
+    id: home
+
+    required property var page
+    required property MainPageDataSource dataSource
+
+    focus: true
+    topPadding: Theme.s3
+    bottomPadding: Theme.s7
+    spacing: Theme.narrow ? Theme.s5 : Theme.s6
+
+    Shortcut { sequence: "Ctrl+Shift+S"; autoRepeat: false; onActivated: home.page.CycleToNextAvailablePrimaryServer() }
+
+    Item {
+        width: home.width
+        height: message.height
+        visible: home.dataSource.modelessMessage?.message ?? false
+
+        MessageBar {
+            id: message
+            anchors { left: parent.left; right: parent.right; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin }
+            text: home.dataSource.modelessMessage?.message ?? ""
+            error: home.dataSource.modelessMessage?.isError ?? false
+            onClosed: home.dataSource.modelessMessage.Close()
+        }
+    }
+    Repeater {
+        model: home.dataSource.hubs
+
+        HubRow {
+            id: row
+
+            required property TavuHubDataSource item
+            readonly property bool isScene: [TavuHubDataSource.ContinueWatching, TavuHubDataSource.HomeVideo].includes(item.look)
+            readonly property bool isSquare: [TavuHubDataSource.Music, TavuHubDataSource.Photo, TavuHubDataSource.Playlist].includes(item.look)
+
+            width: home.width
+            heading: item.title
+            model: item.items
+            tileWidth: isScene ? Theme.sceneWidth : isSquare ? Theme.coverWidth : Theme.posterWidth
+            delegate: item.look === TavuHubDataSource.Playlist ? playlist : isScene ? scene : poster
+            onItemClicked: item => home.page.Open(item)
+
+            Component { id: scene; ContinueTile {} }
+            Component { id: playlist; PlaylistTile {} }
+            Component { id: poster; ItemTile { ratio: row.isSquare ? 1 : Theme.posterRatio } }
+        }
+    }
+}

@@ -1,0 +1,99 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Layouts
+import Tavu.App
+
+// The menu of the shell: the server, its libraries, and what is online.
+Item {
+    id: pane
+
+    required property TavuShellDataSource dataSource
+    readonly property NavBarSectionsDataSource menu: dataSource.menu
+    readonly property TavuServerViewModel server: dataSource.primaryServer
+    readonly property bool compact: width < 120
+
+    signal serversRequested
+
+    ColumnLayout {
+        anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3; topMargin: Theme.s2; bottomMargin: Theme.s3 }
+        spacing: 2
+
+        AbstractButton {
+            id: serverButton
+            Layout.fillWidth: true
+            Layout.bottomMargin: Theme.s1
+            implicitHeight: Theme.control
+            text: pane.server ? pane.server.name : qsTr("No server")
+            Accessible.name: qsTr("%1. Choose a server").arg(text)
+            ToolTip.text: text
+            ToolTip.visible: pane.compact && hovered
+            background: Item { StateLayer { control: serverButton; radius: height / 2 } }
+            Keys.onReturnPressed: clicked()
+            onClicked: pane.serversRequested()
+
+            Icon { id: sign; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s4; verticalCenter: parent.verticalCenter } glyph: "hdd-stack-fill"; size: 18; color: Theme.textSoft }
+            PlainText {
+                id: name
+                anchors { left: sign.right; leftMargin: 14; verticalCenter: parent.verticalCenter }
+                width: Math.min(implicitWidth, serverButton.width - 108)
+                visible: !pane.compact
+                text: serverButton.text
+                font: Theme.label
+                color: Theme.text
+                elide: Text.ElideRight
+            }
+            Icon {
+                anchors { left: name.right; leftMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+                visible: !pane.compact && (pane.server?.isSecured || pane.server?.isWarningGlyphVisible) === true
+                glyph: pane.server?.isWarningGlyphVisible ? "exclamation-triangle" : "lock-fill"
+                size: 12
+                color: pane.server?.isWarningGlyphVisible ? Theme.warning : Theme.textFaint
+            }
+            Icon { anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter } visible: !pane.compact; glyph: "chevron-expand"; size: 14; color: Theme.textFaint }
+        }
+
+        Flickable {
+            Layout.fillWidth: true
+            Layout.fillHeight: true
+            contentHeight: entries.height
+            boundsBehavior: Flickable.StopAtBounds
+            clip: true
+
+            Column {
+                id: entries
+                width: parent.width
+
+                Repeater {
+                    model: pane.menu.sections
+
+                    Column {
+                        id: group
+                        required property NavBarSection item
+                        width: entries.width
+                        spacing: 2
+                        visible: item.items.count > 0
+
+                        PlainText { leftPadding: Theme.s4; topPadding: Theme.s3; bottomPadding: 4; visible: text && !pane.compact; text: group.item.title; font: Theme.badge; color: Theme.textSoft }
+                        Item { width: parent.width; height: Theme.s4; visible: group.item.title && pane.compact; Rectangle { anchors.centerIn: parent; width: parent.width - Theme.s4; height: 1; color: Theme.hairline } }
+                        Repeater {
+                            model: group.item.items
+
+                            NavEntry {
+                                id: entry
+                                required property LibrarySectionItem item
+                                width: group.width
+                                glyph: item.glyph
+                                text: item.title
+                                chosen: pane.menu.selected === item
+                                compact: pane.compact
+                                Keys.onReturnPressed: clicked()
+                                onClicked: item.NavigateToSection()
+                            }
+                        }
+                    }
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,46 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// Which server the application shows. The symbol says how it is reached, the second line why it is not.
+SidePanel {
+    id: picker
+
+    required property TavuShellDataSource dataSource
+
+    heading: qsTr("Servers")
+    busy: dataSource.isDiscoveryInProgress
+    Keys.onEscapePressed: closed()
+    Keys.onLeftPressed: closed()
+
+    ListView {
+        anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3 }
+        model: picker.dataSource.servers
+        spacing: Theme.s1
+        focus: true
+        activeFocusOnTab: true
+        Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+
+        delegate: ItemRow {
+            id: server
+
+            required property TavuServerViewModel item
+
+            width: ListView.view.width
+            glyph: item.glyph
+            title: item.name
+            subtitle: item.subtitle
+            current: item.id === picker.dataSource.primaryServerId
+            onClicked: { picker.dataSource.SelectServer(item.id); picker.closed() }
+
+            Icon {
+                anchors.verticalCenter: parent?.verticalCenter
+                width: 32
+                size: 16
+                glyph: server.item.isWarningGlyphVisible ? "exclamation-triangle" : "lock-fill"
+                color: server.item.isWarningGlyphVisible ? Theme.warning : Theme.textSoft
+                visible: server.item.isWarningGlyphVisible || server.item.isSecured
+            }
+        }
+    }
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <App/Model/Shell/TavuShellDataSource.h>
+#include <App/Pages/PageFrame.h>
+#include <App/Pages/SuspendResumePage.h>
+
+namespace Tavu {
+
+/// What stays while pages come and go: the menu, the heading, the commands and the art. All pages with content are in
+/// its inner frame.
+class TavuShell : public SuspendResumePage<TavuShellDataSource> {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
+
+public:
+    ~TavuShell() override;
+
+    /// Null until it is there and somebody may see what is in it.
+    PageFrame* InnerFrame() const { return innerFrame_.get(); }
+
+    bool IsTavuShell() const override { return true; }
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnDropped() override;
+
+    /// Of the page on show, and of everything around it when that is the home page.
+    Q_INVOKABLE void RefreshPage();
+
+signals:
+    void innerFrameChanged();
+
+private:
+    /// Waits for the PIN of a locked account.
+    void SetupInitialNavigation();
+    Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
+    void OnPageChanged();
+
+    std::shared_ptr<PageFrame> innerFrame_;
+    qint64 userId_ = 0;  ///< who was there when the shell was opened
+    Async::Latest pageTime_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,50 @@
+#include "TavuHubClient.h"
+
+#include <Net/Model/TavuContainer.h>
+
+namespace TavuNet {
+
+namespace {
+
+QString HubQuery(bool onlyTransient, bool includeTrailers) {
+    const auto flag = [](bool value) { return QString(value ? '1' : '0'); };
+    return QueryStringBuilder{{"count", "40"},
+                              {"includeEmpty", "0"},
+                              {"includeTrailers", flag(includeTrailers)},
+                              {"onlyTransient", flag(onlyTransient)}}
+        .ToString();
+}
+
+Async::Task<std::shared_ptr<TavuContainer>> DownloadHubsAsync(TavuClient::Pointer client, QString address,
+                                                              std::stop_token token) {
+    const auto container = co_await client->GetContainerAsync(address, token);
+    for (const auto& hub : container->Children()) {
+        const QString key = hub->Get("hubKey");
+        if (key.isEmpty()) continue;
+        for (const auto& entry : hub->HubItems())
+            if (entry.item) entry.item->containerAddress = key;
+    }
+    co_return container;
+}
+
+}  // namespace
+
+QString TavuHubClient::GetHomeRequestUrl(bool onlyTransient) { return "/hubs" + HubQuery(onlyTransient, false); }
+
+QString TavuHubClient::GetSectionRequestUrl(const QString& sectionId) {
+    return "/hubs/sections/" + EscapeDataString(sectionId) + HubQuery(false, true);
+}
+
+Async::Task<std::shared_ptr<TavuContainer>> TavuHubClient::DownloadHomeAsync(TavuClient::Pointer client,
+                                                                             bool onlyTransient,
+                                                                             std::stop_token token) {
+    return DownloadHubsAsync(std::move(client), GetHomeRequestUrl(onlyTransient), std::move(token));
+}
+
+Async::Task<std::shared_ptr<TavuContainer>> TavuHubClient::DownloadSectionAsync(TavuClient::Pointer client,
+                                                                                QString sectionId,
+                                                                                std::stop_token token) {
+    return DownloadHubsAsync(std::move(client), GetSectionRequestUrl(sectionId), std::move(token));
+}
+
+}  // namespace TavuNet
