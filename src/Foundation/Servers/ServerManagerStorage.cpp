@@ -50,6 +50,7 @@ void ServerManagerStorage::FollowChanges() {
             Async::Sampled(std::chrono::milliseconds(250), *connectionClock,
                            [this] { LogExceptionIfFaulted(SaveAsync()); }));
     LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
+    lastSave_.emplace(Token(), [this] { LogExceptionIfFaulted(SaveAsync()); });
 }
 
 Async::Task<> ServerManagerStorage::SaveAsync() {

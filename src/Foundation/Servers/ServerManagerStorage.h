@@ -20,7 +20,8 @@ public:
 
     /// Gives the manager what the file has. Without a readable one it begins anew.
     Async::Task<> RestoreAsync();
-    /// From now on writes every change; only in the process with the window, and after `RestoreAsync`.
+    /// From now on writes every change, the last ones when the owner lets go; only in the process with the window, and
+    /// after `RestoreAsync`.
     void FollowChanges();
     Async::Task<> SaveAsync();
 
@@ -33,6 +34,7 @@ private:
     std::optional<Platform::DataProtection> protection_;
     /// Tokens whose key is not there just now. They go back into the file as they came.
     QHash<QString, QString> unreadableTokens_;
+    std::optional<std::stop_callback<std::function<void()>>> lastSave_;
 };
 
 }  // namespace Tavu
