@@ -29,7 +29,11 @@ TavuServerManager::Connection TavuServerManager::MergeConnection(const Device& d
         return nullptr;
     Device known = FindPlayer(device->id);
     if (std::dynamic_pointer_cast<TavuServer>(device)) known = FindServer(device->id);
-    return known ? MergeWithKnownDevice(device, connection, known) : MergeWithNewDevice(device, connection);
+    const Connection merged =
+        known ? MergeWithKnownDevice(device, connection, known) : MergeWithNewDevice(device, connection);
+    if (std::dynamic_pointer_cast<TavuServer>(device))
+        CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(AllServers()));
+    return merged;
 }
 
 TavuServerManager::Connection TavuServerManager::MergeWithNewDevice(const Device& device,
@@ -37,12 +41,8 @@ TavuServerManager::Connection TavuServerManager::MergeWithNewDevice(const Device
     Edit edit(*this);
     device->AddOrReplaceConnection(connection);
     RemovePlayersAt(connection->address);
-    if (const auto server = std::dynamic_pointer_cast<TavuServer>(device)) {
-        AddServer(server);
-        CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(AllServers()));
-    } else {
-        AddPlayer(std::dynamic_pointer_cast<TavuPlayer>(device));
-    }
+    if (const auto server = std::dynamic_pointer_cast<TavuServer>(device)) AddServer(server);
+    else AddPlayer(std::dynamic_pointer_cast<TavuPlayer>(device));
     return connection;
 }
 
