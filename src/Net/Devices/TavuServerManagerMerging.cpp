@@ -40,7 +40,7 @@ TavuServerManager::Connection TavuServerManager::MergeWithNewDevice(const Device
                                                                     const Connection& connection) {
     Edit edit(*this);
     device->AddOrReplaceConnection(connection);
-    RemovePlayersAt(connection->address);
+    RemoveOtherPlayersAt(*connection);
     if (const auto server = std::dynamic_pointer_cast<TavuServer>(device)) AddServer(server);
     else AddPlayer(std::dynamic_pointer_cast<TavuPlayer>(device));
     return connection;
@@ -64,15 +64,16 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
         UpdateConnection(*device, connection, other);
         return other;
     }
-    RemovePlayersAt(connection->address);
     AddConnection(connection, known);
+    RemoveOtherPlayersAt(*connection);
     if (wasActive) known->TrySetActiveConnection(connection);
     return connection;
 }
 
 /// There can be one device at an address: what was a player there has gone.
-void TavuServerManager::RemovePlayersAt(const QUrl& address) {
-    CleanPlayerConnections([&](const TavuConnection& connection) { return connection.address == address; });
+void TavuServerManager::RemoveOtherPlayersAt(const TavuConnection& connection) {
+    CleanPlayerConnections(
+        [&](const TavuConnection& other) { return other.address == connection.address && &other != &connection; });
 }
 
 /// A device has only those addresses in the local network that it announced last. Returns whether the active one went.

@@ -90,8 +90,10 @@ TEST_F(TavuServerManagerTest, GivesAnAddressToTheDeviceThatWasSeenThereLast) {
     };
     appear("den", "http://10.0.0.7:32433");
     appear("hall", "http://10.0.0.8:32433");
+    const auto hall = manager.FindPlayer("hall");
     appear("hall", "http://10.0.0.7:32433");
     EXPECT_EQ(manager.FindPlayer("den"), nullptr);
+    EXPECT_EQ(manager.FindPlayer("hall"), hall) << "it has only moved";
     Merge("attic", Way("http://10.0.0.7:32433"));
     EXPECT_TRUE(manager.Players().isEmpty());
 }
