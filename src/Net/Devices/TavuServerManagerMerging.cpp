@@ -8,6 +8,8 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 
+#include <algorithm>
+
 namespace TavuNet {
 
 namespace {
@@ -50,10 +52,15 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
                                                                       const Connection& connection,
                                                                       const Device& known) {
     Edit edit(*this);
-    const auto whereabouts = [](TavuDevice& d) { return std::tie(d.isPresent, d.isOnOurNetwork, d.hasRelay); };
-    if (whereabouts(*known) != whereabouts(*device)) {
-        whereabouts(*known) = whereabouts(*device);
-        edit.HasChanged();
+    const auto take = [&](bool& old, bool value) {
+        if (std::exchange(old, value) != value) edit.HasChanged();
+    };
+    take(known->isOnOurNetwork, device->isOnOurNetwork);
+    // Only the account service can tell whether it sees the device, and has a relay to it.
+    const auto isOfAccount = [](const Connection& other) { return other->origin == ConnectionOrigin::MyTavu; };
+    if (isOfAccount(connection) || std::ranges::none_of(known->Connections(), isOfAccount)) {
+        take(known->isPresent, device->isPresent);
+        take(known->hasRelay, device->hasRelay);
     }
 
     const bool wasActive =

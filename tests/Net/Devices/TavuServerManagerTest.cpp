@@ -119,6 +119,21 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
     EXPECT_EQ(Heard(), QStringList("~attic.example"));
 }
 
+TEST_F(TavuServerManagerTest, BelievesTheAccountServiceWhatOnlyItKnows) {
+    const auto tell = [&](const Connection& connection, bool isPresent) {
+        const auto server = std::make_shared<TavuServer>("attic");
+        server->isPresent = server->hasRelay = isPresent;
+        manager.MergeConnection(server, connection);
+    };
+    tell(Way("https://attic.example", ConnectionOrigin::MyTavu), true);
+    tell(Way("http://10.0.0.5:32400"), false);
+    const auto attic = manager.FindServer("attic");
+    EXPECT_TRUE(attic->hasRelay) << "for when the user leaves the house";
+    EXPECT_TRUE(attic->isPresent);
+    tell(Way("https://attic.example", ConnectionOrigin::MyTavu), false);
+    EXPECT_FALSE(attic->hasRelay);
+}
+
 TEST_F(TavuServerManagerTest, MergesThePlayersThatAServerLists) {
     static constexpr std::pair<const char*, bool> elements[] = {
         {R"(<Server name="Den" machineIdentifier="den" address="10.0.0.7" port="32433" protocolVersion="1"/>)", true},
