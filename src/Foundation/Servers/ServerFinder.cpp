@@ -7,6 +7,12 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+namespace {
+
+constexpr auto finderTag = "TavuServerManager";  // whose story the lines tell
+
+}  // namespace
+
 ServerFinder::ServerFinder(TavuServerManager& manager)
     : manager_(manager),
       storage_(Async::Make<ServerManagerStorage>(manager)),
@@ -28,7 +34,8 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
         if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
     });
     if (!manager_.PrimaryServer())
-        TavuTrace::Info("[{0}] - Stored primary server ID unknown, forcing refresh of all devices...", "ServerFinder");
+        TavuTrace::Info("[{0}] - Stored primary server ID unknown, forcing refresh of all devices...", finderTag);
+    TavuTrace::Debug("[{0}] - Initialized", finderTag);
     co_await RefreshAsync();
 }
 

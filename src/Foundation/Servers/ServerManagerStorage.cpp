@@ -54,6 +54,7 @@ void ServerManagerStorage::FollowChanges() {
         if (IsAnotherUser(change)) unreadableTokens_.clear();  // they were those of the one before
     });
     LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
+    lastSave_.emplace(Token(), [this] { LogExceptionIfFaulted(SaveAsync()); });
 }
 
 Async::Task<> ServerManagerStorage::SaveAsync() {

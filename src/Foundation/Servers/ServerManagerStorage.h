@@ -20,7 +20,8 @@ public:
 
     /// Gives the manager what the file has. Without a readable one it begins anew.
     Async::Task<> RestoreAsync();
-    /// From now on writes every change; only in the process with the window, and after `RestoreAsync`.
+    /// From now on writes every change, the last ones when the owner lets go; only in the process with the window, and
+    /// after `RestoreAsync`.
     void FollowChanges();
     Async::Task<> SaveAsync();
 
@@ -34,6 +35,7 @@ private:
     /// Tokens whose key is not there just now. They go back into the file as they came, while the same user is there:
     /// until the next start he has no token, but he is not signed out.
     QHash<QString, QString> unreadableTokens_;
+    std::optional<std::stop_callback<std::function<void()>>> lastSave_;
 };
 
 }  // namespace Tavu

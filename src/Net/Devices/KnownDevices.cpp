@@ -1,6 +1,9 @@
 #include "KnownDevices.h"
 
+#include "Addresses.h"
 #include "ConnectionRules.h"
+
+#include <Net/Account/MyTavuHosts.h>
 
 #include <algorithm>
 
@@ -74,6 +77,13 @@ std::shared_ptr<TavuConnection> KnownDevices::GetConnection(const QUrl& uri) con
         for (const auto& connection : server->Connections())
             if (connection->address.host() == uri.host()) return connection;  // QUrl keeps hosts in lower case
     return nullptr;
+}
+
+std::shared_ptr<TavuServer> KnownDevices::GetServerForAddress(const QUrl& uri) const {
+    if (MyTavuHosts::IsMyTavuHost(uri.host())) return nullptr;
+    for (const auto& server : servers_)
+        if (server->GetConnectionForAddress(uri)) return server;
+    return IsSelfServer(uri) ? selfServer_ : nullptr;
 }
 
 bool KnownDevices::CanUseServer(const TavuServer& server) const {

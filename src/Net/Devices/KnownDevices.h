@@ -37,6 +37,8 @@ public:
     std::shared_ptr<TavuDevice> FindDevice(const QString& id) const;
     /// The first connection of a server to the host of `uri`, whatever scheme and port.
     std::shared_ptr<TavuConnection> GetConnection(const QUrl& uri) const;
+    /// The first server with a connection to the host and port of `uri`; the account service is none.
+    std::shared_ptr<TavuServer> GetServerForAddress(const QUrl& uri) const;
 
     bool CanUseServer(const TavuServer& server) const;
 

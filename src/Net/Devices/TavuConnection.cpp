@@ -68,8 +68,7 @@ std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData&
 
     auto connection = std::make_shared<TavuConnection>(address);
     connection->accessToken = timeline.token;
-    const auto devices = TavuServerManager::Published();
-    if (const auto known = devices->GetConnection(address)) connection->SetDevice(known->Device());
+    connection->SetDevice(TavuServerManager::Published()->GetServerForAddress(address));
     return connection;
 }
 

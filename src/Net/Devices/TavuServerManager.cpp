@@ -62,6 +62,8 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     if (!RestoreAccount(state.myTavuAccount)) return;
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
+    // Before its server comes back: that one must not begin with plain http unasked.
+    if (!primaryServer_) storedPrimaryServerId_ = state.storedPrimaryServerId;
     const auto restore = [&](const auto& saved, auto& devices) {
         if (std::ranges::any_of(devices, [&](const auto& known) { return known->id == saved.id; }))
             return TavuTrace::Warning("[{0}] - {1} is known already", managerTag, saved.name);
@@ -72,7 +74,6 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
 
     if (primaryServer_) return;  // somebody was faster
     // It was the right one yesterday; whether it can be reached is for the first test to say.
-    storedPrimaryServerId_ = state.storedPrimaryServerId;
     primaryServer_ = storedPrimaryServerId_.isEmpty() ? nullptr : FindServer(storedPrimaryServerId_);
     if (primaryServer_) edit.Tell([this] { emit primaryServerChanged(nullptr, PrimaryServerChangeReason::Startup); });
 }

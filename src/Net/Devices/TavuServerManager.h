@@ -189,7 +189,7 @@ private:
 
     Connection MergeWithNewDevice(const Device& device, const Connection& connection);
     Connection MergeWithKnownDevice(const Device& device, const Connection& connection, const Device& known);
-    void RemovePlayersAt(const QUrl& address);
+    void RemoveOtherPlayersAt(const TavuConnection& connection);
     bool RemoveOtherDiscoveredConnections(const Connection& connection, const Device& known);
     void UpdateConnection(const TavuDevice& device, const Connection& connection, const Connection& known);
     void TestAgain(const Connection& connection);

@@ -8,6 +8,8 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 
+#include <algorithm>
+
 namespace TavuNet {
 
 namespace {
@@ -29,20 +31,20 @@ TavuServerManager::Connection TavuServerManager::MergeConnection(const Device& d
         return nullptr;
     Device known = FindPlayer(device->id);
     if (std::dynamic_pointer_cast<TavuServer>(device)) known = FindServer(device->id);
-    return known ? MergeWithKnownDevice(device, connection, known) : MergeWithNewDevice(device, connection);
+    const Connection merged =
+        known ? MergeWithKnownDevice(device, connection, known) : MergeWithNewDevice(device, connection);
+    if (std::dynamic_pointer_cast<TavuServer>(device))
+        CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(AllServers()));
+    return merged;
 }
 
 TavuServerManager::Connection TavuServerManager::MergeWithNewDevice(const Device& device,
                                                                     const Connection& connection) {
     Edit edit(*this);
     device->AddOrReplaceConnection(connection);
-    RemovePlayersAt(connection->address);
-    if (const auto server = std::dynamic_pointer_cast<TavuServer>(device)) {
-        AddServer(server);
-        CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(AllServers()));
-    } else {
-        AddPlayer(std::dynamic_pointer_cast<TavuPlayer>(device));
-    }
+    RemoveOtherPlayersAt(*connection);
+    if (const auto server = std::dynamic_pointer_cast<TavuServer>(device)) AddServer(server);
+    else AddPlayer(std::dynamic_pointer_cast<TavuPlayer>(device));
     return connection;
 }
 
@@ -50,10 +52,15 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
                                                                       const Connection& connection,
                                                                       const Device& known) {
     Edit edit(*this);
-    const auto whereabouts = [](TavuDevice& d) { return std::tie(d.isPresent, d.isOnOurNetwork, d.hasRelay); };
-    if (whereabouts(*known) != whereabouts(*device)) {
-        whereabouts(*known) = whereabouts(*device);
-        edit.HasChanged();
+    const auto take = [&](bool& old, bool value) {
+        if (std::exchange(old, value) != value) edit.HasChanged();
+    };
+    take(known->isOnOurNetwork, device->isOnOurNetwork);
+    // Only the account service can tell whether it sees the device, and has a relay to it.
+    const auto isOfAccount = [](const Connection& other) { return other->origin == ConnectionOrigin::MyTavu; };
+    if (isOfAccount(connection) || std::ranges::none_of(known->Connections(), isOfAccount)) {
+        take(known->isPresent, device->isPresent);
+        take(known->hasRelay, device->hasRelay);
     }
 
     const bool wasActive =
@@ -64,15 +71,16 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
         UpdateConnection(*device, connection, other);
         return other;
     }
-    RemovePlayersAt(connection->address);
     AddConnection(connection, known);
+    RemoveOtherPlayersAt(*connection);
     if (wasActive) known->TrySetActiveConnection(connection);
     return connection;
 }
 
 /// There can be one device at an address: what was a player there has gone.
-void TavuServerManager::RemovePlayersAt(const QUrl& address) {
-    CleanPlayerConnections([&](const TavuConnection& connection) { return connection.address == address; });
+void TavuServerManager::RemoveOtherPlayersAt(const TavuConnection& connection) {
+    CleanPlayerConnections(
+        [&](const TavuConnection& other) { return other.address == connection.address && &other != &connection; });
 }
 
 /// A device has only those addresses in the local network that it announced last. Returns whether the active one went.

@@ -264,6 +264,10 @@ Async::Task<> DeviceDiscovery::TestLocalServerAsync(std::stop_token token) {
 
 Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
     TavuTrace::Verbose("[{0}] - Testing localhost TMS", discoveryTag);
+    for (const auto& known : manager_.NonSharedServers())
+        if (known->GetConnectionForAddress(places_.localServer))
+            TavuTrace::Verbose("[{0}] - A connection already exists for the localhost TMS ({1})", discoveryTag,
+                               SafeToString(places_.localServer));
     const auto connection = std::make_shared<TavuConnection>(places_.localServer);
     connection->origin = ConnectionOrigin::Discovered;
     connection->ownership = ConnectionOwnership::Owned;
@@ -405,8 +409,6 @@ Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token
     using enum Platform::ConnectivityLevel;
     if (reach == None || reach == LocalAccess) MarkNonLocalConnectionsUnavailable();
     if (reach == LocalAccess) co_return;
-    DeviceTypes types = DeviceType::Servers;
-    types.setFlag(DeviceType::Players, places_.players);
     std::vector<Async::Task<>> tests{TryTestServerConnectionsAsync(TestForce::Always, token)};
     if (places_.servers && reach == InternetAccess && manager_.MyTavuAccount().IsSignedIn() && SelfServerPort())
         tests.push_back(AwaitAndIgnoreCancellation(manager_.Session().TryPublishToMyTavuAsync()));

@@ -94,3 +94,14 @@ TEST_F(ServerManagerStorageTest, WritesEveryChange) {
     AddAttic(manager);
     EXPECT_TRUE(Eventually([] { return File().contains("<StoredPrimaryServerId>attic<"); }));
 }
+
+TEST_F(ServerManagerStorageTest, WritesWhatHappenedJustBeforeTheEnd) {
+    connectionClock = std::make_shared<Async::TurnedClock>();  // no pause ever ends
+    TavuServerManager manager;
+    auto storage = Async::Make<ServerManagerStorage>(manager);
+    Await(storage->RestoreAsync());
+    storage->FollowChanges();
+    AddAttic(manager);
+    storage.reset();
+    EXPECT_TRUE(Eventually([] { return File().contains("<StoredPrimaryServerId>attic<"); }));
+}

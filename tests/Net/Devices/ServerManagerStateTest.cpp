@@ -43,6 +43,7 @@ TEST(ServerManagerState, BringsBackWhatCanStillBeThere) {
         attic->name = "Attic";
         attic->version = {0, 9, 17, 0};
         attic->ownerId = "7";
+        attic->isOnOurNetwork = true;
         attic->librarySectionInfo = {{true, "5f"}};
         attic->SetCustomProperty("LibrarySection:5f:ActivePivotName", "folders");
         attic->AddOrReplaceConnection(Way("http://10.0.0.5:32400"));
@@ -77,6 +78,7 @@ TEST(ServerManagerState, BringsBackWhatCanStillBeThere) {
     ASSERT_EQ(attic->Connections().size(), 2);
     EXPECT_EQ(attic->Connections()[0]->address, QUrl("https://attic.example:32400")) << "nobody listens there";
     EXPECT_EQ(attic->Connections()[0]->State(), ConnectionState::Untested);
+    EXPECT_EQ(attic->ActiveConnection(), attic->Connections()[0]) << "plain http is nearer, but not allowed yet";
     const auto den = manager.FindPlayer("den");
     ASSERT_TRUE(den);
     EXPECT_EQ(den->protocolVersion, QVersionNumber({2, 0, 0, 0}));

@@ -90,8 +90,10 @@ TEST_F(TavuServerManagerTest, GivesAnAddressToTheDeviceThatWasSeenThereLast) {
     };
     appear("den", "http://10.0.0.7:32433");
     appear("hall", "http://10.0.0.8:32433");
+    const auto hall = manager.FindPlayer("hall");
     appear("hall", "http://10.0.0.7:32433");
     EXPECT_EQ(manager.FindPlayer("den"), nullptr);
+    EXPECT_EQ(manager.FindPlayer("hall"), hall) << "it has only moved";
     Merge("attic", Way("http://10.0.0.7:32433"));
     EXPECT_TRUE(manager.Players().isEmpty());
 }
@@ -115,6 +117,21 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
     EXPECT_EQ(attic->ActiveConnection()->type, TavuConnectionType::Remote);
     EXPECT_EQ(attic->ActiveConnection()->accessToken, "new");
     EXPECT_EQ(Heard(), QStringList("~attic.example"));
+}
+
+TEST_F(TavuServerManagerTest, BelievesTheAccountServiceWhatOnlyItKnows) {
+    const auto tell = [&](const Connection& connection, bool isPresent) {
+        const auto server = std::make_shared<TavuServer>("attic");
+        server->isPresent = server->hasRelay = isPresent;
+        manager.MergeConnection(server, connection);
+    };
+    tell(Way("https://attic.example", ConnectionOrigin::MyTavu), true);
+    tell(Way("http://10.0.0.5:32400"), false);
+    const auto attic = manager.FindServer("attic");
+    EXPECT_TRUE(attic->hasRelay) << "for when the user leaves the house";
+    EXPECT_TRUE(attic->isPresent);
+    tell(Way("https://attic.example", ConnectionOrigin::MyTavu), false);
+    EXPECT_FALSE(attic->hasRelay);
 }
 
 TEST_F(TavuServerManagerTest, MergesThePlayersThatAServerLists) {

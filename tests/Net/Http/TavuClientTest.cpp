@@ -65,6 +65,9 @@ TEST_F(TavuClientTest, FindsTheWayToWhoeverIsMeant) {
     const auto timeline =
         TavuClient::FromTimeline({.machineIdentifier = "attic", .address = "10.0.0.9", .port = 80, .token = "t"});
     EXPECT_EQ(timeline->MakeAbsoluteUrl("/x"), "http://10.0.0.9:80/x?X-Tavu-Token=t");
+    AddServer("cellar", "http://10.0.0.9:81", "");
+    AddServer("barn", "http://10.0.0.9:82", "");
+    EXPECT_EQ(TavuClient::FromTimeline({.address = "10.0.0.9", .port = 82})->DeviceId(), "barn");
     EXPECT_EQ(TavuClient::FromTimeline({.protocol = "rtmp", .address = "10.0.0.9", .port = 80}), nullptr);
     EXPECT_EQ(TavuClient::FromTimeline({.address = "10.0.0.9", .port = 70000}), nullptr);
 }
