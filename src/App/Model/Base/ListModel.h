@@ -1,0 +1,33 @@
+#pragma once
+
+#include "BindableBase.h"
+
+#include <QAbstractListModel>
+
+namespace Tavu {
+
+/// The list behind a view: one object a row, in the role `item`. Delegates declare `required property var item`, or its
+/// type. Lists of a certain kind of objects are `ObservableCollection<Kind>`. Main thread only.
+class ListModel : public QAbstractListModel, public Async::Object {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(int count READ Count NOTIFY countChanged)
+
+public:
+    enum Role { Item = Qt::UserRole };
+
+    ListModel();
+
+    virtual int Count() const = 0;
+    virtual BindableBase* ObjectAt(int row) const = 0;
+
+    int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : Count(); }
+    QVariant data(const QModelIndex& index, int role) const override;
+    QHash<int, QByteArray> roleNames() const override { return {{Item, "item"}}; }
+
+signals:
+    void countChanged();
+};
+
+}  // namespace Tavu

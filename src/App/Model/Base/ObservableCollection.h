@@ -1,0 +1,62 @@
+#pragma once
+
+#include "ListModel.h"
+
+#include <memory>
+#include <vector>
+
+namespace Tavu {
+
+/// A list that views follow. Every change is told once, however many rows it has, and never more than changed.
+template <class T>
+class ObservableCollection : public ListModel {
+public:
+    using Pointer = std::shared_ptr<T>;
+
+    int Count() const override { return int(rows_.size()); }
+    BindableBase* ObjectAt(int row) const override { return rows_.at(std::size_t(row)).get(); }
+
+    const Pointer& operator[](int row) const { return rows_.at(std::size_t(row)); }
+    auto begin() const { return rows_.begin(); }
+    auto end() const { return rows_.end(); }
+    bool IsEmpty() const { return rows_.empty(); }
+
+    void Append(Pointer object) { Insert(Count(), {std::move(object)}); }
+    void Append(std::vector<Pointer> objects) { Insert(Count(), std::move(objects)); }
+    void Insert(int row, std::vector<Pointer> objects) {
+        if (objects.empty()) return;
+        beginInsertRows({}, row, row + int(objects.size()) - 1);
+        rows_.insert(rows_.begin() + row, std::make_move_iterator(objects.begin()),
+                     std::make_move_iterator(objects.end()));
+        endInsertRows();
+    }
+    void Replace(int row, Pointer object) {
+        rows_.at(std::size_t(row)) = std::move(object);
+        emit dataChanged(index(row), index(row));
+    }
+    void Move(int from, int to) {
+        if (from == to) return;
+        beginMoveRows({}, from, from, {}, to > from ? to + 1 : to);
+        const auto first = rows_.begin();
+        if (to > from) std::rotate(first + from, first + from + 1, first + to + 1);
+        else std::rotate(first + to, first + from, first + from + 1);
+        endMoveRows();
+    }
+    void Remove(int row, int count = 1) {
+        if (count <= 0) return;
+        beginRemoveRows({}, row, row + count - 1);
+        rows_.erase(rows_.begin() + row, rows_.begin() + row + count);
+        endRemoveRows();
+    }
+    void Clear() {
+        if (rows_.empty()) return;
+        beginResetModel();
+        rows_.clear();
+        endResetModel();
+    }
+
+private:
+    std::vector<Pointer> rows_;
+};
+
+}  // namespace Tavu
