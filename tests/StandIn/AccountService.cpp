@@ -10,8 +10,25 @@
 
 namespace StandIn {
 
-using User = AccountService::User;
 using Device = AccountService::Device;
+
+namespace {
+
+struct User {
+    QByteArray name, password;
+    QByteArray pin = {};
+    qint64 id = 0;
+    bool isAdmin = false;
+    bool isRestricted = false;
+    bool isInHome = true;
+    QByteArray title = {};
+    QByteArray email = {};
+    int sessions = 1;
+
+    QByteArray Token() const { return name + '-' + QByteArray::number(sessions); }
+};
+
+}  // namespace
 
 struct AccountService::State {
     User* Owner(const HttpRequest& request) {
@@ -58,7 +75,7 @@ HttpAnswer Describe(const User& user) {
     Add(root, {{"id", Number(user.id)},
                {"title", user.title},
                {"thumb", "https://pictures.example/" + user.name},
-               {"home", "1"},
+               {"home", user.isInHome ? "1" : "0"},
                {"restricted", user.isRestricted ? "1" : "0"},
                {"pin", user.pin.isEmpty() ? "" : pinHash.toUpper()}});
     root.append_child("subscription").append_child("plan").text() = "none";
@@ -130,6 +147,7 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         state.users.push_back({.name = name,
                                .password = form.Value("password"),
                                .id = state.users.back().id + 1,
+                               .isInHome = false,
                                .title = name,
                                .email = form.Value("email")});
         return Describe(state.users.back());
@@ -140,11 +158,12 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         pugi::xml_document document;
         pugi::xml_node list = AppendContainer(document);
         for (const User& user : state.users)
-            Add(list.append_child("User"), {{"id", Number(user.id)},
-                                            {"title", user.title},
-                                            {"admin", user.isAdmin ? "1" : "0"},
-                                            {"restricted", user.isRestricted ? "1" : "0"},
-                                            {"protected", user.pin.isEmpty() ? "0" : "1"}});
+            if (user.isInHome)
+                Add(list.append_child("User"), {{"id", Number(user.id)},
+                                                {"title", user.title},
+                                                {"admin", user.isAdmin ? "1" : "0"},
+                                                {"restricted", user.isRestricted ? "1" : "0"},
+                                                {"protected", user.pin.isEmpty() ? "0" : "1"}});
         return Answer(document);
     });
     onUser("POST /api/home/users/*/switch", [](State& state, const HttpRequest& request, const User&) {
@@ -158,7 +177,7 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         pugi::xml_document document;
         pugi::xml_node list = AppendContainer(document);
         for (const Device& device : state.devices)
-            AddDevice(list, device, user, Address(request.target).IsSet("includeRelay"));
+            if (user.isInHome) AddDevice(list, device, user, Address(request.target).IsSet("includeRelay"));
         return Answer(document);
     });
     onUser("PUT /devices/*", [](State& state, const HttpRequest& request, const User&) {
@@ -174,12 +193,6 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         const QByteArray server = QByteArray::fromPercentEncoding(request.wildcards[1]);
         return state.FindDevice(server) ? HttpAnswer() : Refusal(404, "There is no such server");
     });
-}
-
-User AccountService::Find(const QByteArray& name) const {
-    std::scoped_lock lock(state_->mutex);
-    const User* user = state_->Find(name);
-    return user ? *user : User();
 }
 
 void AccountService::EndSessions(const QByteArray& name) {

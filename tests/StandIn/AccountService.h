@@ -5,26 +5,13 @@
 namespace StandIn {
 
 /// The account service, with a home of three users: Jane manages it, Tom has a PIN, and Mia is a child with
-/// restrictions. Tokens speak for themselves: "jane-1" is Jane's, "jane-1@a1b2" is hers for the device a1b2.
+/// restrictions. Tokens speak for themselves: "jane-1" is Jane's, "jane-1@a1b2-1" is hers for the device a1b2.
 ///
 ///     AccountService account;
 ///     account.List(attic);                                                             // a `MediaServer`
 ///     account.Disturb("/users/**", [](auto& answer) { answer = AccountService::Refusal(422, "Try again"); });
 class AccountService : public HttpServer {
 public:
-    struct User {
-        QByteArray name, password;
-        QByteArray pin = {};
-        qint64 id = 0;
-        bool isAdmin = false;
-        bool isRestricted = false;
-        QByteArray title = {};
-        QByteArray email = {};
-        int sessions = 1;
-
-        QByteArray Token() const { return name + '-' + QByteArray::number(sessions); }
-    };
-
     /// What the home has, as each of its users sees it. It is Jane's.
     struct Device {
         struct Way {
@@ -43,7 +30,6 @@ public:
     AccountService() : AccountService({.address = "127.0.0.3"}) {}
     explicit AccountService(const Place& place);
 
-    User Find(const QByteArray& name) const;
     /// Makes a user's tokens invalid, as a change of the password does.
     void EndSessions(const QByteArray& name);
 

@@ -9,10 +9,7 @@ namespace TavuNet {
 
 /// Users of the account service: each operation answers with a new, unlocked record. Whether it becomes the one that
 /// counts, and whether the user is an administrator, is for the server manager to say.
-///
-/// They fail with a `TavuHttpException` for a status that means failure: 401 for a wrong password or a token that is
-/// not valid any more, 403 or whatever else the service says for a wrong PIN. Every other failure is a `TavuException`,
-/// too, and its message is fit for the user.
+/// They fail with status 401 for a wrong password, and for a token that is not valid any more.
 class MyTavuAccountClient : public MyTavuClientBase {
 public:
     using MyTavuClientBase::MyTavuClientBase;

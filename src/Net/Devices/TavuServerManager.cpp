@@ -71,6 +71,7 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     };
     for (const TavuServerState& server : state.servers) restore(server, servers_);
     for (const TavuPlayerState& player : state.players) restore(player, players_);
+    edit.HasChanged();  // at least the account, also without any device
 
     if (primaryServer_) return;  // somebody was faster
     // It was the right one yesterday; whether it can be reached is for the first test to say.

@@ -186,5 +186,7 @@ TEST_F(MyTavuClientsTest, AskForARelay) {
     service.Disturb("/devices/**", [](HttpAnswer& answer) { answer = {.status = 503}; });
     EXPECT_EQ(Failure(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1")),
               "503 The TavuPortal service is temporarily unavailable");
+    service.EndDisturbances();
+    Await(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1"));
     EXPECT_THROW(Await(relays.RequestRelayForServerAsync("..", "a/b", "jane-1")), std::invalid_argument);
 }
