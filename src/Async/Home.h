@@ -96,8 +96,11 @@ public:
         };
         QTimer wake;
         wake.start(5);
-        for (const QDeadlineTimer deadline(limit); !close(deadline.hasExpired());)
+        for (const QDeadlineTimer deadline(limit); !close(deadline.hasExpired());) {
             QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+            // Outside of `exec` nobody else does, and objects that go end the coroutines of their members.
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
         QCoreApplication::sendPostedEvents(desk.get());  // who came just before the end
         Here().reset();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

@@ -55,7 +55,9 @@ FocusScope {
     }
     CommandBar {
         id: bar
-        anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5; left: Theme.narrow ? parent.left : undefined; bottom: Theme.narrow ? parent.bottom : undefined; verticalCenter: Theme.narrow ? undefined : header.verticalCenter }
+        anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
+        y: Theme.narrow ? parent.height - height : (header.height - height) / 2
+        width: Theme.narrow ? parent.width : implicitWidth
         z: 1
         visible: header.visible
         commands: Action { icon.name: "arrow-repeat"; text: qsTr("Refresh"); onTriggered: shell.page.RefreshPage() }

@@ -1,3 +1,5 @@
+#include <gtest/gtest.h>
+
 #include <App/Model/Lists/TopItemsObservableCollection.h>
 #include <App/Model/Refresh/ItemRows.h>
 #include <Support/Containers.h>

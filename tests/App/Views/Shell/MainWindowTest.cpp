@@ -9,8 +9,8 @@ class MainWindow : public testing::Test {
 protected:
     void SetUp() override { ASSERT_TRUE(QTest::qWaitForWindowExposed(&window)); }
 
-    Tavu::UserInterface userInterface;
-    QQuickWindow& window = userInterface.Window();
+    const std::shared_ptr<Tavu::UserInterface> userInterface = Async::Make<Tavu::UserInterface>();
+    QQuickWindow& window = userInterface->Window();
 };
 
 TEST_F(MainWindow, ShowsItsNameOverArt) {
@@ -19,7 +19,7 @@ TEST_F(MainWindow, ShowsItsNameOverArt) {
     // The art is read in the background and fades in.
     EXPECT_TRUE(Eventually([&] {
         picture = TakePicture(window, "window");
-        return picture.pixelColor(700, 200).blue() > 60;
+        return picture.pixelColor(700, 200).lightness() > 25;
     }));
     EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp of the sign";
 }

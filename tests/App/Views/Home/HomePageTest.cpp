@@ -1,0 +1,108 @@
+#include <App/Model/Library/OpenServer.h>
+#include <App/UserInterface.h>
+#include <App/Views/Home/MainPage.h>
+#include <App/Views/Shell/TavuShell.h>
+#include <Foundation/Foundation.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+using namespace Tavu;
+
+/// The application beside a server, from the first page on.
+class HomePage : public testing::Test {
+protected:
+    void SetUp() override { TavuNet::TaskHelper::SetSynchronizationContext(); }
+
+    void Open() {
+        Await(OpenServerAsync(server->Url().toString(), {}));
+        userInterface->NavigateToShell();
+        ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+    }
+    bool IsShown(const QString& text) { return FindByText(window.contentItem(), text) != nullptr; }
+    MainPageDataSource& Data() { return dynamic_cast<MainPage&>(*PageNavigation::Current()).DataSource(); }
+    QStringList Titles() {
+        QStringList titles;
+        for (const auto& hub : Data().Rows())
+            for (const auto& tile : hub->Tiles()) titles << tile->Title();
+        return titles;
+    }
+    void TakePictureAt(QSize size, const QString& name) {
+        window.resize(size);
+        QTest::qWait(700);  // until pictures and menus have come to rest, for people to look at
+        TakePicture(window, name);
+    }
+
+    Foundation foundation;
+    TavuNet::TavuServerManager manager;
+    std::unique_ptr<StandIn::MediaServer> server = std::make_unique<StandIn::MediaServer>();
+    std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
+    QQuickWindow& window = userInterface->Window();
+};
+
+TEST_F(HomePage, ShowsTheShelvesInEveryWindow) {
+    Open();
+    EXPECT_TRUE(Eventually([&] { return IsShown("Movies") && IsShown("Playlists"); }));
+    TakePictureAt({1440, 900}, "home");
+    TakePictureAt({900, 700}, "home-medium");
+    TakePictureAt({420, 800}, "home-narrow");
+}
+
+TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
+    Open();
+    const auto* row = Data().Rows()[0].get();
+    const auto* tile = row->Tiles()[1].get();
+    const double progress = tile->ItemProgress()->ProgressRatio();
+    EXPECT_GT(progress, 0);
+    emit foundation.events.itemRated(tile->Item(), 9);
+    EXPECT_EQ(tile->Item()->Rating(), 9);
+
+    server->ClearLog();
+    emit foundation.events.itemViewed(tile->Item(), std::chrono::minutes(1));
+    EXPECT_LT(tile->ItemProgress()->ProgressRatio(), progress);
+    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "the row may have another order now";
+    EXPECT_TRUE(Eventually([&] { return tile->ItemProgress()->ProgressRatio() == progress; })) << "as the server has it";
+    EXPECT_EQ(Data().Rows()[0].get(), row);
+    EXPECT_EQ(row->Tiles()[1].get(), tile);
+}
+
+TEST_F(HomePage, GoesToTheNextServer) {
+    StandIn::MediaServer cabin({.address = "127.0.0.3"}, 0, "Cabin");
+    cabin.On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="In the cabin"
+        type="movie" size="1"><Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)"));
+    Await(OpenServerAsync(cabin.Url().toString(), {}));
+    Open();
+    QTest::keyClick(&window, Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_TRUE(Eventually([&] { return IsShown("In the cabin"); }));
+    EXPECT_EQ(Titles(), QStringList{"Snow"});
+    EXPECT_TRUE(IsShown("Cabin"));
+}
+
+TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
+    Open();
+    const QUrl address = server->Url();
+    server.reset();
+    Click(*FindByText(window.contentItem(), "Refresh"));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
+    TakePicture(window, "home-no-connection");
+    EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
+
+    server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
+    QTest::keyClick(&window, Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
+TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
+    Open();
+    const QStringList titles = Titles();
+    Await(userInterface->SaveSessionAsync());
+    server.reset();
+
+    userInterface.reset();
+    userInterface = Async::Make<UserInterface>();
+    ASSERT_TRUE(Await(userInterface->RestoreSessionAsync()));
+    EXPECT_EQ(Titles(), titles);
+    const auto* content = userInterface->Window().contentItem();
+    EXPECT_TRUE(Eventually([&] { return FindByText(content, "Continue watching") != nullptr; }));
+}
