@@ -7,7 +7,7 @@ import Tavu.App
 ApplicationWindow {
     id: gallery
 
-    readonly property list<string> pages: ["Tiles"]
+    readonly property list<string> pages: ["Controls", "Surfaces", "Tiles"]
     property string page: pages[0]
 
     width: 1440

@@ -27,7 +27,7 @@ Menu {
         let first = -1
         for (let i = 0; i < count; ++i) {
             const line = itemAt(i)
-            if (line.enabled && line.checked)
+            if (line.enabled && line.chosen)
                 return i
             if (line.enabled && first < 0)
                 first = i
@@ -51,7 +51,7 @@ Menu {
         MenuLine {
             required property var modelData
             text: menu.textRole ? modelData[menu.textRole] : modelData
-            checked: menu.checkedRole !== "" && modelData[menu.checkedRole] === true
+            chosen: menu.checkedRole !== "" && modelData[menu.checkedRole] === true
             onTriggered: menu.chosen(modelData)
         }
     }

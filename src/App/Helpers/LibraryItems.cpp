@@ -16,6 +16,37 @@ QString ToLibrarySectionIconGlyph(TavuItemType type) {
     }
 }
 
+QString ToIconGlyph(TavuItemType type) {
+    using enum TavuItemType;
+    switch (type) {
+        case EpisodeItem:
+        case ShowDirectory:
+        case SeasonDirectory:
+        case ShowSection: return "tv";
+        case TrackItem:
+        case ArtistDirectory:
+        case AlbumDirectory:
+        case MusicSection: return "music-note-beamed";
+        case PhotoItem:
+        case PhotoDirectory:
+        case PhotoSection: return "image";
+        case PlaylistDirectory: return "collection-play";
+        case Channel:
+        case PodcastDirectory: return "broadcast";
+        case UserItem:
+        case Person: return "person";
+        default: return "film";
+    }
+}
+
+QString ToEpisodeNumberString(const TavuItem& item) {
+    const int episode = item.Get<int>("index");
+    if (!item.IsEpisodeItem() || episode <= 0) return {};
+    const PropertyContainer& source = item.Has("parentIndex") ? item : item.containerProperties;
+    const int season = source.Get<int>("parentIndex");
+    return season > 0 ? QString("S%1 · E%2").arg(season).arg(episode) : QString("E%1").arg(episode);
+}
+
 bool IsEligibleForOnDeck(const TavuItem& item) {
     return item.containerProperties.Find("identifier") == LibraryIdentifier && !item.IsCloudSyncItem() &&
            !item.IsExtra();

@@ -7,6 +7,10 @@ namespace Tavu {
 
 /// The symbol for a section of a library; empty for anything else.
 QString ToLibrarySectionIconGlyph(TavuNet::TavuItemType type);
+/// The symbol for what an item is, to stand where its picture is missing.
+QString ToIconGlyph(TavuNet::TavuItemType type);
+/// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
+QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
 /// Whether it can stand among what to go on with.
 bool IsEligibleForOnDeck(const TavuNet::TavuItem& item);
 /// How well the server of an item can be reached; more is better.
