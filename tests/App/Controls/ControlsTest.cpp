@@ -16,9 +16,10 @@ protected:
     void Show(const QByteArray& content) {
         QQmlComponent component(&engine);
         component.setData(
-            "import QtQuick\nimport QtQuick.Controls.Basic\nimport Tavu.App\n"
+            "import QtQuick\nimport QtQuick.Controls.Basic\nimport QtQml.Models as Qml\nimport Tavu.App\n"
             "ApplicationWindow {\n"
             "width: 480; height: 420; visible: true; color: Theme.ink\n"
+            "Binding { target: Theme; property: 'reducedMotion'; value: true }\n"
             "property string log; function note(word) { log += word + ' ' }\n"
             "Item { anchors.fill: parent; Keys.onPressed: event => note('key' + event.key)\n" +
                 content + "}}",
@@ -109,6 +110,16 @@ TEST_F(Controls, SearchesForWhatWasTyped) {
     EXPECT_EQ(TakeLog(), Keys({Qt::Key_Left}));
 }
 
+TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {
+    Show(
+        "SearchBox { focus: true; text: 'tide'; onQuerySubmitted: play.forceActiveFocus() }"
+        "ActionButton { id: play; text: 'Play'; onClicked: note('play') }");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "") << "the key is let go on the button";
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "play");
+}
+
 TEST_F(Controls, AMenuShowsAllItsEntries) {
     Show(R"(
         ActionButton { id: button; focus: true; text: "Subtitles"; onClicked: menu.open() }
@@ -121,7 +132,11 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
 
             Action { text: "Off"; enabled: false }
             Action { text: "Search"; icon.name: "search"; onTriggered: note("search") }
-            ActionMenu { title: "Size"; choices: ["Small", "Large"]; onChosen: choice => note(choice) }
+            ActionMenu {
+                title: "Size"
+                choices: Qml.ListModel { Qml.ListElement { name: "Small" } Qml.ListElement { name: "Large" } }
+                onChosen: choice => note(choice)
+            }
         }
     )");
     const auto isOpen = [&] { return FindByText(window->contentItem(), "Language 20"); };
@@ -136,14 +151,21 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     ASSERT_TRUE(Eventually(isOpen)) << "the button has the keyboard again";
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "search") << "past what is disabled";
+
+    Press({Qt::Key_Return, Qt::Key_Up, Qt::Key_Escape, Qt::Key_Return});
+    ASSERT_TRUE(Eventually(isOpen)) << "given up, and opened again";
+    Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down});
+    TakePicture(*window, "control-menu-in-menu");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "Large");
 }
 
 TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     Show(
         "CommandBar { commands: [Action { text: 'Play'; onTriggered: note('play') }]"
-        "; more: [Action { text: 'Delete'; onTriggered: note('delete') }] }");
+        "\nmore: [Action { text: 'Delete'; onTriggered: note('delete') }] }");
     Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return});
-    EXPECT_EQ(TakeLog(), Keys({Qt::Key_Tab}) + " play " + Keys({Qt::Key_Tab}) + " delete");
+    EXPECT_EQ(TakeLog(), "play delete");
 }
 
 TEST_F(Controls, ShowsProgressInWholePercent) {
