@@ -9,7 +9,7 @@ ApplicationWindow {
     id: gallery
 
     property Sample sample
-    readonly property list<string> pages: ["Home", "Wall", "Tiles"]
+    readonly property list<string> pages: ["Controls", "Surfaces", "Home", "Wall", "Tiles"]
     property string page: pages[0]
 
     width: 1440

@@ -6,6 +6,7 @@ import Tavu.App
 MenuItem {
     id: line
 
+    property bool chosen: checked
     readonly property string glyph: icon.name
 
     implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
@@ -22,7 +23,7 @@ MenuItem {
     indicator: null
     arrow: null
 
-    Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: line.glyph; glyph: line.glyph; size: 18; color: line.checked ? Theme.accent : Theme.textSoft }
+    Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: line.glyph; glyph: line.glyph; size: 18; color: line.chosen ? Theme.accent : Theme.textSoft }
     PlainText {
         id: words
         anchors { left: line.glyph ? sign.right : parent.left; leftMargin: Theme.s3; right: end.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
@@ -38,6 +39,6 @@ MenuItem {
         glyph: line.subMenu ? "chevron-right" : "check-lg"
         size: line.subMenu ? 14 : 16
         color: line.subMenu ? Theme.textSoft : Theme.accent
-        visible: line.subMenu || line.checked
+        visible: line.subMenu || line.chosen
     }
 }

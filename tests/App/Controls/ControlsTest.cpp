@@ -4,41 +4,38 @@
 
 #include <QQmlComponent>
 #include <QQmlEngine>
-#include <QQuickView>
 
-/// A page with controls on it. It notes what reaches it and what happens in `log`, words with a blank behind each.
+/// A window with controls in it. It notes what reaches its page and what happens, in `log`, one word for each.
 class Controls : public testing::Test {
 protected:
     void SetUp() override {
-        view.engine()->addImportPath(":/qt/qml");
-        view.engine()->addImageProvider("shadow", new Tavu::ShadowProvider);
-        view.setColor("#0B0D10");
+        engine.addImportPath(":/qt/qml");
+        engine.addImageProvider("shadow", new Tavu::ShadowProvider);
     }
 
     void Show(const QByteArray& content) {
-        auto* component = new QQmlComponent(view.engine(), &view);
-        component->setData(
-            "import QtQuick\nimport QtQuick.Controls.Basic\nimport Tavu.App\n"
-            "Item {\n"
-            "width: 480; height: 420; property string log; function note(word) { log += word + ' ' }\n"
-            "Keys.onPressed: event => note('key' + event.key)\n" +
-                content + "}",
+        QQmlComponent component(&engine);
+        component.setData(
+            "import QtQuick\nimport QtQuick.Controls.Basic\nimport QtQml.Models as Qml\nimport Tavu.App\n"
+            "ApplicationWindow {\n"
+            "width: 480; height: 420; visible: true; color: Theme.ink\n"
+            "Binding { target: Theme; property: 'reducedMotion'; value: true }\n"
+            "property string log; function note(word) { log += word + ' ' }\n"
+            "Item { anchors.fill: parent; Keys.onPressed: event => note('key' + event.key)\n" +
+                content + "}}",
             {});
-        page = qobject_cast<QQuickItem*>(component->create());
-        ASSERT_TRUE(page) << component->errorString().toStdString();
-        view.setContent({}, component, page);
-        view.show();
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&view));
-        view.requestActivate();
-        ASSERT_TRUE(QTest::qWaitForWindowActive(&view));
+        window.reset(qobject_cast<QQuickWindow*>(component.create()));
+        ASSERT_TRUE(window) << component.errorString().toStdString();
+        window->requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window.get()));
     }
 
     void Press(std::initializer_list<Qt::Key> keys) {
-        for (const Qt::Key key : keys) QTest::keyClick(&view, key);
+        for (const Qt::Key key : keys) QTest::keyClick(window.get(), key);
     }
     std::string TakeLog() {
-        const QString log = page->property("log").toString().trimmed();
-        page->setProperty("log", QString());
+        const QString log = window->property("log").toString().trimmed();
+        window->setProperty("log", QString());
         return log.toStdString();
     }
     static std::string Keys(std::initializer_list<Qt::Key> keys) {
@@ -47,8 +44,8 @@ protected:
         return words;
     }
 
-    QQuickView view;
-    QQuickItem* page = nullptr;
+    QQmlEngine engine;
+    std::unique_ptr<QQuickWindow> window;
 };
 
 TEST_F(Controls, ButtonsTakeTheAcceptButtonOfARemoteControl) {
@@ -62,6 +59,15 @@ TEST_F(Controls, ButtonsTakeTheAcceptButtonOfARemoteControl) {
     EXPECT_EQ(TakeLog(), "true false");
 }
 
+TEST_F(Controls, ArrowsMoveThroughTabs) {
+    Show(
+        "Tabs { focus: true; labels: ['Browse', 'Discover', 'Playlists']; onCurrentIndexChanged: note(currentIndex) }");
+    Press({Qt::Key_Tab});  // to the first of them
+    TakeLog();
+    Press({Qt::Key_Right, Qt::Key_Right, Qt::Key_Left});
+    EXPECT_EQ(TakeLog(), "1 2 1");
+}
+
 TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     Show(
         "Select { focus: true; model: ['Low', 'Middle', 'High', 'Original']; onCurrentIndexChanged: note(currentIndex)"
@@ -71,8 +77,8 @@ TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     EXPECT_EQ(TakeLog(), Keys({Qt::Key_Down, Qt::Key_Right, Qt::Key_M}));
 
     Press({Qt::Key_Return, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Up});
-    EXPECT_TRUE(Eventually([&] { return FindByText(view.contentItem(), "Original"); })) << "it is open";
-    TakePicture(view, "control-select");
+    EXPECT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Original"); })) << "it is open";
+    TakePicture(*window, "control-select");
     EXPECT_EQ(TakeLog(), "") << "nothing is chosen on the way";
     Press({Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "2 chose2");
@@ -88,8 +94,8 @@ TEST_F(Controls, SearchesForWhatWasTyped) {
     Press({Qt::Key_Backspace});
     EXPECT_EQ(TakeLog(), "") << "must not lead back to the page before";
 
-    QTest::keyClick(&view, 'a');
-    QTest::keyClick(&view, 'b');
+    QTest::keyClick(window.get(), 'a');
+    QTest::keyClick(window.get(), 'b');
     Press({Qt::Key_Enter});
     EXPECT_EQ(TakeLog(), "search:ab");
 
@@ -104,6 +110,16 @@ TEST_F(Controls, SearchesForWhatWasTyped) {
     EXPECT_EQ(TakeLog(), Keys({Qt::Key_Left}));
 }
 
+TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {
+    Show(
+        "SearchBox { focus: true; text: 'tide'; onQuerySubmitted: play.forceActiveFocus() }"
+        "ActionButton { id: play; text: 'Play'; onClicked: note('play') }");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "") << "the key is let go on the button";
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "play");
+}
+
 TEST_F(Controls, AMenuShowsAllItsEntries) {
     Show(R"(
         ActionButton { id: button; focus: true; text: "Subtitles"; onClicked: menu.open() }
@@ -116,13 +132,17 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
 
             Action { text: "Off"; enabled: false }
             Action { text: "Search"; icon.name: "search"; onTriggered: note("search") }
-            ActionMenu { title: "Size"; choices: ["Small", "Large"]; onChosen: choice => note(choice) }
+            ActionMenu {
+                title: "Size"
+                choices: Qml.ListModel { Qml.ListElement { name: "Small" } Qml.ListElement { name: "Large" } }
+                onChosen: choice => note(choice)
+            }
         }
     )");
-    const auto isOpen = [&] { return FindByText(view.contentItem(), "Language 20"); };
+    const auto isOpen = [&] { return FindByText(window->contentItem(), "Language 20"); };
     Press({Qt::Key_Return});
     ASSERT_TRUE(Eventually(isOpen)) << "the present choice is in view";
-    TakePicture(view, "control-menu");
+    TakePicture(*window, "control-menu");
     Press({Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "Language 21");
     ASSERT_TRUE(Eventually([&] { return !isOpen(); }));
@@ -131,18 +151,33 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     ASSERT_TRUE(Eventually(isOpen)) << "the button has the keyboard again";
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "search") << "past what is disabled";
+
+    Press({Qt::Key_Return, Qt::Key_Up, Qt::Key_Escape, Qt::Key_Return});
+    ASSERT_TRUE(Eventually(isOpen)) << "given up, and opened again";
+    Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down});
+    TakePicture(*window, "control-menu-in-menu");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "Large");
+}
+
+TEST_F(Controls, RareCommandsWaitBehindTheDots) {
+    Show(
+        "CommandBar { commands: [Action { text: 'Play'; onTriggered: note('play') }]"
+        "\nmore: [Action { text: 'Delete'; onTriggered: note('delete') }] }");
+    Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "play delete");
 }
 
 TEST_F(Controls, ShowsProgressInWholePercent) {
     const std::pair<double, int> cases[] = {{0, 0},   {0.29, 29}, {0.4567, 45}, {0.999, 99},
                                             {1, 100}, {1.5, 100}, {-0.2, 0},    {qQNaN(), 0}};
     Show("ProgressRing { objectName: 'ring' }");
-    auto* ring = page->findChild<QQuickItem*>("ring");
+    auto* ring = window->findChild<QQuickItem*>("ring");
     for (const auto& [value, percent] : cases) {
         ring->setProperty("value", value);
         EXPECT_TRUE(FindByText(ring, QString("%1 %").arg(percent))) << value;
         EXPECT_TRUE(Eventually([&] {
-            const QColor top = TakePicture(view, QString("control-ring-%1").arg(percent)).pixelColor(50, 3);
+            const QColor top = TakePicture(*window, QString("control-ring-%1").arg(percent)).pixelColor(50, 3);
             return (top.green() > 200) == (percent > 0);
         })) << value;
     }
