@@ -1,6 +1,7 @@
 #include "UserInterface.h"
 
 #include "Controls/ArtProvider.h"
+#include "Controls/ShadowProvider.h"
 
 #include <QFont>
 #include <QGuiApplication>
@@ -17,6 +18,7 @@ UserInterface::UserInterface() {
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("art", new ArtProvider(pictures_));  // belongs to the engine
+    engine_.addImageProvider("shadow", new ShadowProvider);
     engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());

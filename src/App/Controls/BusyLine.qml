@@ -1,0 +1,22 @@
+import QtQuick
+import Tavu.App
+
+// Runs along the top of a page or popup while something is fetched.
+Item {
+    id: line
+
+    property bool running: true
+
+    implicitHeight: 2
+    clip: true
+    visible: running
+
+    Rectangle {
+        id: spark
+        width: line.width / 4
+        height: parent.height
+        color: Theme.accent
+
+        NumberAnimation on x { from: -spark.width; to: line.width; duration: 1400; loops: Animation.Infinite; running: line.visible && !Theme.reducedMotion }
+    }
+}

@@ -1,0 +1,37 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// A small pill that opens a choice and says what is chosen; it carries the accent while that differs
+// from what is usual.
+AbstractButton {
+    id: chip
+
+    property string glyph
+    property string endGlyph
+    property bool flat: false
+    readonly property color foreground: checked ? Theme.accent : Theme.text
+
+    implicitWidth: row.implicitWidth + 2 * Theme.s4
+    implicitHeight: 36
+    opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
+    Keys.onReturnPressed: chip.clicked()
+
+    background: Rectangle {
+        radius: height / 2
+        color: chip.checked ? Qt.alpha(Theme.accent, 0.16) : chip.flat ? "transparent" : Theme.glass
+
+        StateLayer { control: chip; radius: parent.radius; tint: chip.foreground }
+    }
+
+    Row {
+        id: row
+        anchors.centerIn: parent
+        spacing: Theme.s2
+
+        Icon { anchors.verticalCenter: parent.verticalCenter; visible: glyph; glyph: chip.glyph; size: 16; color: chip.foreground }
+        PlainText { anchors.verticalCenter: parent.verticalCenter; text: chip.text; font: Theme.label; color: chip.foreground }
+        Icon { anchors.verticalCenter: parent.verticalCenter; visible: glyph; glyph: chip.endGlyph; size: 14; color: chip.foreground }
+    }
+}

@@ -1,0 +1,8 @@
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// A symbol to press, as in the corner of a page.
+ActionButton {
+    display: AbstractButton.IconOnly
+    flat: true
+}

@@ -1,0 +1,37 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// A line of a menu or a list: symbol, text, and a tick when it is the chosen one.
+AbstractButton {
+    id: row
+
+    property string glyph
+    property bool chosen: false
+    property bool highlighted: false
+
+    implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
+    implicitHeight: Theme.control
+    opacity: enabled ? 1 : Theme.disabledOpacity
+    Accessible.name: text
+    Keys.onReturnPressed: row.clicked()
+
+    background: Rectangle {
+        radius: Theme.radius
+        color: row.highlighted ? Theme.glass : "transparent"
+
+        StateLayer { control: row; gap: -3 }   // the ring stays inside: rows touch each other
+    }
+
+    Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: row.glyph; glyph: row.glyph; size: 18; color: row.chosen ? Theme.accent : Theme.textSoft }
+    PlainText {
+        id: words
+        anchors { left: row.glyph ? sign.right : parent.left; leftMargin: Theme.s3; right: tick.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+        text: row.text
+        font: Theme.label
+        color: Theme.text
+        elide: Text.ElideRight
+        horizontalAlignment: Text.AlignLeft
+    }
+    Icon { id: tick; anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } glyph: "check-lg"; size: 16; color: Theme.accent; visible: row.chosen }
+}

@@ -1,0 +1,43 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// A value on a line. Positions in time are in the accent, everything else in the text's colour.
+Slider {
+    id: range
+
+    property color tint: Theme.text
+
+    implicitWidth: 200
+    implicitHeight: 28
+    padding: 0
+    opacity: enabled ? 1 : Theme.disabledOpacity
+
+    background: Rectangle {
+        y: (range.height - height) / 2
+        width: range.width
+        height: range.hovered || range.pressed ? 6 : 4
+        radius: height / 2
+        color: Qt.rgba(1, 1, 1, 0.26)
+
+        Rectangle {
+            x: range.mirrored ? parent.width - width : 0
+            width: Math.max(height, parent.width * range.position)
+            height: parent.height
+            radius: parent.radius
+            color: range.tint
+        }
+    }
+    handle: Rectangle {
+        x: range.visualPosition * (range.width - width)
+        y: (range.height - height) / 2
+        width: 16
+        height: 16
+        radius: 8
+        color: Theme.text
+        scale: range.pressed ? 1.25 : range.hovered ? 1.12 : 1
+
+        Behavior on scale { NumberAnimation { duration: Theme.quick } }
+        StateLayer { control: range; radius: 8 }
+    }
+}

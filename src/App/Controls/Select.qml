@@ -1,0 +1,59 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// One value out of a list that opens below the control.
+ComboBox {
+    id: select
+
+    implicitWidth: 216
+    implicitHeight: 40
+    leftPadding: Theme.s4
+    rightPadding: Theme.s4
+    font: Theme.label
+    opacity: enabled ? 1 : Theme.disabledOpacity
+
+    background: Rectangle {
+        radius: height / 2
+        color: Theme.glass
+
+        StateLayer { control: select; radius: parent.radius }
+    }
+    contentItem: PlainText {
+        text: select.displayText
+        font: select.font
+        color: Theme.text
+        elide: Text.ElideRight
+        verticalAlignment: Text.AlignVCenter
+    }
+    indicator: Icon {
+        x: select.mirrored ? Theme.s4 : select.width - width - Theme.s4
+        y: (select.height - height) / 2
+        glyph: "chevron-down"
+        size: 14
+        color: Theme.textSoft
+    }
+    delegate: ListRow {
+        required property int index
+        width: ListView.view ? ListView.view.width : 0
+        text: select.textAt(index)
+        chosen: select.currentIndex === index
+        highlighted: select.highlightedIndex === index
+    }
+    popup: Popup {
+        y: select.height + Theme.s1
+        width: select.width
+        height: Math.min(contentItem.implicitHeight + 2 * padding, 320)
+        padding: Theme.s2
+        background: Card {}
+        contentItem: ListView {
+            clip: true
+            implicitHeight: contentHeight
+            model: select.popup.visible ? select.delegateModel : null
+            currentIndex: select.highlightedIndex
+        }
+        enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
+        exit: Transition { NumberAnimation { property: "opacity"; from: 1; to: 0; duration: Theme.quick } }
+    }
+}

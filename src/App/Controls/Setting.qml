@@ -1,0 +1,24 @@
+import QtQuick
+import Tavu.App
+
+// A line of the settings: what it is, a word of help, and the control that changes it at once.
+Item {
+    id: setting
+
+    property alias title: name.text
+    property alias hint: words.text
+    default property alias control: slot.data
+
+    implicitHeight: Math.max(52, texts.implicitHeight + 2 * Theme.s3)
+    opacity: enabled ? 1 : Theme.disabledOpacity
+
+    Column {
+        id: texts
+        anchors { left: parent.left; right: slot.left; rightMargin: Theme.s5; verticalCenter: parent.verticalCenter }
+        spacing: 2
+
+        PlainText { id: name; width: parent.width; font: Theme.strong; color: Theme.text; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft }
+        PlainText { id: words; width: parent.width; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft; visible: text }
+    }
+    Row { id: slot; anchors { right: parent.right; verticalCenter: parent.verticalCenter } spacing: Theme.s3 }
+}

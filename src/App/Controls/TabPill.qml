@@ -1,0 +1,29 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// One of a few views of the same page.
+TabButton {
+    id: tab
+
+    implicitHeight: 40
+    width: implicitWidth
+    leftPadding: Theme.narrow ? 12 : 18
+    rightPadding: leftPadding
+    font: Theme.label
+    opacity: enabled ? 1 : Theme.disabledOpacity
+
+    background: Rectangle {
+        radius: height / 2
+        color: tab.checked ? Theme.glass : "transparent"
+
+        StateLayer { control: tab; radius: parent.radius }
+    }
+    contentItem: PlainText {
+        text: tab.text
+        font: tab.font
+        color: tab.checked ? Theme.text : Theme.textSoft
+        horizontalAlignment: Text.AlignHCenter
+        verticalAlignment: Text.AlignVCenter
+    }
+}

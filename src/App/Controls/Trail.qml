@@ -1,0 +1,52 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// Where the user is. A place by itself is the heading of its page; below it, the places on the way
+// here lead back.
+Row {
+    id: trail
+
+    property var places: []
+
+    signal chosen(int index)
+
+    Repeater {
+        model: trail.places
+
+        Row {
+            id: step
+            required property string modelData
+            required property int index
+            height: Theme.control
+            readonly property bool last: index === trail.places.length - 1
+            readonly property bool alone: trail.places.length === 1
+
+            PlainText {
+                anchors.verticalCenter: parent.verticalCenter
+                text: step.modelData
+                font: step.alone ? Theme.headline : Theme.label
+                color: Theme.text
+                visible: step.last
+                Accessible.role: Accessible.Heading
+            }
+            ActionButton {
+                leftPadding: 0
+                rightPadding: 0
+                flat: true
+                text: step.modelData
+                foreground: Theme.textSoft
+                visible: !step.last
+                onClicked: trail.chosen(step.index)
+            }
+            Icon {
+                anchors.verticalCenter: parent.verticalCenter
+                width: 14 + 2 * Theme.s2
+                glyph: "chevron-right"
+                size: 12
+                color: Theme.textFaint
+                visible: !step.last
+            }
+        }
+    }
+}
