@@ -30,5 +30,10 @@
 
     <!-- What the desktop says when the user asks why the display does not turn off -->
     <message><source>KeepDisplayOnReason</source><translation>Playing or transferring media</translation></message>
+
+    <!-- When to use a connection that others could read, if there is no secure one -->
+    <message><source>AutoDowngradeToInsecureConnection_Never</source><translation>Never</translation></message>
+    <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>
+    <message><source>AutoDowngradeToInsecureConnection_Always</source><translation>Always</translation></message>
 </context>
 </TS>

@@ -47,6 +47,8 @@ struct TranscodeFilterOptions {
     std::optional<int> blur;
     std::optional<int> opacity;
     std::optional<int> saturation;
+
+    bool operator==(const TranscodeFilterOptions&) const = default;
 };
 
 }  // namespace TavuNet

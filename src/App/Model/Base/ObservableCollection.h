@@ -2,16 +2,21 @@
 
 #include "ListModel.h"
 
+#include <algorithm>
+#include <concepts>
 #include <memory>
 #include <vector>
 
 namespace Tavu {
 
-/// A list that views follow. Every change is told once, however many rows it has, and never more than changed.
-template <class T>
-class ObservableCollection : public ListModel {
+/// A list that views follow. Every change is told once, however many rows it has, and never more than changed. `Base`
+/// is for lists that have signals of their own, which a template cannot have.
+template <class T, std::derived_from<ListModel> Base = ListModel>
+class ObservableCollection : public Base {
 public:
     using Pointer = std::shared_ptr<T>;
+
+    using Base::Base;
 
     int Count() const override { return int(rows_.size()); }
     BindableBase* ObjectAt(int row) const override { return rows_.at(std::size_t(row)).get(); }
@@ -25,34 +30,43 @@ public:
     void Append(std::vector<Pointer> objects) { Insert(Count(), std::move(objects)); }
     void Insert(int row, std::vector<Pointer> objects) {
         if (objects.empty()) return;
-        beginInsertRows({}, row, row + int(objects.size()) - 1);
+        this->beginInsertRows({}, row, row + int(objects.size()) - 1);
         rows_.insert(rows_.begin() + row, std::make_move_iterator(objects.begin()),
                      std::make_move_iterator(objects.end()));
-        endInsertRows();
+        this->endInsertRows();
     }
     void Replace(int row, Pointer object) {
         rows_.at(std::size_t(row)) = std::move(object);
-        emit dataChanged(index(row), index(row));
+        emit this->dataChanged(this->index(row), this->index(row));
     }
     void Move(int from, int to) {
         if (from == to) return;
-        beginMoveRows({}, from, from, {}, to > from ? to + 1 : to);
+        this->beginMoveRows({}, from, from, {}, to > from ? to + 1 : to);
         const auto first = rows_.begin();
         if (to > from) std::rotate(first + from, first + from + 1, first + to + 1);
         else std::rotate(first + to, first + from, first + from + 1);
-        endMoveRows();
+        this->endMoveRows();
     }
     void Remove(int row, int count = 1) {
         if (count <= 0) return;
-        beginRemoveRows({}, row, row + count - 1);
+        this->beginRemoveRows({}, row, row + count - 1);
         rows_.erase(rows_.begin() + row, rows_.begin() + row + count);
-        endRemoveRows();
+        this->endRemoveRows();
+    }
+    template <class Predicate>
+    void RemoveAll(const Predicate& isUnwanted) {
+        for (int end = Count(); end > 0; --end) {
+            int begin = end;
+            while (begin > 0 && isUnwanted(std::as_const(*rows_[std::size_t(begin - 1)]))) --begin;
+            Remove(begin, end - begin);
+            end = std::max(begin, 1);
+        }
     }
     void Clear() {
         if (rows_.empty()) return;
-        beginResetModel();
+        this->beginResetModel();
         rows_.clear();
-        endResetModel();
+        this->endResetModel();
     }
 
 private:

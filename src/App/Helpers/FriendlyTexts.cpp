@@ -1,0 +1,81 @@
+#include "FriendlyTexts.h"
+
+#include <Foundation/Texts/Resources.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuConnection.h>
+
+#include <QLocale>
+
+#include <cmath>
+#include <stdexcept>
+
+namespace Tavu {
+
+using namespace std::chrono;
+
+namespace {
+
+/// At least two digits, as on a clock.
+QString ClockDigits(qint64 number) { return QStringLiteral("%1").arg(number, 2, 10, QChar('0')); }
+
+}  // namespace
+
+QString ToFriendlyRuntimeString(milliseconds duration) {
+    const hh_mm_ss time(floor<seconds>(duration));
+    const qint64 allHours = time.hours().count();
+    const qint64 minutes = time.minutes().count();
+    const qint64 seconds = time.seconds().count();
+    if (allHours == 0 && minutes == 0) return QStringLiteral("%1 sec").arg(seconds);
+    if (allHours == 0 && minutes <= 5 && seconds != 0)
+        return QStringLiteral("%1 min, %2 sec").arg(minutes).arg(seconds);
+    if (allHours == 0) return QStringLiteral("%1 min").arg(minutes);
+    if (allHours < 24 && minutes == 0) return QStringLiteral("%1 hour").arg(allHours);
+    if (allHours < 24) return QStringLiteral("%1 hour, %2 min").arg(allHours).arg(minutes);
+    return QStringLiteral("%1 day, %2 hour, %3 min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
+}
+
+QString ToMovieRuntimeString(milliseconds duration) {
+    const hh_mm_ss time(floor<seconds>(duration));
+    return ClockDigits(time.hours().count()) + ':' + ClockDigits(time.minutes().count());
+}
+
+QString ToRuntimeString(milliseconds duration) {
+    const hh_mm_ss time(floor<seconds>(duration));
+    const QString minutes = ClockDigits(time.minutes().count()) + ':' + ClockDigits(time.seconds().count());
+    return time.hours().count() ? ClockDigits(time.hours().count()) + ':' + minutes : minutes;
+}
+
+QString ToFriendlyDate(QDate date) { return QLocale().toString(date, "dd MMM yyyy"); }
+
+QString ToRelativeFriendlyString(const QDateTime& date, const QDateTime& now) {
+    const double days = double(std::abs(date.msecsTo(now))) / 86'400'000;
+    const auto ago = [](double count, const char* one, const char* many) {
+        const auto rounded = std::lrint(count);
+        return rounded > 1 ? QString(many).arg(rounded) : QString(one);
+    };
+    if (days * 24 < 1.5) return "an hour ago";
+    if (days < 1) return ago(days * 24, "an hour ago", "%1 hours ago");
+    if (days < 2) return "yesterday";
+    if (std::lrint(days) < 30) return ago(days, "yesterday", "%1 days ago");
+    if (std::lrint(days / 30) < 12) return ago(days / 30, "a month ago", "%1 months ago");
+    return ago(days / 365, "a year ago", "%1 years ago");
+}
+
+QString ToFriendlyName(const TavuNet::TavuConnection& connection) {
+    const QString host = connection.address.host();
+    if (!TavuNet::IsSecureTavuDirectHost(connection.address)) return host;
+    return host.section('.', 0, 0) + ".*." + host.section('.', 2);
+}
+
+QString ToDescription(TavuNet::AutoDowngradeToInsecureConnection setting) {
+    using enum TavuNet::AutoDowngradeToInsecureConnection;
+    switch (setting) {
+        case Never: return Resources::GetString("AutoDowngradeToInsecureConnection_Never");
+        case OnSameNetwork: return Resources::GetString("AutoDowngradeToInsecureConnection_OnSameNetwork");
+        case Always: return Resources::GetString("AutoDowngradeToInsecureConnection_Always");
+        case Invalid: break;
+    }
+    throw std::out_of_range("value");
+}
+
+}  // namespace Tavu

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <Net/Devices/ConnectionRules.h>
+
+#include <QDateTime>
+
+#include <chrono>
+
+namespace TavuNet {
+class TavuConnection;
+}
+
+/// Durations, dates and connections in the words of tiles, pages and players.
+namespace Tavu {
+
+/// In words: "45 sec", "4 min, 30 sec", "2 hour, 5 min", "1 day, 2 hour, 3 min".
+QString ToFriendlyRuntimeString(std::chrono::milliseconds duration);
+/// In hours and minutes: "01:05".
+QString ToMovieRuntimeString(std::chrono::milliseconds duration);
+/// "42:07", and "01:02:03" from an hour on.
+QString ToRuntimeString(std::chrono::milliseconds duration);
+
+/// "05 Mar 2016", in the user's language; empty for no date.
+QString ToFriendlyDate(QDate date);
+/// "3 hours ago", roughly. A server whose clock is fast makes no difference.
+QString ToRelativeFriendlyString(const QDateTime& date, const QDateTime& now = QDateTime::currentDateTimeUtc());
+
+/// The host; of a secure direct address, whose host names are long, only what tells one from another.
+QString ToFriendlyName(const TavuNet::TavuConnection& connection);
+QString ToDescription(TavuNet::AutoDowngradeToInsecureConnection setting);
+
+}  // namespace Tavu

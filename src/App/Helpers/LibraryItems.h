@@ -1,0 +1,15 @@
+#pragma once
+
+#include <Net/Model/TavuItem.h>
+
+/// What rows and tiles ask of the items of a library.
+namespace Tavu {
+
+/// The symbol for a section of a library; empty for anything else.
+QString ToLibrarySectionIconGlyph(TavuNet::TavuItemType type);
+/// Whether it can stand among what to go on with.
+bool IsEligibleForOnDeck(const TavuNet::TavuItem& item);
+/// How well the server of an item can be reached; more is better.
+int RateConnectivity(const TavuNet::TavuItem& item);
+
+}  // namespace Tavu

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "ItemProgressDataSource.h"
+#include "TavuItemDataSource.h"
+
+#include <any>
+
+namespace Tavu {
+
+/// Something that a page can hang a note of its own on.
+struct ITaggable {
+    std::any tag;
+};
+
+/// A tile: what it says of its item, worked out when it is shown. Texts and pictures that the item lacks are empty, and
+/// so is everything without an item. Main thread only.
+class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString itemSubtitle READ ItemSubtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString content READ Content NOTIFY propertiesChanged)
+    Q_PROPERTY(QString originallyAvailableAt READ OriginallyAvailableAt NOTIFY propertiesChanged)
+    Q_PROPERTY(QString sourceTitle READ SourceTitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString genre READ Genre NOTIFY propertiesChanged)
+    Q_PROPERTY(QString recommender READ Recommender NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString art READ Art NOTIFY propertiesChanged)
+    Q_PROPERTY(QString compositeImage READ CompositeImage NOTIFY propertiesChanged)
+    Q_PROPERTY(bool hasCompositeImage READ HasCompositeImage NOTIFY hasCompositeImageChanged)
+    Q_PROPERTY(ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
+    Q_PROPERTY(QString librarySectionIcon READ LibrarySectionIcon NOTIFY propertiesChanged)
+    Q_PROPERTY(bool cloudSyncVisibility READ CloudSyncVisibility NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isSmart READ IsSmart NOTIFY propertiesChanged)
+
+public:
+    explicit DetailedItemDataSourceBase(std::shared_ptr<TavuNet::TavuItem> item);
+    void SetItem(std::shared_ptr<TavuNet::TavuItem> item) override;
+    void OnPropertiesChanged() override;
+
+    /// An episode, a season and an album stand under the name of what they belong to.
+    QString Title() const;
+    QString Subtitle() const;
+    /// Date, duration and source: "12 Mar 2015 • 01:42:10".
+    QString ItemSubtitle() const;
+    QString Content() const;
+    QString OriginallyAvailableAt() const;
+    QString SourceTitle() const;
+    QString Genre() const;
+    QString Recommender() const;
+
+    // Pictures, by the names that `Picture.source` takes.
+    QString Image() const;
+    QString Art() const;
+    /// What a playlist shows, put together by the server.
+    QString CompositeImage() const;
+    /// Until it turned out that there is none.
+    bool HasCompositeImage() const { return hasCompositeImage_; }
+
+    /// Null for what is not played itself.
+    ItemProgressDataSource* ItemProgress() const;
+    /// The name of a symbol; empty for what is no section of a library.
+    QString LibrarySectionIcon() const;
+    /// It comes from the account service.
+    bool CloudSyncVisibility() const;
+    /// A playlist that fills itself.
+    bool IsSmart() const;
+
+signals:
+    void hasCompositeImageChanged();
+
+private:
+    mutable std::shared_ptr<ItemProgressDataSource> itemProgress_;  ///< null until somebody asks
+    bool hasCompositeImage_ = true;
+};
+
+}  // namespace Tavu

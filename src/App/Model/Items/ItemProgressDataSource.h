@@ -1,0 +1,45 @@
+#pragma once
+
+#include <App/Model/Base/BindableBase.h>
+#include <Net/Model/TavuItem.h>
+
+namespace Tavu {
+
+/// How far people got in a film, an episode, a track. Main thread only.
+class ItemProgressDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(QString duration READ Duration NOTIFY propertiesChanged)
+    Q_PROPERTY(QString friendlyDuration READ FriendlyDuration NOTIFY propertiesChanged)
+    Q_PROPERTY(int timeRemaining READ TimeRemaining NOTIFY propertiesChanged)
+    Q_PROPERTY(double progressRatio READ ProgressRatio NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isProgressVisible READ IsProgressVisible NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isResumable READ IsResumable NOTIFY propertiesChanged)
+    Q_PROPERTY(bool unwatchedFlagVisibility READ UnwatchedFlagVisibility NOTIFY propertiesChanged)
+
+public:
+    explicit ItemProgressDataSource(std::shared_ptr<TavuNet::TavuItem> item) : item_(std::move(item)) {}
+
+    const std::shared_ptr<TavuNet::TavuItem>& Item() const { return item_; }
+    void SetItem(std::shared_ptr<TavuNet::TavuItem> item) { item_ = std::move(item); }
+
+    /// As a clock shows it: "01:42:10", "42:07"; empty when nobody knows.
+    QString Duration() const;
+    /// In words: "1 hour, 42 min".
+    QString FriendlyDuration() const;
+    /// In whole minutes.
+    int TimeRemaining() const;
+    /// 0 to 1.
+    double ProgressRatio() const;
+    bool IsProgressVisible() const;
+    /// Also an item not begun yet, where a row is there for going on with things.
+    bool IsResumable() const { return isFromResumableHub || IsProgressVisible(); }
+    bool UnwatchedFlagVisibility() const;
+
+    bool isFromResumableHub = false;
+
+private:
+    std::shared_ptr<TavuNet::TavuItem> item_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,70 @@
+#include "IncrementalLoadingList.h"
+
+#include <Async/Completion.h>
+#include <Async/Thread.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+
+#include <QScopedValueRollback>
+
+namespace Tavu {
+
+void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
+    piece_.End();
+    hasGivenUp_ = false;
+    listing_ = std::move(listing);
+    const bool isLookedAt = std::exchange(wantedRows_, 0) > 0;
+    RemoveItems();
+    if (isLookedAt) Want(1);
+}
+
+Async::Task<> IncrementalLoadingList::LoadMoreItemsAsync(std::stop_token token) {
+    Want(Count() + 1);
+    if (isLoading_) co_await Async::Emitted(this, &IncrementalLoadingList::cameToRest, token);
+}
+
+QVariant IncrementalLoadingList::data(const QModelIndex& index, int role) const {
+    // Asking does not change the list; what arrives does, in a later event.
+    if (index.isValid() && !hasGivenUp_)
+        const_cast<IncrementalLoadingList*>(this)->Want(index.row() + 1 + 2 * rowsInView_);
+    return ListModel::data(index, role);
+}
+
+void IncrementalLoadingList::fetchMore(const QModelIndex&) { Want(Count() + 1); }
+
+void IncrementalLoadingList::Want(int rows) {
+    wantedRows_ = std::max(wantedRows_, rows);
+    if (!isLoading_ && IsMoreWanted()) TavuNet::LogExceptionIfFaulted(LoadWantedAsync(Token()));
+}
+
+Async::Task<> IncrementalLoadingList::LoadWantedAsync(std::stop_token) {
+    {
+        const QScopedValueRollback loading(isLoading_, true);
+        co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
+        hasGivenUp_ = false;
+        while (!hasGivenUp_ && IsMoreWanted()) co_await LoadPieceAsync(piece_.Begin());
+    }
+    emit cameToRest();
+}
+
+Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
+    emit incrementalLoadStarting();
+    try {
+        const int count = maxItems_ ? std::min(MaximumPageSize, maxItems_ - Count()) : MaximumPageSize;
+        if (const auto container = co_await listing_->ReadAsync(count, token)) {
+            emit containerAvailable(container);
+            Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
+            AppendItems(container->Children());
+        }
+    } catch (...) {
+        const auto failure = std::current_exception();
+        hasGivenUp_ = !token.stop_requested();  // else another listing is to be shown
+        if (!TavuNet::IsOperationCanceledException(failure)) {
+            emit incrementalLoadError(failure);
+            co_return;
+        }
+    }
+    emit incrementalLoadComplete();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,71 @@
+#pragma once
+
+#include "Listing.h"
+
+#include <App/Model/Base/ListModel.h>
+#include <Async/Scope.h>
+
+namespace Tavu {
+
+/// The generic part of `IncrementalLoadingCollection`: when the next items are fetched, and who hears of it.
+///
+/// One piece is fetched at a time. Views ask for more only when they stand at the last row, so the list itself keeps
+/// two views ahead of the rows that are shown. After a failure it waits: for `LoadMoreItemsAsync`, which asks for the
+/// same piece again, or for a view that comes to its end once more.
+class IncrementalLoadingList : public ListModel {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    /// How many rows the view shows at once, which is for the view to say.
+    Q_PROPERTY(int rowsInView MEMBER rowsInView_ NOTIFY rowsInViewChanged)
+
+public:
+    static constexpr int MaximumPageSize = 50;
+
+    bool HasMoreItems() const { return listing_ && !listing_->IsComplete() && (!maxItems_ || Count() < maxItems_); }
+
+    /// Empties the list to fill it from `listing`. What is under way for the old one is given up.
+    void Show(std::shared_ptr<Listing> listing);
+    /// Fetches the next piece, and is over when the list has come to rest. It never fails: `incrementalLoadError` has
+    /// told of that.
+    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {});
+
+    QVariant data(const QModelIndex& index, int role) const override;
+    bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && HasMoreItems(); }
+    void fetchMore(const QModelIndex& parent) override;
+
+signals:
+    void rowsInViewChanged();
+
+    void incrementalLoadStarting();
+    // One of these follows.
+    void incrementalLoadComplete();
+    void incrementalLoadError(std::exception_ptr error);
+
+    /// An answer of the server, before its items become rows.
+    void containerAvailable(std::shared_ptr<TavuNet::TavuContainer> container);
+    void cameToRest();
+
+protected:
+    /// 0 is no limit.
+    explicit IncrementalLoadingList(int maxItems) : maxItems_(maxItems) {}
+
+private:
+    virtual void AppendItems(const TavuNet::TavuContainer::Items& items) = 0;
+    virtual void RemoveItems() = 0;
+
+    bool IsMoreWanted() const { return HasMoreItems() && Count() < wantedRows_; }
+    void Want(int rows);
+    Async::Task<> LoadWantedAsync(std::stop_token token);
+    Async::Task<> LoadPieceAsync(std::stop_token token);
+
+    const int maxItems_;
+    std::shared_ptr<Listing> listing_;  ///< null before the first `Show`
+    int rowsInView_ = MaximumPageSize;
+    int wantedRows_ = 0;
+    bool isLoading_ = false;
+    bool hasGivenUp_ = false;
+    Async::Latest piece_{Token()};
+};
+
+}  // namespace Tavu

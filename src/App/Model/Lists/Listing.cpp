@@ -1,0 +1,63 @@
+#include "Listing.h"
+
+#include <unordered_set>
+
+namespace Tavu {
+
+IncrementalLoadingContainer::IncrementalLoadingContainer(TavuNet::TavuClient::Pointer client, QString address,
+                                                         int start)
+    : Listing(!client || address.isEmpty()), client_(std::move(client)), address_(std::move(address)), start_(start) {}
+
+Async::Task<Listing::Container> IncrementalLoadingContainer::ReadAsync(int count, std::stop_token token) {
+    const Container window = co_await client_->GetContainerAsync(address_, start_, count, token);
+    start_ += count;
+    // Who does not know windows sends everything at once, and no total.
+    isComplete_ = !window->Has("totalSize") || int(window->Children().size()) < count;
+    co_return window;
+}
+
+IntersectingContainer::IntersectingContainer(TavuNet::TavuClient::Pointer client, Addresses addresses)
+    : Listing(!client || addresses.empty()), client_(std::move(client)), addresses_(std::move(addresses)) {}
+
+Async::Task<Listing::Container> IntersectingContainer::ReadAsync(int, std::stop_token token) {
+    using Items = TavuNet::TavuContainer::Items;
+    using Equality = TavuNet::TavuItemEqualityComparer;
+
+    Container first;
+    Items common;
+    for (const QStringList& group : addresses_) {
+        std::unordered_set<Items::value_type, Equality, Equality> listed;
+        Items inOrder;
+        for (const QString& address : group) {
+            const Container container = co_await client_->GetContainerAsync(address, token);
+            for (const auto& item : container->Children())
+                if (listed.insert(item).second) inOrder.push_back(item);
+            if (!first) first = container;
+        }
+        if (&group == &addresses_.front()) common = std::move(inOrder);
+        else std::erase_if(common, [&](const auto& item) { return !listed.contains(item); });
+    }
+    isComplete_ = true;
+    co_return first ? std::make_shared<TavuNet::TavuContainer>(*first, std::move(common)) : nullptr;
+}
+
+IncrementalLoadingPagedContainer::IncrementalLoadingPagedContainer(TavuNet::TavuClient::Pointer client,
+                                                                   Container firstPage)
+    : Listing(!firstPage), client_(std::move(client)), firstPage_(std::move(firstPage)) {}
+
+Async::Task<Listing::Container> IncrementalLoadingPagedContainer::ReadAsync(int, std::stop_token token) {
+    Container page = std::exchange(firstPage_, nullptr);
+    if (!page) page = co_await client_->GetContainerAsync(nextPageAddress_, token);
+
+    nextPageAddress_.clear();
+    TavuNet::TavuContainer::Items items;
+    for (const auto& item : page->Children()) {
+        if (item->GetBoolean("settings")) continue;
+        if (item->IsPaged()) nextPageAddress_ = item->Address();
+        else items.push_back(item);
+    }
+    isComplete_ = items.empty() || nextPageAddress_.isEmpty() || !client_;
+    co_return std::make_shared<TavuNet::TavuContainer>(*page, std::move(items));
+}
+
+}  // namespace Tavu

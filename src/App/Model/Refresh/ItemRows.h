@@ -1,0 +1,43 @@
+#pragma once
+
+#include "SmartRefresh.h"
+
+#include <App/Model/Items/TavuItemDataSource.h>
+
+/// Lists whose rows show items: refreshed items, and events about an item, find the row that shows the same thing.
+namespace Tavu {
+
+/// Server and address. No complete address: that changes with the way to the server, and with its token.
+using ItemKey = std::pair<QString, QString>;
+/// Empty without an item.
+ItemKey KeyOf(const std::shared_ptr<TavuNet::TavuItem>& item);
+
+/// `SmartRefresh(*tiles, container->Children(), MergeItems([](const auto& item) { return Async::Make<Tile>(item); }));`
+template <class Make>
+auto MergeItems(Make make) {
+    return Merge{
+        .key = [](const std::shared_ptr<TavuNet::TavuItem>& item) { return KeyOf(item); },
+        .rowKey = [](const TavuItemDataSource& row) { return KeyOf(row.Item()); },
+        .make = std::move(make),
+        .update = [](TavuItemDataSource& row, const std::shared_ptr<TavuNet::TavuItem>& item) { row.SetItem(item); },
+    };
+}
+
+/// The first row that shows `item`; -1 when there is none.
+int GetMatchingRow(const ListModel& rows, const TavuNet::TavuItem& item);
+
+template <class T, class Base>
+std::shared_ptr<T> GetMatchingItem(const ObservableCollection<T, Base>& rows, const TavuNet::TavuItem& item) {
+    const int row = GetMatchingRow(rows, item);
+    return row < 0 ? nullptr : rows[row];
+}
+
+/// False when no row shows it.
+template <class T, class Base>
+bool TryRemoveItem(ObservableCollection<T, Base>& rows, const TavuNet::TavuItem& item) {
+    const int row = GetMatchingRow(rows, item);
+    if (row >= 0) rows.Remove(row);
+    return row >= 0;
+}
+
+}  // namespace Tavu

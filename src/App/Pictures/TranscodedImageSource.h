@@ -1,0 +1,52 @@
+#pragma once
+
+#include <Net/Model/MediaSettings.h>
+#include <Net/Model/TavuObject.h>
+
+namespace Tavu {
+
+/// A picture that a view-model has for its view: where it is, and what the server shall make of it. Nothing is fetched
+/// before a control knows how many pixels it needs. A plain value for any thread.
+///
+/// QML gets the `Key`, which only this process can read, since the address may have a token in it:
+///
+///     QString TileData::Image() const { return ToTranscodedImageSource(*item_).Key(); }
+///
+/// Equal pictures have equal keys, so nobody has to keep one, and a view whose item changed in place fetches its
+/// picture again only when that became another.
+struct TranscodedImageSource {
+    static const TavuNet::TranscodeFilterOptions SuperBlurOptions;
+    static const TavuNet::TranscodeFilterOptions DimOptions;
+    static const TavuNet::TranscodeFilterOptions PlayerBackgroundOptions;
+
+    /// As `TavuClient::ConnectionDeviceId` tells it. Without one the picture comes as it is.
+    QString deviceId = {};
+    /// A path on the server of the device, any http or https address, or "qrc:/…" for a picture of our own.
+    QString address = {};
+    TavuNet::TranscodeFilterOptions filterOptions = {};
+
+    bool IsEmpty() const { return address.isEmpty(); }
+    /// Empty when there is no picture.
+    QString Key() const;
+    /// Empty for what is no key.
+    static TranscodedImageSource FromKey(const QString& key);
+
+    bool operator==(const TranscodedImageSource&) const = default;
+};
+
+/// Names of attributes; the first that is not empty has the picture.
+using ImageAttributes = std::initializer_list<std::string_view>;
+inline constexpr ImageAttributes defaultImageAttributes = {"thumb", "art", "banner"};
+
+/// Empty when the item has no such picture.
+TranscodedImageSource ToTranscodedImageSource(const TavuNet::TavuAddressableObject& item,
+                                              ImageAttributes attributes = defaultImageAttributes,
+                                              const TavuNet::TranscodeFilterOptions& filterOptions = {});
+
+/// The same for something that belongs to a server without an address of its own, like a role with the actor's picture.
+TranscodedImageSource ToTranscodedImageSource(const TavuNet::PropertyContainer& object,
+                                              const TavuNet::TavuClient& client,
+                                              ImageAttributes attributes = defaultImageAttributes,
+                                              const TavuNet::TranscodeFilterOptions& filterOptions = {});
+
+}  // namespace Tavu
