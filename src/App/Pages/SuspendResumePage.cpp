@@ -118,6 +118,7 @@ void SuspendResumePageBase::OnResumedState() {
 SavedDictionary SuspendResumePageBase::SaveState() const { return {{DataSourceKey, SaveDataSource()}}; }
 
 bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
+    if (ProvideDataSource()) return true;  // who keeps it knows best
     const auto dataSource = std::ranges::find(state, QString(DataSourceKey), &SavedDictionary::value_type::first);
     if (dataSource != state.end()) dataSource_ = RestoreDataSource(dataSource->second);
     return dataSource_ != nullptr;
@@ -151,6 +152,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
 }
 
 void SuspendResumePageBase::OnDataLoaded() {
+    isLoadWanted_ = false;
     dataSource_->OnLoadedState();
     OnLoadedState();
 }
@@ -158,6 +160,10 @@ void SuspendResumePageBase::OnDataLoaded() {
 Async::Task<> SuspendResumePageBase::RefreshAsync() {
     co_await PageBase::RefreshAsync();
     if (!IsInPage()) co_return;
+    if (!dataSource_->IsDataLoaded()) {
+        isLoadWanted_ = true;
+        co_return co_await LoadAsync();
+    }
     const std::stop_token token = dataSource_->PageAndSubPageScope().Token();
     const Work work = [this, token] { return dataSource_->RefreshStateAsync(token); };
     co_await GetStateAsync(work, {&SuspendResumePageBase::OnRefreshingState, &SuspendResumePageBase::OnRefreshedState,

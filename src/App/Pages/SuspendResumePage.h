@@ -92,7 +92,7 @@ private:
 ///     class MoviePageDataSource : public PageDataSource {
 ///     public:
 ///         using State = MoviePageState;
-///         State SaveState() const;
+///         State SaveState() const;                // at any time, also before the first load
 ///         bool RestoreState(const State& state);  // false when it makes no sense any more
 template <class T>
 class SuspendResumePage : public SuspendResumePageBase {

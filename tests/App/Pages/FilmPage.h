@@ -38,7 +38,7 @@ public:
         OnPropertiesChanged();
     }
 
-    State SaveState() const { return {{}, TavuNet::ToState(*item_)}; }
+    State SaveState() const { return {{}, item_ ? TavuNet::ToState(*item_) : TavuNet::TavuItemState()}; }
     bool RestoreState(const State& state) {
         item_ = ToItem(state.item);
         isDetailed_ = state.isDataLoaded;

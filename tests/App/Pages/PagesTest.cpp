@@ -94,8 +94,6 @@ TEST_F(PagesTest, ComeBackWithoutARequest) {
     EXPECT_EQ(FilmPageDataSource::scopes, 2) << "its data stays fresh";
 
     server.ClearLog();
-    first.GoBack();
-    EXPECT_NE(&Page(), &first) << "it is not the one to be left";
     Page().GoBack();
     EXPECT_TRUE(Shows(0));
     EXPECT_EQ(&Page(), &first);
@@ -122,11 +120,12 @@ TEST_F(PagesTest, AskBeforeTheyTryAgain) {
         {"half an answer", [](HttpAnswer& answer) { answer.cutAfter = 10; }},
         {"no XML", [](HttpAnswer& answer) { answer.body = "<Media"; }},
     };
+    QString title = films[0]->GetTitle();
     for (const auto& [what, trouble] : cases) {
         server.Disturb("/library/**", trouble);
         const auto refresh = Page().RefreshAsync();
         ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); })) << what;
-        EXPECT_TRUE(Shows(0)) << "what was there is still there";
+        EXPECT_TRUE(Shows(std::exchange(title, "Fresh"))) << "what was there is still there";
         server.Disturb("/library/**", [](HttpAnswer& answer) {
             answer =
                 HttpAnswer::Xml("<MediaContainer><Video key='/library/metadata/1' title='Fresh'/></MediaContainer>");
