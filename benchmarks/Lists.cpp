@@ -94,10 +94,9 @@ std::vector<QByteArray> Divide(const QByteArray& text) {
 void ShowLongList(const QByteArray& text) {
     const auto tiles = MakeTiles();
     std::vector<double> milliseconds;
-    const auto windows = Divide(text);
     const double before = HeapKilobytes();
-    for (const auto& window : windows) {
-        const auto container = ReadContainer(window);
+    for (auto& window : Divide(text)) {
+        const auto container = ReadContainer(std::move(window));
         milliseconds.push_back(Milliseconds([&] {
             std::vector<std::shared_ptr<TavuItemDataSource>> rows;
             for (const auto& item : container->Children()) rows.push_back(Async::Make<TavuItemDataSource>(item));
