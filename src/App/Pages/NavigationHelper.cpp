@@ -38,6 +38,8 @@ void NavigationHelper::RegisterPage(PageType type) {
     if (!ToPageType(type.name)) pageTypes.push_back(std::move(type));
 }
 
+QString NavigationHelper::GetPageName(const QMetaObject& type) { return QString(type.className()).section(':', -1); }
+
 const PageType* NavigationHelper::ToPageType(NavigationPage page) {
     return FindPageType([&](const PageType& type) { return type.page == page; });
 }

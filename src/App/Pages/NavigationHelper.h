@@ -20,14 +20,15 @@ struct PageType {
 namespace NavigationHelper {
 
 void RegisterPage(PageType type);
+/// "MoviePage"
+QString GetPageName(const QMetaObject& type);
 
 /// A line for each page, in `Views/RegisterPages.cpp`. Nobody goes to those that are not there.
 template <class Page>
 void RegisterPage(const QUrl& view, std::optional<NavigationPage> page = {}) {
     static_assert(QtPrivate::HasQ_OBJECT_Macro<Page>::Value, "its name is that of its Q_OBJECT");
     Page::RegisterSavedForm();
-    const QLatin1StringView name(Page::staticMetaObject.className());
-    RegisterPage({name.sliced(name.lastIndexOf(':') + 1), view, page, [] { return Async::Make<Page>(); }});
+    RegisterPage({GetPageName(Page::staticMetaObject), view, page, [] { return Async::Make<Page>(); }});
 }
 
 /// Null when there is no such page.
@@ -35,8 +36,7 @@ const PageType* ToPageType(NavigationPage page);
 const PageType* ToPageType(const QString& name);
 template <class Page>
 const PageType* ToPageType() {
-    const QLatin1StringView name(Page::staticMetaObject.className());
-    return ToPageType(QString(name.sliced(name.lastIndexOf(':') + 1)));
+    return ToPageType(GetPageName(Page::staticMetaObject));
 }
 
 /// What trails call the pages that always have the same name; empty for all others.

@@ -83,7 +83,7 @@ void PageBase::TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&
 }
 
 void PageBase::OnNavigatedTo(NavigationMode mode) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating to {0}", ClassName());
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "Navigating to {0}", ClassName());
     isInPage_ = true;
     LoadState(mode);
     FollowPrimaryServer();

@@ -6,6 +6,7 @@
 
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <QQuickWindow>
 
 namespace Tavu {
 
@@ -28,7 +29,7 @@ void PageHost::componentComplete() {
 void PageHost::geometryChange(const QRectF& newGeometry, const QRectF& oldGeometry) {
     QQuickItem::geometryChange(newGeometry, oldGeometry);
     if (item_) item_->setSize(newGeometry.size());
-    if (frame_) frame_->SetWindowSize(newGeometry.size());
+    if (frame_) frame_->SetWindowSize(window() ? window()->size() : newGeometry.size());
 }
 
 /// A page is mostly left by a press on one of its own items, which is still being told of it. And who goes on at once

@@ -5,6 +5,8 @@
 
 namespace Tavu {
 
+enum class PageLoadingErrorDialogOutcome { Cancel = 0, Back = 1, Retry = 2 };
+
 /// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
 /// that fails.
 class SuspendResumePageBase : public PageBase {
@@ -63,7 +65,7 @@ private:
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);
 
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
-    Async::Task<bool> AskForLocalDeviceAsync();
+    Async::Task<bool> TryBrowseLocalDeviceAsync();
 
     std::shared_ptr<PageDataSource> dataSource_;
     std::optional<NavigationParameter> parameter_;  ///< none after a restart
@@ -90,7 +92,7 @@ private:
 ///     class MoviePageDataSource : public PageDataSource {
 ///     public:
 ///         using State = MoviePageState;
-///         State SaveState() const;
+///         State SaveState() const;                // at any time, also before the first load
 ///         bool RestoreState(const State& state);  // false when it makes no sense any more
 template <class T>
 class SuspendResumePage : public SuspendResumePageBase {

@@ -1,0 +1,59 @@
+#include <App/Model/Items/TavuItemDataSource.h>
+#include <App/Model/Lists/ListDataSource.h>
+#include <Support/Containers.h>
+
+#include <gtest/gtest.h>
+
+using namespace Tavu;
+using namespace std::chrono_literals;
+
+namespace {
+
+class Shelf : public TavuItemCollectionDataSource<TavuItemDataSource> {
+public:
+    Async::Task<> RefreshStateAsync(std::stop_token) override {
+        ++refreshes;
+        co_return;
+    }
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
+
+    int refreshes = 0;
+};
+
+}  // namespace
+
+TEST(PageDataSource, ShowsWhatHappensToItsItemsElsewhere) {
+    EventManager events;
+    const auto shelf = Async::Make<Shelf>();
+    const auto make = [](const char* key) {
+        return ReadItem(QByteArray("<Video type='movie' viewOffset='5000' key='/library/metadata/") + key +
+                        "'><Media duration='60000'/></Video>");
+    };
+    const auto tile = Async::Make<TavuItemDataSource>(make("1"));
+    shelf->Items().Append(tile);
+    int changes = 0;
+    QObject::connect(tile.get(), &BindableBase::propertiesChanged, [&] { ++changes; });
+
+    shelf->OnNavigatedTo(NavigationMode::New);
+    shelf->OnNavigatedFrom(NavigationMode::New);  // to a page where the rest happens
+    emit events.itemRated(make("1"), 7.5);
+    EXPECT_EQ(tile->Item()->Rating(), 7.5);
+    emit events.itemViewed(make("1"), 30s);
+    EXPECT_EQ(tile->Item()->ViewOffset(), 30s);
+    emit events.itemWatched(make("1"), 2);
+    EXPECT_EQ(tile->Item()->ViewCount(), 2);
+    EXPECT_EQ(tile->Item()->ViewOffset(), 0s);
+    EXPECT_EQ(changes, 3);
+
+    emit events.itemViewed(make("1"), 2min);  // longer than it is
+    emit events.itemWatched(make("2"), 1);
+    EXPECT_EQ(changes, 3);
+    emit events.itemDeleted(make("2"));
+    EXPECT_EQ(shelf->refreshes, 0);
+    emit events.itemDeleted(make("1"));
+    EXPECT_EQ(shelf->refreshes, 1);
+
+    shelf->OnNavigatedFrom(NavigationMode::Back);
+    emit events.itemRated(make("1"), 1.0);
+    EXPECT_EQ(changes, 3) << "nobody comes back to it";
+}
