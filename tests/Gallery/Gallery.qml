@@ -42,6 +42,6 @@ ApplicationWindow {
         clip: true
         focus: true
         source: gallery.page + ".qml"
-        onLoaded: item.sample = Qt.binding(() => gallery.sample)
+        onLoaded: if (item.sample !== undefined) item.sample = Qt.binding(() => gallery.sample)
     }
 }
