@@ -1,18 +1,14 @@
 #include "DataProtection.h"
 
 #include "Folders.h"
+#include "SecretService.h"
 
-#include <Async/Scope.h>
+#include <Async/Cancellation.h>
 
-#include <QDBusConnection>
-#include <QDBusPendingCallWatcher>
-#include <QDBusReply>
-#include <QDBusVariant>
 #include <QFile>
 #include <QLockFile>
 #include <QSaveFile>
 
-#include <qt6keychain/keychain.h>
 #include <sodium.h>
 
 namespace Platform {
@@ -31,51 +27,18 @@ bool IsKey(const QByteArray& bytes) { return bytes.size() == crypto_secretbox_KE
 const unsigned char* Bytes(const QByteArray& bytes) { return reinterpret_cast<const unsigned char*>(bytes.data()); }
 unsigned char* Bytes(QByteArray& bytes) { return reinterpret_cast<unsigned char*>(bytes.data()); }
 
-/// Whoever asks a locked service for a secret makes it ask the user for his password.
-Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
-    // There QtKeychain opens KWallet instead, locked or not.
-    if (qEnvironmentVariableIsSet("KDE_SESSION_VERSION")) co_return false;
-    const auto bus =
-        co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
-    if (!bus.isConnected()) co_return false;
-    QDBusMessage question =
-        QDBusMessage::createMethodCall("org.freedesktop.secrets", "/org/freedesktop/secrets/aliases/default",
-                                       "org.freedesktop.DBus.Properties", "Get");
-    question.setAutoStartService(false);  // that would be a locked one
-    question << "org.freedesktop.Secret.Collection" << "Locked";
-    QDBusPendingCallWatcher answer(bus.asyncCall(question, 3000));
-    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
-    const QDBusReply<QDBusVariant> isLocked = answer.reply();
-    co_return isLocked.isValid() && !isLocked.value().variant().toBool();
-}
-
-/// Runs `job`, which deletes itself in the event after the one that comes back from here.
-Async::Task<QKeychain::Error> FinishAsync(QKeychain::Job* job, std::stop_token token) {
-    Async::Clock clock;
-    Async::Scope patience(token);
-    patience.EndAfter(std::chrono::seconds(5), clock);
-    job->setKey(QStringLiteral("settings"));
-    job->start();
-    co_await Async::Emitted(job, &QKeychain::Job::finished, patience.Token());
-    co_return job->error();
-}
-
 /// Empty without an unlocked service.
 Async::Task<QByteArray> SecretServiceKeyAsync(std::stop_token token) {
-    const QString service = QStringLiteral("tavu");
-    if (!co_await IsSecretServiceUnlockedAsync(token)) co_return QByteArray();
+    const QString name = QStringLiteral("settings");
     try {
-        auto* read = new QKeychain::ReadPasswordJob(service);
-        const QKeychain::Error result = co_await FinishAsync(read, token);
-        if (result == QKeychain::NoError && IsKey(read->binaryData())) co_return read->binaryData();
-        if (result != QKeychain::EntryNotFound) co_return QByteArray();
-
-        const QByteArray key = NewKey();
-        auto* write = new QKeychain::WritePasswordJob(service);
-        write->setBinaryData(key);
-        co_return co_await FinishAsync(write, token) == QKeychain::NoError ? key : QByteArray();
-    } catch (const Async::OperationCanceled&) {
-        co_return QByteArray();  // it took too long
+        QByteArray key = co_await SecretService::ReadAsync(name, token);
+        if (key.isNull()) {
+            key = NewKey();
+            co_await SecretService::WriteAsync(name, key, token);
+        }
+        co_return IsKey(key) ? key : QByteArray();
+    } catch (const std::exception&) {
+        co_return QByteArray();
     }
 }
 

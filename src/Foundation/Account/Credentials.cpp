@@ -1,0 +1,57 @@
+#include "Credentials.h"
+
+#include <Async/Lock.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/SecretService.h>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+namespace {
+
+const QString resource = QStringLiteral("myTavu - tavu");
+
+/// Who signs out while the password is still on its way to the service does not want it to stay there.
+Async::Lock& Turns() {
+    static Async::Lock turns;
+    return turns;
+}
+
+}  // namespace
+
+Async::Task<> Credentials::AddAsync(QString userName, QString password) {
+    const auto turn = co_await Turns().Obtain();
+    try {
+        co_await Platform::SecretService::WriteAsync(resource, userName.toUtf8() + '\0' + password.toUtf8(), {});
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[Credentials] - {0} adding credential {1} for resource {2} to PasswordVault: {3}",
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()), userName, resource,
+                         failure.what());
+    }
+}
+
+Async::Task<std::optional<Credentials>> Credentials::GetAsync() {
+    const auto turn = co_await Turns().Obtain();
+    try {
+        const QByteArray secret = co_await Platform::SecretService::ReadAsync(resource, {});
+        const auto end = secret.indexOf('\0');
+        if (end < 0) co_return std::nullopt;
+        co_return Credentials{QString::fromUtf8(secret.first(end)), QString::fromUtf8(secret.sliced(end + 1))};
+    } catch (const std::exception&) {
+        co_return std::nullopt;
+    }
+}
+
+Async::Task<> Credentials::RemoveAsync() {
+    const auto turn = co_await Turns().Obtain();
+    try {
+        co_await Platform::SecretService::RemoveAsync(resource, {});
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[Credentials] - {0} finding {1} resource in PasswordVault: {2}",
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()), resource, failure.what());
+    }
+}
+
+}  // namespace Tavu
