@@ -57,11 +57,4 @@ QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuN
     return addresses;
 }
 
-bool ContainsConnection(const QList<std::shared_ptr<TavuConnection>>& connections, const TavuConnection& connection) {
-    return std::ranges::any_of(connections, [&](const auto& other) {
-        return other->DeviceId() == connection.DeviceId() && other->type == connection.type &&
-               other->address == connection.address && other->accessToken == connection.accessToken;
-    });
-}
-
 }  // namespace TavuNet

@@ -18,7 +18,4 @@ ConnectionOwnership GetConnectionOwnership(const PropertyContainer& element);
 /// The addresses that are worth a test, the secure one first.
 QList<QUrl> GetNetworkConnectionUrisToTest(const TavuDevice& device, const TavuNetworkConnection& connection);
 
-/// Whether a connection like this one is among them: the same way to the same device, with the same token.
-bool ContainsConnection(const QList<std::shared_ptr<TavuConnection>>& connections, const TavuConnection& connection);
-
 }  // namespace TavuNet

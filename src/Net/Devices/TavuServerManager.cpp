@@ -1,6 +1,7 @@
 #include "ServerManagerState.h"
 #include "TavuServerManagerEdit.h"
 
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Invariant.h>
 
@@ -24,7 +25,9 @@ void SetPublished(std::shared_ptr<const KnownDevices> devices) {
 
 }  // namespace
 
-TavuServerManager::TavuServerManager(Process process) : process_(process) { UpdateSelfServer(); }
+TavuServerManager::TavuServerManager(Process process) : process_(process), session_(Async::Make<MyTavuSession>(*this)) {
+    UpdateSelfServer();
+}
 TavuServerManager::~TavuServerManager() { SetPublished(std::make_shared<Nobody>()); }
 
 std::shared_ptr<const KnownDevices> TavuServerManager::Published() {
@@ -34,10 +37,10 @@ std::shared_ptr<const KnownDevices> TavuServerManager::Published() {
 
 void TavuServerManager::Publish() const { SetPublished(std::make_shared<KnownDevices>(*this)); }
 
-void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account) {
+void TavuServerManager::ChangeTogether(const std::function<void()>& changes) {
     Edit edit(*this);
-    myTavuAccount_ = account;
-    edit.Tell([this] { emit myTavuAccountChanged(); });
+    changes();
+    edit.HasChanged();
 }
 
 TavuServerManagerState TavuServerManager::GetPersistenceState() const {
@@ -56,8 +59,7 @@ TavuServerManagerState TavuServerManager::GetPersistenceState() const {
 void TavuServerManager::Restore(const TavuServerManagerState& state) {
     TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
     Edit edit(*this);
-    myTavuAccount_ = state.myTavuAccount;
-    myTavuAccount_.OnDeserialized();
+    if (!RestoreAccount(state.myTavuAccount)) return;
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
     const auto restore = [&](const auto& saved, auto& devices) {

@@ -2,16 +2,31 @@
 
 #include "KnownDevices.h"
 
+#include <Async/Scope.h>
 #include <Platform/ProcessWide.h>
-
-#include <stop_token>
 
 namespace TavuNet {
 
+class MyTavuSession;
 class TavuItem;
 struct TavuServerManagerState;
 
 enum class PrimaryServerChangeReason { Invalid = 0, Startup = 1, Picker = 2, Fallback = 3 };
+
+/// What happened to the signed-in account.
+enum class AccountChange {
+    Restored,  ///< from the last run
+    SignedIn,
+    Created,  ///< and signed in
+    SignedOut,
+    Switched,  ///< to another user of the home
+    Updated,   ///< its details
+    Locked,
+    Unlocked,
+};
+constexpr bool IsAnotherUser(AccountChange change) {
+    return change >= AccountChange::SignedIn && change <= AccountChange::Switched;
+}
 
 /// The one who changes what is known of servers, players and the account. Main thread only.
 ///
@@ -41,10 +56,25 @@ public:
     /// connection: all functions, here and there, do it themselves.
     void Publish() const;
 
-    void SetMyTavuAccount(const TavuNet::MyTavuAccount& account);
     /// As long as the application is at work. Later the primary server stays, and nothing is tested.
-    void SetAppLifetimeCancellationToken(std::stop_token token) { lifetime_ = std::move(token); }
+    void SetAppLifetimeCancellationToken(std::stop_token token);
     std::stop_token AppLifetimeCancellationToken() const { return lifetime_; }
+
+    // The signed-in account. See `MyTavuSession` for whatever the account service has to say to it.
+
+    MyTavuSession& Session() const { return *session_; }
+    /// When this is another user, nothing stays of what only the one before could reach, and no token of his.
+    void SetMyTavuAccount(const TavuNet::MyTavuAccount& account, AccountChange change = AccountChange::Updated);
+    /// For work in the name of the signed-in user. Stops when that is another one, or he has a new access token, and
+    /// when the application is suspended.
+    std::stop_token AccountToken() const { return accountToken_; }
+
+    /// Asks for the PIN from now on, when the user has one.
+    void LockMyTavuAccount();
+    /// True when the account is open afterwards. Needs no network. Fails with a `std::invalid_argument` for what cannot
+    /// be a PIN.
+    bool TryUnlockMyTavuAccount(const QString& pin);
+    bool TryUnlockMyTavuAccountWithPinHash(const QString& hash);
 
     // What is remembered from run to run. `Restore` is for the start, before anybody listens.
 
@@ -52,6 +82,9 @@ public:
     void Restore(const TavuServerManagerState& state);
 
     // Devices.
+
+    /// Makes many changes one: requests see all of them, and then everybody is told.
+    void ChangeTogether(const std::function<void()>& changes);
 
     /// Takes the place of the one with the same identifier, also as the primary server.
     void AddServer(const Server& server);
@@ -123,7 +156,9 @@ signals:
 
     void primaryServerChanged(const std::shared_ptr<TavuNet::TavuServer>& previous,
                               TavuNet::PrimaryServerChangeReason reason);
-    void myTavuAccountChanged();
+    void myTavuAccountChanged(TavuNet::AccountChange change);
+    /// The account service refuses the access token of the signed-in user.
+    void myTavuUnauthorizedError();
 
     void serverDiscoveryStarted();
     void serverDiscoveryStopped();
@@ -136,6 +171,10 @@ signals:
 
 private:
     class Edit;
+
+    bool RestoreAccount(TavuNet::MyTavuAccount account);
+    void ForgetUser(AccountChange change);
+    void ForgetPrimaryServer();
 
     template <class Kind>
     void AddDevice(QList<std::shared_ptr<Kind>>& devices, const std::shared_ptr<Kind>& device);
@@ -160,6 +199,10 @@ private:
 
     const Process process_;
     std::stop_token lifetime_;
+    std::optional<std::stop_callback<std::function<void()>>> suspension_;
+    Async::Latest accountWork_{{}};
+    std::stop_token accountToken_ = accountWork_.Begin();
+    const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
     qint64 serverDiscoverySequenceNumber_ = 0;
     qint64 playerDiscoverySequenceNumber_ = 0;

@@ -97,12 +97,14 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
     const auto take = [&](auto& old, const auto& value) { isChanged |= std::exchange(old, value) != value; };
     if (connection->ownership != ConnectionOwnership::Unknown) take(known->ownership, connection->ownership);
 
-    // The account service renews its tokens, and knows which addresses are near now.
-    const bool isOfAccount =
-        connection->origin == ConnectionOrigin::MyTavu && known->origin == ConnectionOrigin::MyTavu;
-    const bool hasNewToken = !connection->accessToken.isEmpty() && connection->accessToken != known->accessToken &&
-                             (isOfAccount || known->accessToken.isEmpty());
-    const bool hasNewType = isOfAccount && connection->type != known->type;
+    // The account service renews its tokens, and knows which addresses are near now. Whatever token a connection has
+    // that was found in the network came from there, too.
+    const bool isFromAccount = connection->origin == ConnectionOrigin::MyTavu;
+    const bool hasNewToken =
+        !connection->accessToken.isEmpty() && connection->accessToken != known->accessToken &&
+        (known->accessToken.isEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));
+    const bool hasNewType =
+        isFromAccount && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
     if (hasNewToken) take(known->accessToken, connection->accessToken);
     if (hasNewType) take(known->type, connection->type);
 
@@ -133,6 +135,7 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
     const Device device = DeviceOf(connection);
     Edit edit(*this);
     device->RemoveConnection(connection);
+    connection->accessToken.clear();  // who still tests it may do so when another user is there
     const auto server = std::dynamic_pointer_cast<TavuServer>(device);
     if (server && !primaryServer_ && CanBePrimaryServer(*server))
         SetPrimaryServer(server, PrimaryServerChangeReason::Fallback,

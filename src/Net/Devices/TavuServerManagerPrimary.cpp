@@ -1,4 +1,5 @@
 #include "ConnectionRules.h"
+#include "Relays.h"
 #include "TavuServerManagerEdit.h"
 
 #include <Net/Storage/SavedValues.h>
@@ -38,7 +39,9 @@ void DescribePrimaryServer(const TavuServer* server) {
 }  // namespace
 
 bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
-    if (!CanUseServer(server) || !server.IsAvailable()) return false;
+    const bool isWithinReach =
+        server.IsAvailable() || (server.ActiveConnection() && IsNewRelayConnectionRequiredFor(server));
+    if (!CanUseServer(server) || !isWithinReach) return false;
     if (process_ == Process::Background) return true;
     return std::ranges::any_of(AllServers(), [&](const Server& known) { return known.get() == &server; });
 }

@@ -1,6 +1,7 @@
 #include "DeviceDiscovery.h"
 
 #include <Async/Together.h>
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
@@ -67,7 +68,12 @@ void Test(const ConnectionPointer& connection, std::stop_token token) {
 }  // namespace
 
 DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
-    : manager_(manager), places_(std::move(places)) {}
+    : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {
+    // The next one wants a search of his own: what the present one has found went with the user before.
+    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (IsAnotherUser(change)) currentTypes_ = {};
+    });
+}
 
 void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
     suspension_.reset();
@@ -93,12 +99,17 @@ Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags fla
     QStringList names;
     if (types & DeviceType::Servers) names << "servers";
     if (types & DeviceType::Players) names << "players";
+    if (flags & DiscoverMyTavuDevices) names << "devices of the account";
     const std::string description = names.join(", ").toStdString();
     TavuTrace::Debug("[{0}] - RefreshDeviceInfoAsync ({1})", discoveryTag, description);
     const StopwatchTrace trace(TavuEventLevel::Debug, "[{0}] - RefreshDeviceInfoAsync ({1}) took {2}",
                                std::string(discoveryTag), description);
     try {
-        if (types) co_await DiscoverAndTestDevicesAsync(types, TestForce::Always, runToken_);
+        std::vector<Async::Task<>> places;
+        if (flags & DiscoverMyTavuDevices)
+            places.push_back(AwaitAndIgnoreCancellation(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault)));
+        if (types) places.push_back(DiscoverAndTestDevicesAsync(types, TestForce::Always, runToken_));
+        co_await Async::All(std::move(places));
         if (flags & AllowChangePrimaryServer) manager_.SelectBestPrimaryServer();
     } catch (...) {
         const auto failure = std::current_exception();
@@ -282,6 +293,7 @@ Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
         server->isPresent = true;
         server->isOnOurNetwork = true;
     }
+    if (manager_.MyTavuAccount().isRestricted) co_return;  // another user of the home took over meanwhile
     const auto merged = manager_.MergeConnection(server, connection);
     if (!merged) co_return;
     if (!isKnown || merged->State() == ConnectionState::Untested)
@@ -402,6 +414,8 @@ Async::Task<> DeviceDiscovery::OnNetworkStatusChangedAsync(std::stop_token token
     DeviceTypes types = DeviceType::Servers;
     types.setFlag(DeviceType::Players, places_.players);
     std::vector<Async::Task<>> tests{TryTestServerConnectionsAsync(TestForce::Always, token)};
+    if (places_.servers && reach == InternetAccess && manager_.MyTavuAccount().IsSignedIn() && SelfServerPort())
+        tests.push_back(AwaitAndIgnoreCancellation(manager_.Session().TryPublishToMyTavuAsync()));
     if (places_.players) tests.push_back(TryTestPlayerConnectionsAsync(TestForce::Always, token));
     co_await AwaitAndIgnoreCancellation(Async::All(std::move(tests)));
 }

@@ -5,13 +5,19 @@
 #include <Async/Lock.h>
 #include <Async/Object.h>
 #include <Async/Scope.h>
-#include <Net/Devices/TavuServerManager.h>
+#include <Net/Discovery/MyTavuDiscovery.h>
 
 namespace TavuNet {
 
 class TavuClient;
 
-enum class RefreshDeviceInfoFlag { DiscoverServers = 1, DiscoverPlayers = 2, AllowChangePrimaryServer = 4 };
+enum class RefreshDeviceInfoFlag {
+    DiscoverServers = 1,
+    DiscoverPlayers = 2,
+    AllowChangePrimaryServer = 4,
+    DiscoverMyTavuDevices = 8,  ///< those that the account service lists
+    DiscoverEverything = 11,
+};
 Q_DECLARE_FLAGS(RefreshDeviceInfoFlags, RefreshDeviceInfoFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(RefreshDeviceInfoFlags)
 
@@ -74,6 +80,7 @@ private:
 
     TavuServerManager& manager_;
     const Places places_;
+    const std::shared_ptr<MyTavuDiscovery> account_;
     Async::Latest run_{Token()};  ///< from one resume to the next suspension
     std::stop_token runToken_;
     std::optional<std::stop_callback<std::function<void()>>> suspension_;

@@ -5,12 +5,16 @@
 #include <Async/Scope.h>
 #include <Async/Together.h>
 
+#include <QNetworkAccessManager>
 #include <QNetworkReply>
 
 namespace TavuNet {
 
 /// For all time limits of requests.
 inline Async::Clock networkClock;
+
+/// Makes what a thread reaches the network through. Tests have networks of their own.
+inline std::function<QNetworkAccessManager*()> newAccessManager = [] { return new QNetworkAccessManager; };
 
 /// An exchange of the network layer. It ends with its last owner.
 using NetworkReply = std::shared_ptr<QNetworkReply>;

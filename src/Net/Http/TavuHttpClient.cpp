@@ -12,7 +12,6 @@
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QBuffer>
-#include <QNetworkAccessManager>
 #include <QNetworkCookieJar>
 #include <QNetworkProxyFactory>
 #include <QPointer>
@@ -43,7 +42,7 @@ QThreadStorage<QNetworkAccessManager*> accessManagers;
 QNetworkAccessManager& AccessManager() {
     Invariant::Assert(Async::Home::IsDeclared(), "a thread that makes requests has an event loop");
     if (!accessManagers.hasLocalData()) {
-        auto* manager = new QNetworkAccessManager;
+        auto* manager = newAccessManager();
         manager->setProxyFactory(new ProxiesForOthers);
         manager->setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);  // the automatic one takes all headers along
         accessManagers.setLocalData(manager);

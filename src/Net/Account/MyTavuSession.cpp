@@ -1,0 +1,179 @@
+#include "MyTavuSession.h"
+
+#include "LitePublicationClient.h"
+#include "MyTavuAccountClient.h"
+
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+constexpr auto sessionTag = "TavuServerManager";  // whose account it is
+using HomeUsers = MyTavuSession::HomeUsers;
+
+Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
+    const auto client = MyTavuClientBase().MakeClient(accessToken);
+    try {
+        co_return co_await client->GetContainerAsync("/api/home/users", token);
+    } catch (const TavuHttpException& failure) {
+        TavuTrace::Error("[{0}] - {1} downloading home accounts container: {2}", sessionTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        throw;
+    }
+}
+
+/// With his own token, since it is not settled yet that he is the one who is signed in.
+Async::Task<HomeUsers> HomeUsersFor(MyTavuAccount account, std::stop_token token) {
+    if (!account.isInHome) co_return nullptr;
+    co_return co_await DownloadHomeAccountsContainerAsync(account.accessToken, token);
+}
+
+/// Who has no home manages himself.
+bool IsAdmin(const MyTavuAccount& account, const HomeUsers& homeUsers) {
+    if (!account.isInHome) return true;
+    auto users = homeUsers->Children();
+    std::erase_if(users, [&](const auto& user) { return user->template Get<qint64>("id") != account.id; });
+    if (users.size() != 1) throw TavuException("The home does not list its user");
+    return users.front()->GetBoolean("admin");
+}
+
+bool HasSucceeded(const Async::Task<HomeUsers>& task) {
+    if (!task.IsDone()) return false;
+    try {
+        return task.Get() != nullptr;
+    } catch (const std::exception&) {
+        return false;
+    }
+}
+
+}  // namespace
+
+std::stop_token MyTavuSession::BeginChoice(std::stop_token token) {
+    const auto choice = choice_.Begin();
+    givenUp_.emplace(std::move(token), [this] { choice_.End(); });
+    return choice;
+}
+
+Async::Task<> MyTavuSession::SignInMyTavuAsync(QString userName, QString password, PinLock lock, Milliseconds timeout,
+                                               std::stop_token token) {
+    Invariant::Assert(!userName.isEmpty() && !password.isEmpty(), "somebody signs in");
+    const auto choice = BeginChoice(std::move(token));
+    return SignInAsync(MyTavuAccountClient(timeout).LoginAsync(userName, password, choice), AccountChange::SignedIn,
+                       lock, choice);
+}
+
+Async::Task<> MyTavuSession::CreateMyTavuAccountAsync(QString userName, QString emailAddress, QString password,
+                                                      Milliseconds timeout, std::stop_token token) {
+    const auto choice = BeginChoice(std::move(token));
+    return SignInAsync(MyTavuAccountClient(timeout).CreateAccountAsync(userName, emailAddress, password, choice),
+                       AccountChange::Created, PinLock::Open, choice);
+}
+
+Async::Task<> MyTavuSession::SignInAsync(Async::Task<MyTavuAccount> answer, AccountChange change, PinLock lock,
+                                         std::stop_token choice) {
+    MyTavuAccount account = co_await answer;
+    const auto homeUsers = HomeUsersFor(account, choice);
+    account.isAdmin = IsAdmin(account, co_await homeUsers);
+    if (lock == PinLock::Closed) account.Lock();
+    homeUsers_ = homeUsers;
+    manager_.SetMyTavuAccount(account, change);
+}
+
+Async::Task<> MyTavuSession::SwitchHomeUserAsync(qint64 userId, QString pin, Milliseconds timeout,
+                                                 std::stop_token token) {
+    const MyTavuAccount& present = manager_.MyTavuAccount();
+    Invariant::Assert(userId != MyTavuAccount::InvalidUserId && present.IsSignedIn(), "one user follows another");
+    const auto choice = BeginChoice(std::move(token));
+    return SwitchAsync(MyTavuAccountClient(timeout).SwitchHomeUserAsync(userId, pin, present.accessToken, choice),
+                       choice);
+}
+
+Async::Task<> MyTavuSession::SwitchAsync(Async::Task<MyTavuAccount> answer, std::stop_token choice) {
+    const auto discovery = manager_.BeginServerDiscovery();  // the new user's servers are on their way
+    MyTavuAccount account = co_await answer;
+    const auto homeUsers = homeUsers_ && HasSucceeded(*homeUsers_) ? *homeUsers_ : HomeUsersFor(account, choice);
+    account.isAdmin = IsAdmin(account, co_await homeUsers);
+    homeUsers_ = homeUsers;
+    manager_.SetMyTavuAccount(account, AccountChange::Switched);
+}
+
+void MyTavuSession::SignOutMyTavu() {
+    Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "somebody is signed in");
+    choice_.End();
+    homeUsers_.reset();
+    manager_.SetMyTavuAccount({}, AccountChange::SignedOut);
+}
+
+Async::Task<bool> MyTavuSession::RefreshMyTavuAccountAsync(Milliseconds timeout) {
+    return RefreshAsync(timeout, manager_.AccountToken());
+}
+
+Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_token account) {
+    const auto turn = co_await refreshing_.Obtain(account);
+    const QString accessToken = manager_.MyTavuAccount().accessToken;
+    if (accessToken.isEmpty()) co_return false;
+
+    MyTavuAccount fresh = co_await MyTavuAccountClient(timeout).GetAccountAsync(accessToken, account);
+    const auto homeUsers = HomeUsersFor(fresh, account);
+    fresh.isAdmin = IsAdmin(fresh, co_await homeUsers);
+
+    const MyTavuAccount& present = manager_.MyTavuAccount();
+    if (fresh == present) co_return false;
+    if (present.isLocked) fresh.Lock();  // a new title opens nothing
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - MyTavu account change detected", sessionTag);
+    homeUsers_ = homeUsers;
+    manager_.SetMyTavuAccount(fresh, AccountChange::Updated);
+    co_return true;
+}
+
+Async::Task<bool> MyTavuSession::TryRefreshMyTavuAccountAsync() { return TryRefreshAsync(manager_.AccountToken()); }
+
+Async::Task<bool> MyTavuSession::TryRefreshAsync(std::stop_token account) {
+    try {
+        co_return co_await RefreshAsync(Timeouts::MyTavuDefault, account);
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode == 401 || failure.statusCode == 422) emit manager_.myTavuUnauthorizedError();
+    } catch (const std::exception&) {
+        // The next refresh may know more.
+    }
+    co_return false;
+}
+
+Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refresh) {
+    Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "a user of the home asks");
+    const bool isKnown = homeUsers_ && (!homeUsers_->IsDone() || HasSucceeded(*homeUsers_));
+    if (refresh == Refresh::Always || !isKnown) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
+    return *homeUsers_;
+}
+
+Async::Task<HomeUsers> MyTavuSession::GetHomeUsersAsync(std::stop_token account) {
+    try {
+        co_return co_await DownloadHomeAccountsContainerAsync(manager_.MyTavuAccount().accessToken, account);
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode == 401) emit manager_.myTavuUnauthorizedError();
+        throw;
+    }
+}
+
+Async::Task<bool> MyTavuSession::TryPublishToMyTavuAsync() { return TryPublishAsync(manager_.AccountToken()); }
+
+Async::Task<bool> MyTavuSession::TryPublishAsync(std::stop_token account) {
+    try {
+        co_await LitePublicationClient().PublishAsync(manager_.MyTavuAccount().accessToken, account);
+        co_return true;
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} publishing to the account service: {2}", sessionTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return false;
+    }
+}
+
+}  // namespace TavuNet

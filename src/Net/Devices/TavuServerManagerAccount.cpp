@@ -1,0 +1,106 @@
+#include "TavuServerManagerEdit.h"
+
+#include <Net/Tracing/CrashReportHelper.h>
+
+namespace TavuNet {
+
+namespace {
+
+void DescribeAccount(const MyTavuAccount& account) {
+    const auto describe = [&](const QString& key, bool value) {
+        const auto text = value ? QStringLiteral("True") : QStringLiteral("False");
+        CrashReportHelper::SetDefaultExtraData(key, account.IsSignedIn() ? std::optional(text) : std::nullopt);
+    };
+    describe("Tavu Is Admin", account.isAdmin);
+    describe("Tavu Is Restricted", account.isRestricted);
+}
+
+/// Also a user whose access token could not be read after the start.
+bool IsSomebody(const MyTavuAccount& account) {
+    return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
+}
+
+}  // namespace
+
+void TavuServerManager::SetAppLifetimeCancellationToken(std::stop_token token) {
+    lifetime_ = std::move(token);
+    suspension_.emplace(lifetime_, [this] { accountToken_ = accountWork_.Begin(); });
+}
+
+void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, AccountChange change) {
+    const bool isOther = account.id != myTavuAccount_.id;
+    if (isOther || account.accessToken != myTavuAccount_.accessToken) accountToken_ = accountWork_.Begin();
+
+    Edit edit(*this);
+    const bool wasThere = IsSomebody(myTavuAccount_);
+    myTavuAccount_ = account;
+    if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
+    if (change == AccountChange::SignedIn) ForgetPrimaryServer();
+    DescribeAccount(account);
+    edit.Tell([this, change] { emit myTavuAccountChanged(change); });
+}
+
+/// Servers in the network stay when the user signs out, but another user of the home begins with nothing: he may not be
+/// allowed to see them.
+void TavuServerManager::ForgetUser(AccountChange change) {
+    // First of all, so that nobody who still holds a connection has the token.
+    const auto forgetTokens = [](const auto& devices) {
+        for (const auto& device : devices) {
+            for (const Connection& connection : device->Connections()) {
+                connection->accessToken.clear();
+                connection->ForgetLastSuccessfulCommunication();
+            }
+        }
+    };
+    forgetTokens(servers_);
+    forgetTokens(players_);
+
+    const Server primary = primaryServer_;
+    const QString storedId = storedPrimaryServerId_;
+    const bool isSwitch = change == AccountChange::Switched;
+    CleanServerConnections(
+        [&](const TavuConnection& connection) { return isSwitch || connection.origin == ConnectionOrigin::MyTavu; });
+    if (!isSwitch || primaryServer_ == primary) return;
+    // What the family watches is mostly on the same server, which will be found again.
+    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");
+    storedPrimaryServerId_ = storedId;
+}
+
+void TavuServerManager::ForgetPrimaryServer() {
+    storedPrimaryServerId_.clear();
+    SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "signed in to the account service");
+}
+
+/// False when the file is of no use any more.
+bool TavuServerManager::RestoreAccount(TavuNet::MyTavuAccount account) {
+    if (myTavuAccount_.IsSignedIn()) return account.id == myTavuAccount_.id;  // somebody was faster
+    account.OnDeserialized();
+    if (account.IsSignedIn() && account.id <= 0) account = {};
+    myTavuAccount_ = account;
+    accountToken_ = accountWork_.Begin();
+    DescribeAccount(account);
+    if (!IsSomebody(account)) return true;
+    Edit edit(*this);
+    edit.Tell([this] { emit myTavuAccountChanged(AccountChange::Restored); });
+    return true;
+}
+
+void TavuServerManager::LockMyTavuAccount() {
+    auto account = myTavuAccount_;
+    account.Lock();
+    if (account.isLocked != myTavuAccount_.isLocked)
+        SetMyTavuAccount(account, account.isLocked ? AccountChange::Locked : AccountChange::Unlocked);
+}
+
+bool TavuServerManager::TryUnlockMyTavuAccount(const QString& pin) {
+    return TryUnlockMyTavuAccountWithPinHash(myTavuAccount_.HashPin(pin));
+}
+
+bool TavuServerManager::TryUnlockMyTavuAccountWithPinHash(const QString& hash) {
+    auto account = myTavuAccount_;
+    if (!account.TryUnlockMyTavuAccountWithPinHash(hash)) return false;
+    if (myTavuAccount_.isLocked) SetMyTavuAccount(account, AccountChange::Unlocked);
+    return true;
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,147 @@
+#include "MyTavuDiscovery.h"
+
+#include <Async/Together.h>
+#include <Net/Account/MyTavuResourcesClient.h>
+#include <Net/Devices/AccountDevices.h>
+#include <Net/Devices/Descriptions.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+/// Those that offer `provided`. A device that is listed several times is what the service saw last.
+std::vector<std::shared_ptr<TavuItem>> Select(const std::vector<std::shared_ptr<TavuItem>>& elements,
+                                              TavuProvide provided) {
+    std::vector<std::shared_ptr<TavuItem>> selected;
+    for (const auto& element : elements) {
+        if (!ToTavuProvidesFlags(element->Get("provides")).testFlag(provided)) continue;
+        const auto same = std::ranges::find_if(selected, [&](const auto& other) {
+            return other->Get("clientIdentifier") == element->Get("clientIdentifier");
+        });
+        if (same == selected.end()) selected.push_back(element);
+        else if (element->Get<qint64>("lastSeenAt") > (*same)->Get<qint64>("lastSeenAt")) *same = element;
+    }
+    return selected;
+}
+
+bool IsRefusal(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const TavuHttpException& error) {
+        return error.statusCode == 401;
+    } catch (...) {
+        return false;
+    }
+}
+
+/// Connections that an earlier list named, and this one does not.
+template <class Listed>
+auto IsStale(const Listed& listed) {
+    return [&listed](const TavuConnection& connection) {
+        const bool isRelayInUse = connection.type == TavuConnectionType::Relay && connection.IsActiveConnection();
+        return connection.origin == ConnectionOrigin::MyTavu && !isRelayInUse &&
+               std::ranges::none_of(listed, [&](const auto& other) { return other.first.get() == &connection; });
+    };
+}
+
+}  // namespace
+
+Async::Task<bool> MyTavuDiscovery::DiscoverMyTavuDevicesAsync(std::chrono::milliseconds timeout) {
+    return DiscoverAsync(timeout, manager_.AccountToken());
+}
+
+Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeout, std::stop_token account) {
+    if (!manager_.MyTavuAccount().IsSignedIn()) co_return false;
+    const auto discovery = manager_.BeginServerDiscovery();
+    bool isDone = false;
+    try {
+        co_await DownloadAndMergeAsync(timeout, account);
+        isDone = true;
+    } catch (...) {
+        const auto failure = std::current_exception();
+        if (account.stop_requested() || IsOperationCanceledException(failure)) co_return false;
+        TavuTrace::Error("[{0}] - {1} getting devices from the account service: {2}", "TavuServerManager",
+                         GetInnerExceptionChainText(failure), GetMessage(failure));
+        if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
+    }
+    if (!manager_.PrimaryServer()) manager_.SelectBestPrimaryServer();
+    co_return isDone;
+}
+
+Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds timeout, std::stop_token account) {
+    auto turn = co_await turn_.Obtain(account);
+    const auto elements = co_await MyTavuResourcesClient(timeout).GetServersAndPlayersAsync(
+        manager_.MyTavuAccount().accessToken, account);
+    Listed servers, players;
+    manager_.ChangeTogether([&] {
+        servers = MergeServers(Select(elements, TavuProvide::Server));
+        players = MergePlayers(Select(elements, TavuProvide::Player));
+    });
+    turn.reset();
+
+    const auto playerTests = TestAsync(players, account);
+    co_await TestAsync(servers, account);
+    if (!manager_.PrimaryServer()) manager_.SelectBestPrimaryServer();
+    co_await playerTests;
+}
+
+MyTavuDiscovery::Listed MyTavuDiscovery::MergeServers(const Elements& elements) {
+    Listed listed;
+    for (const auto& element : elements) {
+        const auto server = element->NetworkConnections().empty() ? nullptr : CreateServer(*element);
+        if (!server) continue;
+        if (const auto known = manager_.FindServer(server->id)) known->SetServerPropertiesFrom(*server);
+        MergeConnections(*element, server, manager_.ServerDiscoverySequenceNumber(), listed);
+    }
+    if (!listed.empty()) manager_.CleanServerConnections(IsStale(listed));
+    return listed;
+}
+
+MyTavuDiscovery::Listed MyTavuDiscovery::MergePlayers(const Elements& elements) {
+    Listed listed;
+    for (const auto& element : elements)
+        if (const auto player = element->NetworkConnections().empty() ? nullptr : CreatePlayer(*element))
+            MergeConnections(*element, player, manager_.PlayerDiscoverySequenceNumber(), listed);
+    if (!listed.empty()) manager_.CleanPlayerConnections(IsStale(listed));
+    return listed;
+}
+
+void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::shared_ptr<TavuDevice>& device,
+                                       qint64 sequenceNumber, Listed& listed) {
+    const auto ownership = GetConnectionOwnership(element);
+    QString accessToken = element.Get("accessToken");
+    if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
+        accessToken = manager_.MyTavuAccount().accessToken;
+
+    for (const TavuNetworkConnection& way : element.NetworkConnections()) {
+        for (const QUrl& address : GetNetworkConnectionUrisToTest(*device, way)) {
+            const auto connection = std::make_shared<TavuConnection>(address);
+            connection->accessToken = accessToken;
+            connection->discoverySequenceNumber = sequenceNumber;
+            connection->origin = ConnectionOrigin::MyTavu;
+            connection->ownership = ownership;
+            connection->type = GetConnectionType(element, way);
+            const auto merged = manager_.MergeConnection(device, connection);
+            if (merged) listed.emplace_back(merged, merged == connection);
+        }
+    }
+}
+
+Async::Task<> MyTavuDiscovery::TestAsync(Listed listed, std::stop_token account) {
+    std::vector<Async::Task<>> tests;
+    for (const auto& [connection, isNew] : listed) tests.push_back(TestAsync(connection, isNew, account));
+    co_await Async::All(std::move(tests));
+}
+
+Async::Task<> MyTavuDiscovery::TestAsync(Connection connection, bool isNew, std::stop_token account) {
+    if (connection->ShouldTestConnection(false))
+        co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, account);
+    if (isNew) manager_.NotifyConnectionDiscovered(connection);
+}
+
+}  // namespace TavuNet
