@@ -4,6 +4,7 @@
 
 #include <Core/CrashReporting/SentryAdapter.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
+#include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Foundation.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -117,6 +118,7 @@ int main(int argc, char** argv) {
     MyTavuHosts::Initialize(installation);
     Tavu::SetDefaultHttpHeaders(*preferences);
     TavuServerManager serverManager;
+    auto accountFollower = Async::Make<Tavu::AccountFollower>(serverManager, *preferences, foundation.events);
     auto serverFinder = Async::Make<Tavu::ServerFinder>(serverManager);
     Async::Latest finding(foundation.lifetime.CancellationToken());
     LogExceptionIfFaulted(serverFinder->StartAsync(finding.Begin()));
@@ -142,6 +144,7 @@ int main(int argc, char** argv) {
     userInterface.reset();
     finding.End();
     serverFinder.reset();
+    accountFollower.reset();
     network.reset();
     preferences.reset();
     EndMainThread();

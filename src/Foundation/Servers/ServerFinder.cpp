@@ -1,6 +1,7 @@
 #include "ServerFinder.h"
 
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -20,10 +21,17 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(players_->OpenAsync());
     discovery_->SetAppLifetimeCancellationToken(lifetime);
 
-    using enum RefreshDeviceInfoFlag;
+    QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
+        if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
+    });
     if (!manager_.PrimaryServer())
         TavuTrace::Info("[{0}] - Stored primary server ID unknown, forcing refresh of all devices...", "ServerFinder");
-    co_await discovery_->RefreshDeviceInfoAsync(DiscoverServers | DiscoverPlayers | AllowChangePrimaryServer);
+    co_await RefreshAsync();
+}
+
+Async::Task<> ServerFinder::RefreshAsync() {
+    using enum RefreshDeviceInfoFlag;
+    return discovery_->RefreshDeviceInfoAsync(DiscoverEverything | AllowChangePrimaryServer);
 }
 
 }  // namespace Tavu

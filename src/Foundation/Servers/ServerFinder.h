@@ -19,7 +19,11 @@ public:
     Async::Task<> StartAsync(std::stop_token lifetime);
 
 private:
+    /// Of the network and of the account.
+    Async::Task<> RefreshAsync();
+
     TavuNet::TavuServerManager& manager_;
+    const QObject context_;
     const std::shared_ptr<ServerManagerStorage> storage_;
     const std::shared_ptr<TavuNet::BcnServer> servers_;
     const std::shared_ptr<TavuNet::BcnPlayer> players_;
