@@ -1,47 +1,13 @@
 #include <Platform/DataProtection.h>
 #include <Platform/Folders.h>
 
-#include <Support/Await.h>
-#include <Support/PrivateBus.h>
+#include <Support/Keyring.h>
 
-#include <QDBusConnection>
-#include <QDBusConnectionInterface>
-#include <QDBusReply>
 #include <QFileInfo>
-#include <QTemporaryDir>
 
 using Platform::DataProtection;
 
 namespace {
-
-/// A Secret Service with a password of its own, on the test's bus.
-class Keyring {
-public:
-    enum State { Unlocked, Locked };
-
-    explicit Keyring(State state) {
-        auto environment = QProcessEnvironment::systemEnvironment();
-        for (const char* folder : {"HOME", "XDG_DATA_HOME", "XDG_RUNTIME_DIR"})
-            environment.insert(folder, Platform::DataFolder());
-        daemon_.setProcessEnvironment(environment);
-        daemon_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
-        QStringList arguments{"--foreground", "--components=secrets"};
-        if (state == Unlocked) arguments << "--unlock";
-        daemon_.start("gnome-keyring-daemon", arguments);
-        if (state == Unlocked) daemon_.write("password");
-        daemon_.closeWriteChannel();
-        const auto bus = QDBusConnection::sessionBus();
-        EXPECT_TRUE(
-            Eventually([&] { return bus.interface()->isServiceRegistered("org.freedesktop.secrets").value(); }));
-    }
-    ~Keyring() {
-        daemon_.kill();
-        daemon_.waitForFinished();
-    }
-
-private:
-    QProcess daemon_;
-};
 
 QString KeyFile() { return Platform::ConfigFolder() + "/settings.key"; }
 

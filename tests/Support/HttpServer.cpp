@@ -322,11 +322,11 @@ void HttpServer::ClearLog() {
 }
 
 std::set<QByteArray> HttpServer::Tokens() const {
-    static const QRegularExpression form("X-Tavu-Token(?:=|%3D|: *)([^&%\\s]+)",
+    static const QRegularExpression form("X-Tavu-Token(?:=|%3D|: *)((?:[^&%\\s]|%40)+)",
                                          QRegularExpression::CaseInsensitiveOption);
     std::set<QByteArray> tokens;
     for (const auto& request : Log())
         for (auto found = form.globalMatch(QString::fromLatin1(request.head + request.body)); found.hasNext();)
-            tokens.insert(found.next().captured(1).toLatin1());
+            tokens.insert(QByteArray::fromPercentEncoding(found.next().captured(1).toLatin1()));
     return tokens;
 }

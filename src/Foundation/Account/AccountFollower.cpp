@@ -21,6 +21,7 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
     if (IsAnotherUser(change) || change == AccountChange::Updated) emit events_.myTavuAccountChanged();
     switch (change) {
         case AccountChange::Restored:
+            if (!manager_.MyTavuAccount().IsSignedIn()) break;
             emit events_.myTavuSignIn(false);
             TavuNet::LogExceptionIfFaulted(UnlockIfAutomaticSignInAsync(manager_.AccountToken()));
             break;

@@ -16,7 +16,7 @@ namespace TavuNet {
 
 namespace {
 
-constexpr auto sessionTag = "MyTavuSession";
+constexpr auto sessionTag = "TavuServerManager";  // whose account it is
 using HomeUsers = MyTavuSession::HomeUsers;
 
 Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {

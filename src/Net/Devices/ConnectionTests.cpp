@@ -162,6 +162,7 @@ struct ConnectionTests {
     static Async::Task<> Compete(Connection connection, Device device, TavuDevice::Activation activation,
                                  std::stop_token token) {
         if (const auto delay = StartDelay(*connection); delay > 0ms) co_await connectionClock->DelayAsync(delay, token);
+        if (!device->Connections().contains(connection)) co_return;  // it was removed meanwhile
         co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
 
         if (connection->State() == ConnectionState::Available) {

@@ -15,6 +15,11 @@ void DescribeAccount(const MyTavuAccount& account) {
     describe("Tavu Is Restricted", account.isRestricted);
 }
 
+/// Also a user whose access token could not be read after the start.
+bool IsSomebody(const MyTavuAccount& account) {
+    return account.IsSignedIn() || account.id != MyTavuAccount::InvalidUserId;
+}
+
 }  // namespace
 
 void TavuServerManager::SetAppLifetimeCancellationToken(std::stop_token token) {
@@ -27,9 +32,9 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
     if (isOther || account.accessToken != myTavuAccount_.accessToken) accountToken_ = accountWork_.Begin();
 
     Edit edit(*this);
-    const bool wasSignedIn = myTavuAccount_.IsSignedIn();
+    const bool wasThere = IsSomebody(myTavuAccount_);
     myTavuAccount_ = account;
-    if (wasSignedIn && (isOther || !account.IsSignedIn())) ForgetUser(change);
+    if (wasThere && (isOther || !account.IsSignedIn())) ForgetUser(change);
     if (change == AccountChange::SignedIn) ForgetPrimaryServer();
     DescribeAccount(account);
     edit.Tell([this, change] { emit myTavuAccountChanged(change); });
@@ -74,7 +79,7 @@ bool TavuServerManager::RestoreAccount(TavuNet::MyTavuAccount account) {
     myTavuAccount_ = account;
     accountToken_ = accountWork_.Begin();
     DescribeAccount(account);
-    if (!account.IsSignedIn()) return true;
+    if (!IsSomebody(account)) return true;
     Edit edit(*this);
     edit.Tell([this] { emit myTavuAccountChanged(AccountChange::Restored); });
     return true;

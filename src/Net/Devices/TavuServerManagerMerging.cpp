@@ -143,6 +143,7 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
     const Device device = DeviceOf(connection);
     Edit edit(*this);
     device->RemoveConnection(connection);
+    connection->accessToken.clear();  // who still tests it may do so when another user is there
     const auto server = std::dynamic_pointer_cast<TavuServer>(device);
     if (server && !primaryServer_ && CanBePrimaryServer(*server))
         SetPrimaryServer(server, PrimaryServerChangeReason::Fallback,

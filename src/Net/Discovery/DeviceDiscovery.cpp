@@ -68,7 +68,12 @@ void Test(const ConnectionPointer& connection, std::stop_token token) {
 }  // namespace
 
 DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
-    : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {}
+    : manager_(manager), places_(std::move(places)), account_(Async::Make<MyTavuDiscovery>(manager)) {
+    // The next one wants a search of his own: what the present one has found went with the user before.
+    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (IsAnotherUser(change)) currentTypes_ = {};
+    });
+}
 
 void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
     suspension_.reset();
@@ -292,6 +297,7 @@ Async::Task<> DeviceDiscovery::AddLocalServerAsync(std::stop_token token) {
         server->isPresent = true;
         server->isOnOurNetwork = true;
     }
+    if (manager_.MyTavuAccount().isRestricted) co_return;  // another user of the home took over meanwhile
     const auto merged = manager_.MergeConnection(server, connection);
     if (!merged) co_return;
     if (!isKnown || merged->State() == ConnectionState::Untested)

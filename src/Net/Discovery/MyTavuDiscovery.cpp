@@ -65,7 +65,7 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
     } catch (...) {
         const auto failure = std::current_exception();
         if (account.stop_requested() || IsOperationCanceledException(failure)) co_return false;
-        TavuTrace::Error("[{0}] - {1} getting devices from the account service: {2}", "MyTavuDiscovery",
+        TavuTrace::Error("[{0}] - {1} getting devices from the account service: {2}", "TavuServerManager",
                          GetInnerExceptionChainText(failure), GetMessage(failure));
         if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
     }

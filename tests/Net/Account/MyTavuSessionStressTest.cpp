@@ -4,6 +4,7 @@
 #include <Net/Discovery/MyTavuDiscovery.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Tools/Text.h>
+#include <Net/Tracing/ExceptionText.h>
 
 #include <Support/Await.h>
 #include <Support/FakeInternet.h>
@@ -31,18 +32,21 @@ public:
         connectionClock = clock_;
         QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged,
                          [this](AccountChange change) { OnChanged(change); });
-        QObject::connect(&manager_, &TavuServerManager::myTavuUnauthorizedError,
-                         [] { ADD_FAILURE() << "nobody's present token was refused"; });
+        QObject::connect(&manager_, &TavuServerManager::myTavuUnauthorizedError, [this] {
+            EXPECT_TRUE(refusedTokens_.contains(manager_.MyTavuAccount().accessToken)) << "that was somebody else";
+        });
     }
 
     void DoSomething() {
         constexpr auto limit = 15s;
         auto& session = manager_.Session();
         const bool isSignedIn = manager_.MyTavuAccount().IsSignedIn();
-        switch (Any(7)) {
+        switch (Any(8)) {
             case 0:
-                if (isSignedIn) session.SignOutMyTavu(), ++expectedChanges_;
+                if (!isSignedIn) break;
+                ++expectedChanges_;
                 isWished_ = false;
+                session.SignOutMyTavu();
                 break;
             case 1:
                 isWished_ = true;
@@ -59,6 +63,11 @@ public:
                 expectedChanges_ += isSignedIn;
                 if (manager_.MyTavuAccount().isLocked) EXPECT_TRUE(manager_.TryUnlockMyTavuAccount(pin));
                 else manager_.LockMyTavuAccount();
+                break;
+            case 6:  // as happens all the time, whoever is there
+                for (const auto& server : manager_.AllServers())
+                    LogExceptionIfFaulted(
+                        server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
                 break;
             default: LogExceptionIfFaulted(discovery_->DiscoverMyTavuDevicesAsync(limit));
         }
@@ -104,7 +113,8 @@ private:
         EXPECT_FALSE(account == last_ && account.isLocked == last_.isLocked) << "there was something to tell";
         if (change == AccountChange::Updated) EXPECT_EQ(account.isLocked, last_.isLocked);
         if (account.accessToken != last_.accessToken) endedTokens_ << last_.accessToken;
-        if (IsAnotherUser(change) && account.IsSignedIn()) EXPECT_TRUE(isWished_) << account.userName << " is back";
+        if (IsAnotherUser(change) && account.IsSignedIn())
+            EXPECT_TRUE(isWished_) << qPrintable(account.userName) << " is back";
         last_ = account;
     }
 
@@ -128,16 +138,23 @@ private:
         if (token.isEmpty()) token = ParseQueryString(url.toString(QUrl::FullyEncoded)).Get("X-Tavu-Token");
         const auto late = std::chrono::milliseconds(Any(50));
         if (url.host() != "account.example") {
-            EXPECT_EQ(token.section('@', 1), url.host().section('.', 0, 0)) << "each server has a token of its own";
-            EXPECT_EQ(OwnerOf(token), manager_.MyTavuAccount().userName);
-            return {.body = "<MediaContainer machineIdentifier='" + url.host().section('.', 0, 0).toUtf8() +
+            const QString server = url.host().section('.', 0, 0);
+            if (!token.isEmpty()) {
+                EXPECT_EQ(token.section('@', 1), server) << "each has a token of its own";
+                EXPECT_EQ(OwnerOf(token), manager_.MyTavuAccount().userName);
+            }
+            return {.body = "<MediaContainer machineIdentifier='" + server.toUtf8() +
                             "' version='3.2.0.14' friendlyName='Server'/>",
                     .late = late};
         }
-        EXPECT_FALSE(token.contains('@')) << token;
+        EXPECT_FALSE(token.contains('@')) << qPrintable(token);
         if (url.path() == "/users/sign_in.xml")
             return {.body = Describe(ParseQueryString('?' + QString::fromUtf8(body)).Get("user[login]")), .late = late};
-        EXPECT_FALSE(endedTokens_.contains(token)) << token << " is not signed in any more";
+        EXPECT_FALSE(endedTokens_.contains(token)) << qPrintable(token) << " is not signed in any more";
+        if (!Any(20)) {
+            refusedTokens_ << token;
+            return {.status = 401, .late = late};
+        }
         const QString user = OwnerOf(token);
         if (url.path() == "/users/account.xml") return {.body = Describe(user, token), .late = late};
         if (url.path() == "/api/home/users")
@@ -189,7 +206,7 @@ private:
     std::shared_ptr<const KnownDevices> published_;
 
     int sessions_ = 0;
-    QSet<QString> endedTokens_;
+    QSet<QString> endedTokens_, refusedTokens_;
     bool isWished_ = false;  ///< somebody asked to be signed in, and did not sign out since
     MyTavuAccount last_;
     int changes_ = 0, expectedChanges_ = 0, running_ = 0;
@@ -201,7 +218,7 @@ class MyTavuSessionStressTest : public testing::TestWithParam<unsigned> {};
 
 TEST_P(MyTavuSessionStressTest, KeepsUsersApartWhateverTheyDo) {
     RestlessHome home(GetParam());
-    for (int i = 0; i < 1250 && !HasFailure(); ++i) home.DoSomething();
+    for (int i = 0; i < 625 && !HasFailure(); ++i) home.DoSomething();
     home.Finish();
 }
-INSTANTIATE_TEST_SUITE_P(Seeds, MyTavuSessionStressTest, testing::Range(1u, 9u));
+INSTANTIATE_TEST_SUITE_P(Seeds, MyTavuSessionStressTest, testing::Range(1u, 17u));

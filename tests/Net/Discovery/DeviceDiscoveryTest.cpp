@@ -116,6 +116,16 @@ TEST_F(DeviceDiscoveryTest, SearchesOnceForAllWhoAsk) {
     EXPECT_EQ(players.searches, 1);
 }
 
+TEST_F(DeviceDiscoveryTest, SearchesAgainForTheNextUser) {
+    Start();
+    const auto first = discovery->RefreshDeviceInfoAsync(DiscoverServers);
+    manager.SetMyTavuAccount({.accessToken = "token", .id = 7}, AccountChange::Switched);
+    const auto second = discovery->RefreshDeviceInfoAsync(DiscoverServers);
+    Finish(first);
+    Finish(second);
+    EXPECT_EQ(servers.searches, 2);
+}
+
 TEST_F(DeviceDiscoveryTest, ForgetsWhatThreeSearchesDidNotFind) {
     Start();
     See("attic", attic.Url());

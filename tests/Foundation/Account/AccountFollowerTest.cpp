@@ -1,0 +1,80 @@
+#include <Foundation/Account/AccountFollower.h>
+#include <Net/Devices/ServerManagerState.h>
+#include <Net/Tools/Text.h>
+
+#include <Support/Await.h>
+
+using namespace Tavu;
+using TavuNet::AccountChange;
+using TavuNet::MyTavuAccount;
+using TavuNet::TavuServerManager;
+
+namespace {
+
+struct AccountFollowerTest : testing::Test {
+    /// A process, which tells what its listeners heard.
+    struct Run {
+        Run(EventManager& events, Preferences& preferences)
+            : follower(Async::Make<AccountFollower>(manager, preferences, events)) {}
+
+        TavuServerManager manager;
+        std::shared_ptr<AccountFollower> follower;
+    };
+
+    AccountFollowerTest() {
+        const auto hear = [this](auto signal, const char* name) {
+            QObject::connect(&events, signal, &context, [this, name] { heard << name; });
+        };
+        hear(&EventManager::myTavuSignIn, "in");
+        hear(&EventManager::myTavuSignOut, "out");
+        hear(&EventManager::myTavuAccountSwitched, "switched");
+        hear(&EventManager::myTavuAccountUnlocked, "unlocked");
+    }
+
+    static MyTavuAccount User(qint64 id, const QString& pin) {
+        MyTavuAccount user{.accessToken = "token", .id = id, .isInHome = true};
+        user.pinHash = user.HashPin(pin);
+        return user;
+    }
+    QString KeptHash() const { return preferences->MyTavuAutomaticSignInPinHash(); }
+
+    EventManager events;
+    std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    QStringList heard;
+    QObject context;
+};
+
+}  // namespace
+
+TEST_F(AccountFollowerTest, OpensTheAccountAtTheStartForWhoWantsThat) {
+    const auto tom = User(1002, "4711"), ann = User(1004, "1234");
+    Run first(events, *preferences);
+    first.manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    preferences->MyTavuAutomaticSignIn.Set(true);
+    EXPECT_TRUE(Eventually([&] { return KeptHash() == tom.pinHash; }));
+    first.manager.SetMyTavuAccount(ann, AccountChange::Switched);
+    EXPECT_TRUE(Eventually([&] { return KeptHash() == ann.pinHash; }));
+    const auto state = first.manager.GetPersistenceState();
+    EXPECT_EQ(std::exchange(heard, {}), QStringList({"in", "switched"}));
+
+    Run next(events, *preferences);
+    next.manager.Restore(state);
+    EXPECT_TRUE(Eventually([&] { return !next.manager.MyTavuAccount().isLocked; }));
+    EXPECT_TRUE(preferences->AreProtectedPreferencesAvailable());
+    EXPECT_EQ(heard, QStringList({"in", "unlocked"}));
+
+    preferences->MyTavuAutomaticSignIn.Set(false);
+    EXPECT_TRUE(Eventually([&] { return KeptHash().isEmpty(); }));
+}
+
+TEST_F(AccountFollowerTest, ProtectsPreferencesWhileTheAccountIsLocked) {
+    Run run(events, *preferences);
+    run.manager.SetMyTavuAccount(User(1002, "4711"), AccountChange::SignedIn);
+    run.manager.LockMyTavuAccount();
+    EXPECT_FALSE(preferences->AreProtectedPreferencesAvailable());
+    EXPECT_FALSE(run.manager.TryUnlockMyTavuAccount("0000"));
+    EXPECT_FALSE(preferences->AreProtectedPreferencesAvailable());
+    EXPECT_TRUE(run.manager.TryUnlockMyTavuAccount("4711"));
+    EXPECT_TRUE(preferences->AreProtectedPreferencesAvailable());
+    EXPECT_EQ(heard, QStringList({"in", "unlocked"}));
+}

@@ -1,0 +1,24 @@
+#include <Foundation/Account/Credentials.h>
+
+#include <Support/Keyring.h>
+
+using Tavu::Credentials;
+
+TEST(Credentials, RestInTheSecretServiceOnly) {
+    static const PrivateBus bus;  // the end of a bus ends those who used the service
+    Await(Credentials::AddAsync("jane", "harbour"));
+    EXPECT_FALSE(Await(Credentials::GetAsync())) << "nobody could keep them";
+
+    const Keyring keyring(Keyring::Unlocked);
+    EXPECT_FALSE(Await(Credentials::GetAsync()));
+    Await(Credentials::AddAsync("jane", "harbour"));
+    const auto kept = Await(Credentials::GetAsync());
+    ASSERT_TRUE(kept);
+    EXPECT_EQ(kept->userName, "jane");
+    EXPECT_EQ(kept->password, "harbour");
+
+    const auto added = Credentials::AddAsync("tom", "lantern"), removed = Credentials::RemoveAsync();
+    Await(removed);
+    EXPECT_FALSE(Await(Credentials::GetAsync())) << "he signed out at once";
+    Await(Credentials::RemoveAsync());  // there is nothing
+}
