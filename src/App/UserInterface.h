@@ -48,7 +48,7 @@ private:
     const std::shared_ptr<Dialogs> dialogs_ = Async::Make<Dialogs>();
     const std::shared_ptr<Toast> toast_;
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
-    const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(*dialogs_, PageFrame::Role::Other);
+    const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;
 };

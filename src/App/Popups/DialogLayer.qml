@@ -9,7 +9,7 @@ Item {
     id: stage
 
     required property Dialogs dialogs
-    readonly property ShownDialog question: dialogs.current
+    readonly property MessageDialog question: dialogs.current
 
     onQuestionChanged: if (question) popup.open(); else popup.close()
 

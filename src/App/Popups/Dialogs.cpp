@@ -2,11 +2,9 @@
 
 namespace Tavu {
 
-using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
-
-Async::Task<int> Dialogs::ShowInTurnAsync(Pointer dialog, std::type_index type, const char* name) {
+Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const char* name) {
     Kind& kind = kinds_[type];
-    if (kind.waiting) co_return ShownDialog::NoCommand;
+    if (kind.waiting) co_return MessageDialog::NoCommand;
     if (kind.asked) {
         TavuNet::TavuTrace::Debug("[{0}] - Another dialog is currently showing. Waiting for it to be dismissed...",
                                   name);
@@ -29,20 +27,8 @@ Async::Task<int> Dialogs::ShowInTurnAsync(Pointer dialog, std::type_index type, 
     try {
         co_return co_await answer;
     } catch (const Async::OperationCanceled&) {
-        co_return ShownDialog::NoCommand;
+        co_return MessageDialog::NoCommand;
     }
-}
-
-Async::Task<std::optional<int>> Dialogs::ShowAsync(MessageDialog dialog, std::stop_token token) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Showing dialog (Title '{1}', Content '{2}')",
-                                       "PageLoadingErrorDialog", dialog.title, dialog.text);
-    const auto shown = Async::Make<ShownDialog>();
-    shown->title = dialog.title;
-    shown->content = dialog.text;
-    shown->commands = dialog.commands;
-    shown->meaning = token;
-    const int command = co_await ShowInTurnAsync(shown, typeid(MessageDialog), "PageLoadingErrorDialog");
-    co_return command == ShownDialog::NoCommand ? std::nullopt : std::optional(command);
 }
 
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content) {

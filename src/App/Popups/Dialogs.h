@@ -1,7 +1,6 @@
 #pragma once
 
 #include <App/Model/Base/BindableBase.h>
-#include <App/Pages/MessageDialogs.h>
 #include <Async/Completion.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tools/EnumNames.h>
@@ -26,7 +25,7 @@ struct Question {
 };
 
 /// A question on its way to the user.
-class ShownDialog : public BindableBase {
+class MessageDialog : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -54,14 +53,14 @@ public:
 
 /// Asks the user, one question at a time. Of two that ask the same kind of thing the second waits for the first; a
 /// third is not asked, and its default counts. The view shows `current`. Main thread, but for `AskAsync`.
-class Dialogs : public BindableBase, public IMessageDialogs, public Platform::ProcessWide<Dialogs> {
+class Dialogs : public BindableBase, public Platform::ProcessWide<Dialogs> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    Q_PROPERTY(Tavu::ShownDialog* current READ Shown NOTIFY currentChanged)
+    Q_PROPERTY(Tavu::MessageDialog* current READ Shown NOTIFY currentChanged)
 
 public:
-    ShownDialog* Shown() const { return queue_.empty() ? nullptr : queue_.front().get(); }
+    MessageDialog* Shown() const { return queue_.empty() ? nullptr : queue_.front().get(); }
 
     /// Any thread. Never fails: a question that cannot be asked, or loses its meaning, has its default answer.
     template <class Outcome>
@@ -70,7 +69,7 @@ public:
         using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Showing dialog (Title '{1}', Content '{2}')",
                                            question.name, question.title, question.content);
-        auto dialog = Async::Make<ShownDialog>();
+        auto dialog = Async::Make<MessageDialog>();
         dialog->meaning = question.meaning;
         dialog->title = question.title;
         dialog->content = question.content;
@@ -80,26 +79,23 @@ public:
             dialog->commands << label;
         }
         Dialogs* dialogs = Current();
-        const int command = dialogs ? co_await dialogs->ShowInTurnAsync(dialog, typeid(Outcome), question.name)
-                                    : ShownDialog::NoCommand;
-        const Outcome outcome = command == ShownDialog::NoCommand ? question.defaultOutcome
-                                                                  : question.commands.at(std::size_t(command)).second;
+        const int command =
+            dialogs ? co_await dialogs->ShowAsync(dialog, typeid(Outcome), question.name) : MessageDialog::NoCommand;
+        const Outcome outcome = command == MessageDialog::NoCommand ? question.defaultOutcome
+                                                                    : question.commands.at(std::size_t(command)).second;
         if constexpr (std::is_enum_v<Outcome>)
             CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Responded '{1}'", question.name,
                                                TavuNet::EnumName(outcome));
         co_return outcome;
     }
 
-    /// For pages that could not load.
-    Async::Task<std::optional<int>> ShowAsync(MessageDialog dialog, std::stop_token token) override;
-
 signals:
     void currentChanged();
 
 private:
-    using Pointer = std::shared_ptr<ShownDialog>;
+    using Pointer = std::shared_ptr<MessageDialog>;
 
-    Async::Task<int> ShowInTurnAsync(Pointer dialog, std::type_index kind, const char* name);
+    Async::Task<int> ShowAsync(Pointer dialog, std::type_index kind, const char* name);
 
     struct Kind {
         Pointer asked;

@@ -37,9 +37,6 @@ public:
     }
 
 private:
-    /// Of the network and of the account.
-    Async::Task<> RefreshAsync();
-
     TavuNet::TavuServerManager& manager_;
     const QObject context_;
     const std::shared_ptr<ServerManagerStorage> storage_;

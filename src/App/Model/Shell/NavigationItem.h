@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Pages/PageBase.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 
 namespace Tavu {

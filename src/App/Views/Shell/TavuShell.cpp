@@ -33,7 +33,7 @@ void TavuShell::OnNavigatedTo(NavigationMode mode) {
 void TavuShell::SetupInitialNavigation() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     if (innerFrame_ || account.isLocked) return;
-    innerFrame_ = Async::Make<PageFrame>(Frame()->Dialogs());
+    innerFrame_ = Async::Make<PageFrame>();
     connect(innerFrame_.get(), &PageFrame::navigated, this, &TavuShell::OnPageChanged);
     if (auto* suspension = SuspensionManager::Current()) {
         if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
