@@ -103,8 +103,10 @@ void ShowLongList(const QByteArray& text) {
             tiles->Append(std::move(rows));
         }));
     }
+    const std::size_t windows = milliseconds.size();
     Print("window into the list", std::move(milliseconds));
-    std::printf("%d rows, %.2f KB each\n", tiles->Count(), (HeapKilobytes() - before) / tiles->Count());
+    std::printf("%d rows in %zu windows, %.2f KB each\n", tiles->Count(), windows,
+                (HeapKilobytes() - before) / tiles->Count());
 }
 
 void Refresh(const QByteArray& text, int times) {

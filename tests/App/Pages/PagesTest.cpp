@@ -4,6 +4,7 @@
 #include <App/Pages/NavigationHelper.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/RegisterPages.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
@@ -195,6 +196,13 @@ TEST_F(PagesTest, GoHomeInOneStep) {
     EXPECT_EQ(FilmPageDataSource::scopes, 1);
     EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "the others have gone";
     EXPECT_EQ(PageNavigation::Current(), &Page());
+}
+
+TEST_F(PagesTest, MayBeBlank) {
+    RegisterPages();
+    ASSERT_TRUE(frame->Navigate(*NavigationHelper::ToPageType("BlankPage")));
+    EXPECT_TRUE(Eventually([&] { return view.rootObject()->property("item").value<QQuickItem*>(); }));
+    EXPECT_FALSE(Await(frame->CurrentPage()->NavigateSafelyAsync(NavigationPage::PhotoTagsPage, {}))) << "not built";
 }
 
 TEST_F(PagesTest, LeaveALostServer) {
