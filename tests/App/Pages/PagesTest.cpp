@@ -4,8 +4,10 @@
 #include <App/Pages/NavigationHelper.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/RegisterPages.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Storage/FileStorage.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Services/TaskHelper.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
@@ -194,6 +196,40 @@ TEST_F(PagesTest, GoHomeInOneStep) {
     EXPECT_EQ(FilmPageDataSource::scopes, 1);
     EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "the others have gone";
     EXPECT_EQ(PageNavigation::Current(), &Page());
+}
+
+TEST_F(PagesTest, MayBeBlank) {
+    RegisterPages();
+    ASSERT_TRUE(frame->Navigate(*NavigationHelper::ToPageType("BlankPage")));
+    EXPECT_TRUE(Eventually([&] { return view.rootObject()->property("item").value<QQuickItem*>(); }));
+    EXPECT_FALSE(Await(frame->CurrentPage()->NavigateSafelyAsync(NavigationPage::PhotoTagsPage, {}))) << "not built";
+}
+
+TEST_F(PagesTest, LeaveALostServer) {
+    const auto lost = serverManager.PrimaryServer();
+    const auto connection = lost->ActiveConnection();
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Shows(1));
+    lost->RemoveConnection(connection);
+    EXPECT_EQ(Answer("OK"), "Connection lost");
+    EXPECT_TRUE(Shows(0)) << "where it all begins";
+
+    lost->AddOrReplaceConnection(connection);
+    TavuNet::SetSelfServerPort(32500);
+    serverManager.UpdateSelfServer();
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Shows(1));
+    lost->RemoveConnection(connection);
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
+    lost->AddOrReplaceConnection(connection);
+    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); })) << "it is there again";
+    EXPECT_TRUE(Shows(1));
+
+    lost->RemoveConnection(connection);
+    EXPECT_EQ(Answer("Yes"), "Connection lost");
+    EXPECT_TRUE(Shows(0));
+    EXPECT_TRUE(serverManager.PrimaryServer()->IsSelf());
 }
 
 TEST_F(PagesTest, StandThereAgainAfterARestart) {
