@@ -1,6 +1,6 @@
 #include "UserInterface.h"
 
-#include "Controls/ArtProvider.h"
+#include <Platform/Folders.h>
 
 #include <QFont>
 #include <QGuiApplication>
@@ -10,13 +10,13 @@
 
 namespace Tavu {
 
-UserInterface::UserInterface() {
+UserInterface::UserInterface()
+    : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
 
     engine_.addImportPath(":/qt/qml");
-    engine_.addImageProvider("art", new ArtProvider(pictures_));  // belongs to the engine
     engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());

@@ -1,0 +1,53 @@
+#include "PictureRequest.h"
+
+#include "PixelMemory.h"
+
+#include <App/Controls/Artwork.h>
+
+#include <QBuffer>
+#include <QImageReader>
+
+namespace Tavu {
+
+namespace {
+
+/// A thread of a picture would become a giant to cover a tile.
+constexpr qint64 mostPixels = 32 << 20;
+
+/// In which size to decode a file, before the surplus is cut off. What a server scaled is right but for a pixel: to
+/// scale that again would cost time and sharpness.
+QSize DecodedSize(QSize file, QSize target, TavuNet::PhotoFit fit) {
+    const bool covers = fit == TavuNet::PhotoFit::Covering;
+    const QSize exact = file.scaled(target, covers ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio);
+    const QSize surplus = file - exact;
+    const bool isRight = QRect(0, 0, 2, 2).contains(surplus.width(), surplus.height());
+    const bool isSmall = !covers && surplus.width() < 0;
+    return isRight || isSmall ? file : exact;
+}
+
+}  // namespace
+
+TavuNet::MediaResolution PictureRequest::EvenSize() const {
+    return TavuNet::Scale(size.width(), size.height(), 1, TavuNet::ScaledSizes::Even);
+}
+
+QImage PictureRequest::Draw(const QByteArray& file) const {
+    QBuffer buffer;
+    buffer.setData(file);
+    buffer.open(QIODevice::ReadOnly);
+    QImageReader reader(&buffer);
+    if (reader.format().startsWith("svg")) return {};  // it may name files of this machine
+
+    const QSize decoded = DecodedSize(reader.size(), size, fit);
+    if (qint64(decoded.width()) * decoded.height() > mostPixels) return {};
+    if (decoded != reader.size()) reader.setScaledSize(decoded);
+    QImage picture;
+    if (reader.format() == "jpeg") picture = MakeCanvas(decoded);
+    if (!reader.read(&picture)) return {};
+
+    if (fit == TavuNet::PhotoFit::Covering) picture = Artwork::Middle(picture, size);
+    if (isToned) picture = Artwork::Toned(std::move(picture));
+    return corner > 0 ? Artwork::Rounded(std::move(picture), corner) : picture;
+}
+
+}  // namespace Tavu
