@@ -1,5 +1,7 @@
 #include "PictureRequest.h"
 
+#include "PixelMemory.h"
+
 #include <App/Controls/Artwork.h>
 
 #include <QBuffer>
@@ -8,6 +10,9 @@
 namespace Tavu {
 
 namespace {
+
+/// A thread of a picture would become a giant to cover a tile.
+constexpr qint64 mostPixels = 32 << 20;
 
 /// In which size to decode a file, before the surplus is cut off. What a server scaled is right but for a pixel: to
 /// scale that again would cost time and sharpness.
@@ -34,13 +39,15 @@ QImage PictureRequest::Draw(const QByteArray& file) const {
     if (reader.format().startsWith("svg")) return {};  // it may name files of this machine
 
     const QSize decoded = DecodedSize(reader.size(), size, fit);
+    if (qint64(decoded.width()) * decoded.height() > mostPixels) return {};
     if (decoded != reader.size()) reader.setScaledSize(decoded);
-    QImage picture = reader.read();
-    if (picture.isNull()) return picture;
+    QImage picture;
+    if (reader.format() == "jpeg") picture = MakeCanvas(decoded);
+    if (!reader.read(&picture)) return {};
 
     if (fit == TavuNet::PhotoFit::Covering) picture = Artwork::Middle(picture, size);
-    if (isToned) picture = Artwork::Toned(picture);
-    return corner > 0 ? Artwork::Rounded(picture, corner) : picture;
+    if (isToned) picture = Artwork::Toned(std::move(picture));
+    return corner > 0 ? Artwork::Rounded(std::move(picture), corner) : picture;
 }
 
 }  // namespace Tavu

@@ -26,7 +26,7 @@ namespace {
 constexpr qsizetype mostPictures = 100;
 constexpr qsizetype mostBytes = 128 << 20;
 constexpr qint64 largestFile = 32 << 20;
-constexpr int requestsAtOnce = 6;  // as many as there are connections to a server
+constexpr int requestsAtOnce = 12;  // six on the way, and as many that follow while this thread draws a frame
 
 QByteArray ReadFile(const QString& path) {
     QFile file(path);
@@ -145,37 +145,40 @@ void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) 
 
 Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
     const PictureRequest request = load->request;
-    Found found = co_await Async::RunInBackground([request, turn = load->turn, files = files_, find = findSyncedFile_] {
-        const bool isGivenUp = turn.Awaited().IsDone();
-        return isGivenUp ? Found() : Look(request, files, find);
-    });
-    if (!found.address.isEmpty()) {
-        const auto answer = AskServerAsync(load, found.address);
-        co_await answer.Ended();
-        try {
-            found.picture = answer.Get();
-        } catch (const std::exception& failure) {
-            if (!load->viewers.empty())
-                TavuTrace::Error("[{0}] - Error downloading image {1}: {2}", "PictureStore", found.address,
-                                 failure.what());
-        }
+    const auto bringing = BringAsync(load);
+    co_await bringing.Ended();
+    QImage picture;
+    try {
+        picture = bringing.Get();
+    } catch (const std::exception& failure) {
+        if (!load->viewers.empty())  // else it was given up
+            TavuTrace::Error("[{0}] - Error downloading image {1}: {2}", "PictureStore",
+                             TranscodedImageSource::FromKey(request.source).address, failure.what());
     }
 
     // With a share of the memory for each, there are never more than so many.
-    const qsizetype cost = std::max(found.picture.sizeInBytes(), mostBytes / mostPictures);
-    if (!found.picture.isNull()) memory_.insert(request, new QImage(found.picture), cost);
+    const qsizetype cost = std::max(picture.sizeInBytes(), mostBytes / mostPictures);
+    if (!picture.isNull()) memory_.insert(request, new QImage(picture), cost);
     while (!load->viewers.empty()) {  // whoever is told may give up others
         PictureViewer* viewer = load->viewers.back();
         load->viewers.pop_back();
-        viewer->OnPictureArrived(found.picture);
+        viewer->OnPictureArrived(picture);
     }
     if (loads_.value(request) == load) loads_.remove(request);
 }
 
-Async::Task<QImage> PictureStore::AskServerAsync(std::shared_ptr<Load> load, QUrl address) {
+Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
+    const PictureRequest request = load->request;
+    const Found found =
+        co_await Async::RunInBackground([request, turn = load->turn, files = files_, find = findSyncedFile_] {
+            const bool isGivenUp = turn.Awaited().IsDone();
+            return isGivenUp ? Found() : Look(request, files, find);
+        });
+    if (found.address.isEmpty()) co_return found.picture;
+
     QByteArray file;
     {
-        Server& server = servers_[address.authority()];
+        Server& server = servers_[found.address.authority()];
         server.waiting.emplace(load->number, load);
         server.Admit();
         const auto wait = load->turn.Awaited();
@@ -187,9 +190,10 @@ Async::Task<QImage> PictureStore::AskServerAsync(std::shared_ptr<Load> load, QUr
             --server.underWay;
             server.Admit();
         });
-        file = co_await Async::RunAt(thread_, [address, end = Token()] { return DownloadAsync(address, end); });
+        file = co_await Async::RunAt(thread_,
+                                     [address = found.address, end = Token()] { return DownloadAsync(address, end); });
     }
-    co_return co_await Async::RunInBackground([request = load->request, file, files = files_] {
+    co_return co_await Async::RunInBackground([request, file, files = files_] {
         const QImage picture = request.Draw(file);
         if (picture.isNull()) throw TavuException("This is no picture");
         files.Write(NameOf(request, TranscodedImageSource::FromKey(request.source)), file);

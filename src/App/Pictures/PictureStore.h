@@ -51,7 +51,7 @@ private:
 
     void BeginLoads();
     Async::Task<> LoadAsync(std::shared_ptr<Load> load);
-    Async::Task<QImage> AskServerAsync(std::shared_ptr<Load> load, QUrl address);
+    Async::Task<QImage> BringAsync(std::shared_ptr<Load> load);
 
     const Async::Home thread_;
     const PictureFiles files_;

@@ -30,24 +30,24 @@ protected:
 TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    std::array<Viewer, 11> viewers;
-    for (int i = 0; i < 6; ++i) store->Bring(Poster(i), viewers[i]);
+    std::array<Viewer, 17> viewers;
+    for (int i = 0; i < 12; ++i) store->Bring(Poster(i), viewers[i]);
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 6; }));
 
-    for (int i = 6; i < 11; ++i) store->Bring(Poster(i), viewers[i]);
-    viewers[10].isInSight = false;
+    for (int i = 12; i < 17; ++i) store->Bring(Poster(i), viewers[i]);
+    viewers[16].isInSight = false;
     Async::Home::Settle();  // they wait for their turn
-    store->GiveUp(Poster(8), viewers[8]);
+    store->GiveUp(Poster(14), viewers[14]);
     store->GiveUp(Poster(0), viewers[0]);  // too late: it is finished for whoever comes back
     EXPECT_EQ(Asked().size(), 6);
 
     server.Release();
-    EXPECT_TRUE(Eventually([&] { return viewers[10].picture.has_value(); }));
+    EXPECT_TRUE(Eventually([&] { return viewers[16].picture.has_value(); }));
     EXPECT_TRUE(Eventually([&] { return !store->Find(Poster(0)).isNull(); }));
     const auto place = [&](int number) { return Asked().indexOf(QString::number(number) + " at 40x60"); };
-    EXPECT_LT(place(9), place(6)) << "the newest wish first";
-    EXPECT_LT(place(6), place(10)) << "what is out of sight last";
-    EXPECT_EQ(place(8), -1) << "nobody wanted it any more";
+    EXPECT_LT(place(15), place(12)) << "the newest wish first";
+    EXPECT_LT(place(12), place(16)) << "what is out of sight last";
+    EXPECT_EQ(place(14), -1) << "nobody wanted it any more";
     EXPECT_FALSE(viewers[0].picture.has_value());
 }
 
@@ -110,6 +110,8 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
 
 TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
     const auto store = MakeStore();
+    EXPECT_TRUE(
+        Bring(*store, {.source = Tavu::TranscodedImageSource{"nobody", "/thumb"}.Key(), .size = {9, 9}}).isNull());
     server.On("/photo/:/transcode", HttpAnswer::Html("<p>Busy</p>"));
     EXPECT_TRUE(Bring(*store, Poster(1)).isNull());
     server.On("/photo/:/transcode",
@@ -117,5 +119,10 @@ TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
     EXPECT_TRUE(Bring(*store, Poster(2)).isNull()) << "it could name files of this machine";
     server.On("/photo/:/transcode", HttpAnswer{.status = 500});
     EXPECT_TRUE(Bring(*store, Poster(3)).isNull());
+    const QString thread = folder.filePath("thread.jpg");
+    QImage(1, 60'000, QImage::Format_RGB32).save(thread);
+    server.On("/photo/:/transcode", HttpAnswer{.file = thread});
+    EXPECT_TRUE(Bring(*store, Poster(4)).isNull()) << "to cover the tile it would take 400 MB";
+    QFile::remove(thread);
     EXPECT_TRUE(QDir(folder.path()).isEmpty());
 }
