@@ -1,8 +1,7 @@
 #pragma once
 
 #include "Model/Library/SectionItems.h"
-
-#include <Async/Thread.h>
+#include "Pictures/PictureStore.h"
 
 #include <QQmlApplicationEngine>
 
@@ -21,7 +20,8 @@ public:
     bool IsShowing() const { return items_ != nullptr; }
 
 private:
-    Async::ServiceThread pictures_{QStringLiteral("Pictures")};
+    Async::ServiceThread pictureThread_{QStringLiteral("Pictures")};
+    const std::shared_ptr<PictureStore> pictures_;
     std::shared_ptr<SectionItems> items_;
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;

@@ -7,8 +7,7 @@ TileGrid {
 
     focus: true
     topPadding: Theme.s5
-    leftMargin: Theme.pageMargin
-    rightMargin: Theme.pageMargin
+    margin: Theme.pageMargin
     model: sample?.films ?? null
     selectedItems: sample?.selectedItems ?? null
     delegate: ItemTile {}

@@ -6,30 +6,27 @@ import Tavu.App
 Item {
     id: backdrop
 
-    property string file
+    property string source             // a key, or one of Theme.background
     property bool sharp: false         // the picture of a video; everything else is out of focus
     property real reach: 1             // share of the height that the art covers
 
     component Shade: GradientStop { property real amount; color: Qt.alpha(Theme.ink, amount) }
 
-    // What was here before, also the same art for another size of the window.
-    Image {
-        id: last
-        anchors.fill: art
-        mirror: art.mirror
-        visible: art.status !== Image.Ready || art.opacity < 1
+    component Art: BetterImage {
+        isToned: !backdrop.sharp
+        transform: Scale { origin.x: backdrop.width / 2; xScale: backdrop.LayoutMirroring.enabled ? -1 : 1 }
     }
-    Image {
+
+    // What was here before.
+    Art { id: last; anchors.fill: art; visible: art.opacity < 1 }
+    Art {
         id: art
         width: parent.width
         height: Math.round(parent.height * backdrop.reach)
-        source: Theme.backdropArt(backdrop.file, backdrop.sharp)
-        sourceSize { width: art.width; height: art.height }
-        asynchronous: true
-        mirror: backdrop.LayoutMirroring.enabled
-        opacity: status === Image.Ready ? 1 : 0
+        source: backdrop.source
+        opacity: isOpened ? 1 : 0
 
-        onOpacityChanged: if (opacity === 1) { last.sourceSize = sourceSize; last.source = source }
+        onOpacityChanged: if (opacity === 1) last.source = source
 
         Behavior on opacity { NumberAnimation { duration: Theme.slow } }
     }

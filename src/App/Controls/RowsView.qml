@@ -7,6 +7,7 @@ import Tavu.App
 KeyboardScroller {
     id: view
 
+    property real margin: 0            // at both sides
     default property alias rows: column.data
     property alias spacing: column.spacing
     property alias topPadding: column.topPadding
@@ -49,6 +50,7 @@ KeyboardScroller {
 
     Column {
         id: column
-        width: view.width
+        x: view.margin
+        width: view.width - 2 * view.margin
     }
 }

@@ -89,15 +89,9 @@ QtObject {
         return Qt.resolvedUrl("icons/" + turned + ".svg")
     }
 
-    // Artwork is prepared while it is decoded, for the size of the Image that shows it. In a tile it
-    // gets round corners. Behind a page it is out of focus, so that texts stay readable; only the
-    // picture of a video is sharp.
-    function tileArt(file: string, corner: int): string {
-        return file ? "image://art/tile/" + corner + "/" + file : ""
-    }
-
-    function backdropArt(file: string, sharp: bool): string {
-        return file ? "image://art/" + (sharp ? "sharp/" : "soft/") + file : ""
+    // Art for pages without any of their own, 1 to 4.
+    function background(number: int): url {
+        return Qt.resolvedUrl("backgrounds/tavu-blur-bg-" + number + ".png")
     }
 
     function face(size: int, weight: int, spacing: real): font {

@@ -1,6 +1,9 @@
 #include "TranscodedImageSource.h"
 
-#include <Net/Http/TavuClient.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/Paths.h>
 #include <Platform/Sealed.h>
 
 #include <QDataStream>
@@ -26,6 +29,11 @@ QDataStream& operator>>(QDataStream& stream, std::optional<int>& option) {
     return stream;
 }
 
+TavuClient::Pointer FindClient(const QString& deviceId) {
+    if (const auto server = TavuClient::FromServer(deviceId)) return server;
+    return TavuClient::Restore(deviceId, Timeouts::ClientDefault);
+}
+
 /// A stranger's server stands in the address itself.
 TranscodedImageSource At(const TavuClient& client, const QString& path, const TranscodeFilterOptions& filterOptions) {
     if (path.isEmpty()) return {};
@@ -41,7 +49,7 @@ const TranscodeFilterOptions TranscodedImageSource::DimOptions{"323232", 0, 20, 
 const TranscodeFilterOptions TranscodedImageSource::PlayerBackgroundOptions{"111111", 80, 70, {}};
 
 QString TranscodedImageSource::Key() const {
-    if (IsEmpty()) return {};
+    if (IsEmpty() || IsPackaged()) return address;
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << deviceId.toUtf8() << address.toUtf8() << filterOptions.backgroundColor.toUtf8() << filterOptions.blur
@@ -50,6 +58,7 @@ QString TranscodedImageSource::Key() const {
 }
 
 TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
+    if (const TranscodedImageSource source{.address = key}; source.IsPackaged()) return source;
     const QByteArray bytes = Platform::Unseal(key.toLatin1());
     if (bytes.isEmpty()) return {};
     TranscodedImageSource source;
@@ -63,6 +72,15 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     return source;
 }
 
+QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit) const {
+    QUrl url = ParseAddress(address);
+    if (!deviceId.isEmpty()) {
+        const auto client = FindClient(deviceId);
+        url = GetPhotoTranscodeUri(*client, size, fit, client->MakeAbsoluteUrl(address), filterOptions);
+    }
+    return UriSchemes::IsHttpOrHttps(url.scheme()) ? url : QUrl();
+}
+
 TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item, ImageAttributes attributes,
                                               const TranscodeFilterOptions& filterOptions) {
     const auto hasPicture = [&](std::string_view name) { return !item.Get(name).isEmpty(); };
@@ -74,6 +92,17 @@ TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item,
 TranscodedImageSource ToTranscodedImageSource(const PropertyContainer& object, const TavuClient& client,
                                               ImageAttributes attributes, const TranscodeFilterOptions& filterOptions) {
     return At(client, object.GetFirstOf(attributes), filterOptions);
+}
+
+bool SupportsBackgroundArt(const TavuConnection& connection) {
+    if (IsSupported(connection, ConnectionCapability::Secondary)) return false;
+    if (connection.type == TavuConnectionType::Local) return true;
+    switch (GetBehavior()) {
+        case NetworkBehavior::Normal: return true;
+        case NetworkBehavior::Conservative:
+            return !Preferences::Current()->UseBandwidthConservativelyOverMeteredNetworks();
+        default: return false;
+    }
 }
 
 }  // namespace Tavu

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Net/Model/MediaSettings.h>
+#include <Net/Http/PhotoTranscode.h>
 #include <Net/Model/TavuObject.h>
 
 namespace Tavu {
@@ -21,15 +21,21 @@ struct TranscodedImageSource {
 
     /// As `TavuClient::ConnectionDeviceId` tells it. Without one the picture comes as it is.
     QString deviceId = {};
-    /// A path on the server of the device, any http or https address, or "qrc:/…" for a picture of our own.
+    /// A path on the server of the device, any http or https address, or "qrc:/…" for a picture of our own, which is
+    /// its own key.
     QString address = {};
     TavuNet::TranscodeFilterOptions filterOptions = {};
 
     bool IsEmpty() const { return address.isEmpty(); }
+    bool IsPackaged() const { return address.startsWith(QLatin1StringView("qrc:/")); }
     /// Empty when there is no picture.
     QString Key() const;
     /// Empty for what is no key.
     static TranscodedImageSource FromKey(const QString& key);
+
+    /// Where to get it in this size: mostly from a server that scales it. Invalid when nobody has it, or when it is
+    /// neither http nor https.
+    QUrl ToAddress(const TavuNet::MediaResolution& size, TavuNet::PhotoFit fit) const;
 
     bool operator==(const TranscodedImageSource&) const = default;
 };
@@ -48,5 +54,8 @@ TranscodedImageSource ToTranscodedImageSource(const TavuNet::PropertyContainer& 
                                               const TavuNet::TavuClient& client,
                                               ImageAttributes attributes = defaultImageAttributes,
                                               const TavuNet::TranscodeFilterOptions& filterOptions = {});
+
+/// Whether art behind pages is worth the way to this server, over the present network.
+bool SupportsBackgroundArt(const TavuNet::TavuConnection& connection);
 
 }  // namespace Tavu

@@ -1,5 +1,6 @@
 #include "SectionItems.h"
 
+#include <App/Pictures/TranscodedImageSource.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 
@@ -14,13 +15,6 @@ constexpr std::size_t mostWanted = 6;
 
 /// Every item has a place from the start, whatever length a server claims.
 constexpr int mostItems = 1'000'000;
-
-/// For the image provider, which finds the way to the server itself: no address with a token reaches QML.
-QString PictureOf(const TavuNet::TavuItem& item) {
-    const QString path = item.GetFullPath("thumb");
-    if (path.isEmpty()) return {};
-    return item.ServerId() + '/' + path.toUtf8().toBase64(QByteArray::Base64UrlEncoding);
-}
 
 double ProgressOf(const TavuNet::TavuItem& item) {
     const auto duration = item.Duration();
@@ -43,7 +37,7 @@ QVariant SectionItems::data(const QModelIndex& index, int role) const {
     switch (role) {
         case Title: return item->GetTitle();
         case Subtitle: return item->Get("year");
-        case Picture: return PictureOf(*item);
+        case Picture: return ToTranscodedImageSource(*item).Key();
         case Progress: return ProgressOf(*item);
         case IsFresh: return item->ViewCount() == 0 && item->ViewOffset().count() == 0;
         default: return {};

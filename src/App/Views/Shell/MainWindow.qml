@@ -35,7 +35,7 @@ ApplicationWindow {
     Shortcut { sequence: "F11"; onActivated: window.toggleFullScreen() }
     Shortcut { sequence: "Ctrl+Q"; onActivated: window.close() }
 
-    Backdrop { anchors.fill: parent; file: "defaults/3" }
+    Backdrop { anchors.fill: parent; source: Theme.background(3) }
     TitleBar {
         width: parent.width
         name: window.title

@@ -1,0 +1,79 @@
+import QtQuick
+import Tavu.App
+
+// The cover of what plays, in a strip with its neighbours. Swiping it up brings the next track, down the previous one.
+Item {
+    id: skipper
+
+    property string previousSongImage
+    property string currentSongImage
+    property string nextSongImage
+
+    signal skipPrevious
+    signal skipNext
+
+    readonly property int edge: Math.floor(width)
+    readonly property int skipThreshold: 100
+    property real offset: 0            // of the strip, from where the current cover stands
+
+    function centre() {
+        slide.stop()
+        offset = 0
+    }
+
+    function release() {
+        slide.to = offset > skipThreshold ? edge : offset < -skipThreshold ? -edge : 0
+        slide.restart()
+    }
+
+    // The cover that slid into view becomes the current one before anybody hears of the skip.
+    function skip(cover: string, tell: var) {
+        current.showAtOnce(cover)
+        offset = 0
+        tell()
+    }
+
+    implicitHeight: edge
+    clip: true
+    onPreviousSongImageChanged: centre()
+    onCurrentSongImageChanged: centre()
+    onNextSongImageChanged: centre()
+
+    component Cover: FadingImage {
+        width: skipper.edge
+        height: skipper.edge
+        isWhole: true
+        fixedSize: Qt.size(skipper.Window.width, skipper.Window.height)
+    }
+
+    Column {
+        y: skipper.offset - skipper.edge
+
+        Cover { source: skipper.previousSongImage }
+        Cover { id: current; source: skipper.currentSongImage }
+        Cover { source: skipper.nextSongImage }
+    }
+
+    DragHandler {
+        target: null
+        xAxis.enabled: false
+        onActiveTranslationChanged: {
+            const lowest = skipper.nextSongImage ? -skipper.edge : 0
+            const highest = skipper.previousSongImage ? skipper.edge : 0
+            if (active) skipper.offset = Math.max(lowest, Math.min(highest, activeTranslation.y))
+        }
+        onActiveChanged: if (!active) skipper.release()
+    }
+
+    NumberAnimation {
+        id: slide
+        target: skipper
+        property: "offset"
+        duration: Theme.calm
+        easing.type: Theme.arrive
+        onFinished: {
+            if (to > 0) skipper.skip(skipper.previousSongImage, skipper.skipPrevious)
+            else if (to < 0) skipper.skip(skipper.nextSongImage, skipper.skipNext)
+        }
+    }
+}

@@ -1,0 +1,52 @@
+import QtQuick
+import Tavu.App
+
+// A picture that gives way to the next one: it fades out, and the new one fades in once its pixels are there.
+Item {
+    id: fading
+
+    property string source
+    property string fallback           // for when there is no picture, or it cannot be had
+    property real imageOpacity: 1
+    property int fadeInDelay: 0
+    property alias fixedSize: image.fixedSize
+    property alias isWhole: image.isWhole
+    property alias radius: image.radius
+
+    // Without fading out first.
+    function showAtOnce(next: string) {
+        leave.stop()
+        const chosen = next || fallback
+        if (chosen && chosen === image.source && image.isOpened) arrive.restart()
+        else if (chosen) image.source = chosen
+    }
+
+    onSourceChanged: {
+        if (source === image.source && !leave.running) return
+        arrive.stop()
+        if (image.isOpened) leave.restart()
+        else showAtOnce(source)
+    }
+
+    BetterImage {
+        id: image
+        anchors.fill: parent
+        opacity: 0
+        onImageOpened: arrive.restart()
+        onImageFailed: if (fading.fallback) source = fading.fallback
+    }
+
+    NumberAnimation {
+        id: leave
+        target: image
+        property: "opacity"
+        to: 0
+        duration: Theme.calm
+        onFinished: fading.showAtOnce(fading.source)
+    }
+    SequentialAnimation {
+        id: arrive
+        PauseAnimation { duration: fading.fadeInDelay }
+        NumberAnimation { target: image; property: "opacity"; to: fading.imageOpacity; duration: Theme.calm }
+    }
+}

@@ -1,0 +1,130 @@
+#include "BetterImage.h"
+
+#include <QQuickWindow>
+#include <QSGImageNode>
+
+#include <algorithm>
+#include <cmath>
+#include <utility>
+
+namespace Tavu {
+
+namespace {
+
+constexpr qreal worthwhileGrowth = 1.5;
+constexpr qreal largestHeight = 2047;
+
+/// What has a width alone is taken for a square, and so is what has a height alone.
+QSizeF ToNonZeroEdges(QSizeF size) {
+    const qreal larger = std::max(size.width(), size.height());
+    return std::min(size.width(), size.height()) > 0 ? size : QSizeF(larger, larger);
+}
+
+}  // namespace
+
+/// The picture is asked for when the item is prepared for the next frame, after all its properties have come.
+void BetterImage::SetSource(const QString& source) {
+    if (std::exchange(source_, source) == source) return;
+    isOther_ = true;
+    polish();
+    emit sourceChanged();
+}
+
+void BetterImage::componentComplete() {
+    QQuickItem::componentComplete();
+    FollowWidth();
+}
+
+void BetterImage::FollowWidth() {
+    if (heightToWidth_ > 0) setImplicitHeight(std::min(std::floor(width() * heightToWidth_), largestHeight));
+}
+
+void BetterImage::geometryChange(const QRectF& now, const QRectF& before) {
+    QQuickItem::geometryChange(now, before);
+    if (now.size() == before.size()) return;
+    FollowWidth();
+    polish();
+    update();
+}
+
+void BetterImage::itemChange(ItemChange change, const ItemChangeData& data) {
+    QQuickItem::itemChange(change, data);
+    if (change == ItemDevicePixelRatioHasChanged || (change == ItemSceneChange && data.window)) polish();
+}
+
+QSizeF BetterImage::NeededSize() const {
+    return ToNonZeroEdges(fixedSize_.isEmpty() ? size() : fixedSize_) * window()->effectiveDevicePixelRatio();
+}
+
+/// Qt prepares the items of a frame last one first, so the first tile of a page is the newest wish.
+void BetterImage::updatePolish() {
+    if (!window()) return;
+    const QSizeF size = NeededSize();
+    const QSizeF enough = askedSize_ * worthwhileGrowth;
+    if (isOther_ || size.width() > enough.width() || size.height() > enough.height()) Load(size);
+}
+
+void BetterImage::Load(QSizeF size) {
+    GiveUp();
+    askedSize_ = size;
+    const auto pixels = TavuNet::Scale(size.width(), size.height(), 1, TavuNet::ScaledSizes::Any);
+    request_ = {.source = source_,
+                .size = {pixels.x.value(), pixels.y.value()},
+                .fit = isWhole_ ? TavuNet::PhotoFit::Within : TavuNet::PhotoFit::Covering,
+                .corner = int(std::lround(radius_ * window()->effectiveDevicePixelRatio())),
+                .isToned = isToned_};
+    auto* store = PictureStore::Current();
+    const bool isPossible = store && !source_.isEmpty() && !request_.size.isEmpty();
+    const QImage picture = isPossible ? store->Find(request_) : QImage();
+    // A larger version of the same picture replaces it when it is there.
+    if (std::exchange(isOther_, false) || !picture.isNull()) Show(picture);
+    if (!isPossible || !picture.isNull()) return;
+    isWaiting_ = true;
+    store->Bring(request_, *this);
+}
+
+void BetterImage::GiveUp() {
+    auto* store = PictureStore::Current();
+    if (std::exchange(isWaiting_, false) && store) store->GiveUp(request_, *this);
+}
+
+void BetterImage::Show(const QImage& picture) {
+    const bool wasOpened = IsOpened();
+    picture_ = picture;
+    isNewForScreen_ = true;
+    update();
+    if (wasOpened != IsOpened()) emit isOpenedChanged();
+    if (IsOpened()) emit imageOpened();
+}
+
+bool BetterImage::IsInSight() const {
+    return isVisible() && window() && mapRectToScene(boundingRect()).intersects({{}, QSizeF(window()->size())});
+}
+
+void BetterImage::OnPictureArrived(const QImage& picture) {
+    isWaiting_ = false;
+    if (picture.isNull()) emit imageFailed();
+    else Show(picture);
+}
+
+QSGNode* BetterImage::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {
+    if (std::exchange(isNewForScreen_, false) || picture_.isNull() || size().isEmpty()) {
+        delete old;
+        old = nullptr;
+    }
+    if (picture_.isNull() || size().isEmpty()) return nullptr;
+
+    auto* node = static_cast<QSGImageNode*>(old);
+    if (!node) {
+        node = window()->createImageNode();
+        node->setTexture(window()->createTextureFromImage(picture_, QQuickWindow::TextureCanUseAtlas));
+        node->setOwnsTexture(true);
+        node->setFiltering(QSGTexture::Linear);
+    }
+    QRectF area({}, isWhole_ ? QSizeF(picture_.size()).scaled(size(), Qt::KeepAspectRatio) : size());
+    area.moveCenter(boundingRect().center());
+    node->setRect(area);
+    return node;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,79 @@
+#pragma once
+
+#include "PictureStore.h"
+
+#include <QQuickItem>
+
+namespace Tavu {
+
+/// Shows a picture in exactly the pixels that it takes on the screen, and nothing before it has arrived. It asks for a
+/// larger one when it has grown by more than half, never for a smaller one. `Picture` adds what people see meanwhile.
+class BetterImage : public QQuickItem, private PictureViewer {
+    Q_OBJECT
+    QML_ELEMENT
+    /// A key, as view-models have it, or "qrc:/…" for a picture of our own. Another one clears the picture.
+    Q_PROPERTY(QString source READ Source WRITE SetSource NOTIFY sourceChanged)
+
+    // These count when the next picture is asked for.
+
+    /// It keeps its shape and its edges; otherwise it fills the item and loses what is too much.
+    Q_PROPERTY(bool isWhole MEMBER isWhole_ NOTIFY lookChanged)
+    /// What to ask for instead of the size of the item.
+    Q_PROPERTY(QSizeF fixedSize MEMBER fixedSize_ NOTIFY lookChanged)
+    Q_PROPERTY(qreal radius MEMBER radius_ NOTIFY lookChanged)
+    /// Dark enough for texts to stand on it.
+    Q_PROPERTY(bool isToned MEMBER isToned_ NOTIFY lookChanged)
+
+    /// Gives the item an implicit height that follows its width; 0 gives none.
+    Q_PROPERTY(qreal heightToWidth MEMBER heightToWidth_ NOTIFY lookChanged)
+    Q_PROPERTY(bool isOpened READ IsOpened NOTIFY isOpenedChanged)
+
+public:
+    BetterImage() { setFlag(ItemHasContents); }
+    ~BetterImage() override { GiveUp(); }
+
+    const QString& Source() const { return source_; }
+    void SetSource(const QString& source);
+    bool IsOpened() const { return !picture_.isNull(); }
+
+signals:
+    void sourceChanged();
+    void lookChanged();
+    void isOpenedChanged();
+    void imageOpened();
+    void imageFailed();
+
+protected:
+    void componentComplete() override;
+    void updatePolish() override;
+    void geometryChange(const QRectF& now, const QRectF& before) override;
+    void itemChange(ItemChange change, const ItemChangeData& data) override;
+    QSGNode* updatePaintNode(QSGNode* old, UpdatePaintNodeData*) override;
+
+private:
+    void FollowWidth();
+    /// In pixels of the screen.
+    QSizeF NeededSize() const;
+    void Load(QSizeF size);
+    void GiveUp();
+    void Show(const QImage& picture);
+
+    bool IsInSight() const override;
+    void OnPictureArrived(const QImage& picture) override;
+
+    QString source_;
+    bool isWhole_ = false;
+    bool isToned_ = false;
+    qreal radius_ = 0;
+    QSizeF fixedSize_;
+    qreal heightToWidth_ = 0;
+
+    bool isOther_ = true;  ///< what is to be shown is not what `picture_` shows
+    QSizeF askedSize_;     ///< for which `picture_` was asked
+    PictureRequest request_;
+    bool isWaiting_ = false;
+    QImage picture_;
+    bool isNewForScreen_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,49 @@
+#include "PictureFiles.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+#include <QDirIterator>
+#include <QTemporaryFile>
+
+#include <filesystem>
+
+namespace Tavu {
+
+namespace {
+
+bool IsOld(const QDateTime& written) {
+    return written < QDateTime::currentDateTime().addDuration(-PictureFiles::MaximumAge);
+}
+
+}  // namespace
+
+PictureFiles::PictureFiles(const QString& folder) : folder_(folder) { QDir().mkpath(folder); }
+
+QByteArray PictureFiles::Read(const QByteArray& what) const {
+    QFile file(FileName(what));
+    if (!file.open(QIODevice::ReadOnly)) return {};
+    return IsOld(file.fileTime(QFileDevice::FileModificationTime)) ? QByteArray() : file.readAll();
+}
+
+void PictureFiles::Write(const QByteArray& what, const QByteArray& picture) const {
+    // Whoever reads at the same time gets all of it or nothing. A disk that is full costs time, no picture.
+    QTemporaryFile file(folder_ + "/new-XXXXXX");
+    if (!file.open() || file.write(picture) != picture.size() || !file.flush()) return;
+    std::error_code failure;
+    std::filesystem::rename(file.fileName().toStdString(), FileName(what).toStdString(), failure);
+    if (!failure) file.setAutoRemove(false);
+}
+
+void PictureFiles::RemoveOld() const {
+    for (QDirIterator files(folder_, QDir::Files); files.hasNext();) {
+        files.next();
+        if (IsOld(files.fileInfo().lastModified())) QFile::remove(files.filePath());
+    }
+}
+
+QString PictureFiles::FileName(const QByteArray& what) const {
+    const QByteArray hash = QCryptographicHash::hash(what, QCryptographicHash::Sha256);
+    return folder_ + '/' + QString::fromLatin1(hash.toHex());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,200 @@
+#include "PictureStore.h"
+
+#include "TranscodedImageSource.h"
+
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/NetworkReply.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/TavuException.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QFile>
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr qsizetype mostPictures = 100;
+constexpr qsizetype mostBytes = 128 << 20;
+constexpr qint64 largestFile = 32 << 20;
+constexpr int requestsAtOnce = 6;  // as many as there are connections to a server
+
+QByteArray ReadFile(const QString& path) {
+    QFile file(path);
+    return !path.isEmpty() && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// What a server sends for the request, whatever way leads there: without the token, which changes, and must not be
+/// guessed from the names of files.
+QByteArray NameOf(const PictureRequest& request, TranscodedImageSource source) {
+    if (auto query = ParseQueryString(source.address); query.Has(TavuHeaders::XTavuToken)) {
+        query.Delete(TavuHeaders::XTavuToken);
+        source.address = StripQueryString(source.address) + query.ToString();
+    }
+    const TranscodeFilterOptions& filter = source.filterOptions;
+    const auto number = [](std::optional<int> option) { return option ? QString::number(*option) : QString(); };
+    return QStringList{
+        source.deviceId,        source.address,      request.EvenSize().ToString(), QString::number(int(request.fit)),
+        filter.backgroundColor, number(filter.blur), number(filter.opacity),        number(filter.saturation)}
+        .join('\n')
+        .toUtf8();
+}
+
+/// A picture from this machine, or else the address to ask for it; neither when there is none.
+struct Found {
+    QImage picture = {};
+    QUrl address = {};
+};
+
+Found Look(const PictureRequest& request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
+    const auto source = TranscodedImageSource::FromKey(request.source);
+    if (source.IsEmpty()) return {};
+    if (source.IsPackaged()) return {request.Draw(ReadFile(source.address.mid(3)))};
+    if (const QImage picture = request.Draw(files.Read(NameOf(request, source))); !picture.isNull()) return {picture};
+
+    const QUrl address = source.ToAddress(request.EvenSize(), request.fit);
+    const QString path = SafeAbsolutePath(SafeToString(address));
+    if (!address.isEmpty() && IsSelfServer(address) && path.startsWith("/sync"))
+        return {findSynced ? request.Draw(ReadFile(findSynced(path))) : QImage()};
+    return {.address = address};
+}
+
+/// An address may lead anywhere, so nobody there learns who asks.
+Async::Task<QByteArray> DownloadAsync(QUrl address, std::stop_token token) {
+    Async::Scope exchange(token);
+    exchange.EndAfter(Timeouts::ClientDefault, networkClock);  // others wait for the place
+    const TavuHttpClient client{.sendTavuHeaders = false};
+    const auto response = co_await client.SendAsync({.url = address}, exchange.Token());
+    co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());
+    co_return co_await response->ReadContentAsync(largestFile, exchange.Token());
+}
+
+}  // namespace
+
+/// A picture on its way.
+struct PictureStore::Load {
+    bool IsInSight() const { return std::ranges::any_of(viewers, &PictureViewer::IsInSight); }
+
+    const PictureRequest request;
+    const int number;  ///< newer ones have higher numbers
+    std::vector<PictureViewer*> viewers = {};
+    const Async::Completion<> turn = {};  ///< when a server may be asked; canceled when nobody waits for it any more
+};
+
+struct PictureStore::Server {
+    void Admit() {
+        while (underWay < requestsAtOnce && !waiting.empty()) {
+            const auto isInSight = [](const auto& place) { return place.second->IsInSight(); };
+            auto next = std::find_if(waiting.rbegin(), waiting.rend(), isInSight);
+            if (next == waiting.rend()) next = waiting.rbegin();
+            const auto load = next->second;
+            waiting.erase(load->number);
+            if (load->turn.Set()) ++underWay;
+        }
+    }
+
+    int underWay = 0;
+    std::map<int, std::shared_ptr<Load>> waiting;
+};
+
+PictureStore::PictureStore(const Async::ServiceThread& thread, const PictureFiles& files, FindSyncedFile findSyncedFile)
+    : thread_(thread.Place()), files_(files), findSyncedFile_(std::move(findSyncedFile)), memory_(mostBytes) {
+    QThreadPool::globalInstance()->start([files] { files.RemoveOld(); });
+}
+
+PictureStore::~PictureStore() = default;
+
+QImage PictureStore::Find(const PictureRequest& request) const {
+    const QImage* picture = memory_.object(request);
+    return picture ? *picture : QImage();
+}
+
+void PictureStore::Bring(const PictureRequest& request, PictureViewer& viewer) {
+    auto load = loads_.value(request);
+    if (!load) {
+        load = std::make_shared<Load>(request, ++wishes_);
+        loads_.insert(request, load);
+        if (fresh_.empty()) Async::Home::Current().Post([this, self = KeepAlive()] { BeginLoads(); });
+        fresh_.push_back(load);
+    }
+    load->viewers.push_back(&viewer);
+}
+
+/// The newest of a frame first, too.
+void PictureStore::BeginLoads() {
+    const auto fresh = std::exchange(fresh_, {});
+    std::for_each(fresh.rbegin(), fresh.rend(), [this](const auto& load) { LogExceptionIfFaulted(LoadAsync(load)); });
+}
+
+void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) {
+    const auto load = loads_.value(request);
+    if (!load) return;
+    std::erase(load->viewers, &viewer);
+    // What a server was asked for already is brought to its end, for whoever comes back.
+    if (load->viewers.empty() && load->turn.Cancel()) loads_.remove(request);
+}
+
+Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
+    const PictureRequest request = load->request;
+    Found found = co_await Async::RunInBackground([request, turn = load->turn, files = files_, find = findSyncedFile_] {
+        const bool isGivenUp = turn.Awaited().IsDone();
+        return isGivenUp ? Found() : Look(request, files, find);
+    });
+    if (!found.address.isEmpty()) {
+        const auto answer = AskServerAsync(load, found.address);
+        co_await answer.Ended();
+        try {
+            found.picture = answer.Get();
+        } catch (const std::exception& failure) {
+            if (!load->viewers.empty())
+                TavuTrace::Error("[{0}] - Error downloading image {1}: {2}", "PictureStore", found.address,
+                                 failure.what());
+        }
+    }
+
+    // With a share of the memory for each, there are never more than so many.
+    const qsizetype cost = std::max(found.picture.sizeInBytes(), mostBytes / mostPictures);
+    if (!found.picture.isNull()) memory_.insert(request, new QImage(found.picture), cost);
+    while (!load->viewers.empty()) {  // whoever is told may give up others
+        PictureViewer* viewer = load->viewers.back();
+        load->viewers.pop_back();
+        viewer->OnPictureArrived(found.picture);
+    }
+    if (loads_.value(request) == load) loads_.remove(request);
+}
+
+Async::Task<QImage> PictureStore::AskServerAsync(std::shared_ptr<Load> load, QUrl address) {
+    QByteArray file;
+    {
+        Server& server = servers_[address.authority()];
+        server.waiting.emplace(load->number, load);
+        server.Admit();
+        const auto wait = load->turn.Awaited();
+        co_await wait.Ended();
+        server.waiting.erase(load->number);
+        co_await wait;
+
+        const auto leave = qScopeGuard([&server] {
+            --server.underWay;
+            server.Admit();
+        });
+        file = co_await Async::RunAt(thread_, [address, end = Token()] { return DownloadAsync(address, end); });
+    }
+    co_return co_await Async::RunInBackground([request = load->request, file, files = files_] {
+        const QImage picture = request.Draw(file);
+        if (picture.isNull()) throw TavuException("This is no picture");
+        files.Write(NameOf(request, TranscodedImageSource::FromKey(request.source)), file);
+        return picture;
+    });
+}
+
+}  // namespace Tavu

@@ -1,0 +1,116 @@
+#include "PictureTest.h"
+
+#include <QBuffer>
+
+class BetterImageTest : public PictureTest {
+protected:
+    static bool IsOpened(const PictureWindow& window) { return window->property("isOpened").toBool(); }
+    static void Show(const PictureWindow& window, const QString& source) { window->setProperty("source", source); }
+
+    /// After all frames and answers that could come of what was done.
+    static void LetItRest(PictureWindow& window) {
+        window.window.grabWindow();
+        Async::Home::Settle();
+    }
+
+    const std::shared_ptr<Tavu::PictureStore> store = MakeStore();
+};
+
+TEST_F(BetterImageTest, AsksForItsExactSizeAndForMoreWhenItGrewByHalf) {
+    PictureWindow image("BetterImage { width: 200; height: 299 }");
+    Show(image, Key(1));
+    EXPECT_TRUE(Eventually([&] { return IsOpened(image); }));
+    EXPECT_EQ(Asked(), QStringList{"1 at 200x300"});
+
+    for (const int width : {300, 100, 200, 299}) {
+        image->setWidth(width);
+        LetItRest(image);
+    }
+    EXPECT_EQ(Asked().size(), 1);
+    image->setWidth(301);
+    EXPECT_TRUE(Eventually([&] { return Asked().size() == 2; }));
+    EXPECT_TRUE(IsOpened(image)) << "what is there stays until the larger one comes";
+    EXPECT_EQ(Asked().back(), "1 at 302x300");
+}
+
+TEST_F(BetterImageTest, NeverShowsWhatBelongedToAnother) {
+    PictureWindow image("BetterImage { width: 40; height: 60 }");
+    server.On("/photo/:/transcode", [&](const HttpRequest& request) {
+        const bool isRed = request.target.contains("%3F1");
+        QImage picture(40, 60, QImage::Format_RGB32);
+        picture.fill(isRed ? Qt::red : Qt::green);
+        QByteArray file;
+        QBuffer buffer(&file);
+        picture.save(&buffer, "png");
+        return HttpAnswer{.body = file, .late = isRed ? HttpAnswer::untilReleased : std::chrono::milliseconds()};
+    });
+    const auto color = [&] { return image.window.grabWindow().pixelColor(20, 30); };
+    Show(image, Key(1));
+    EXPECT_TRUE(Eventually([&] { return Asked().size() == 1; }));
+    Show(image, Key(2));
+    EXPECT_TRUE(Eventually([&] { return color() == Qt::green; }));
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return !store->Find({.source = Key(1), .size = {40, 60}}).isNull(); }));
+    EXPECT_EQ(color(), Qt::green) << "a late answer changes nothing";
+
+    Show(image, "");
+    EXPECT_EQ(color(), Qt::white) << "no source, no picture";
+    Show(image, Key(1));
+    EXPECT_EQ(color(), Qt::red) << "what is in memory is there with the next frame";
+}
+
+TEST_F(BetterImageTest, DoesNotTryAgainByItself) {
+    server.On("/photo/:/transcode", HttpAnswer{.status = 404});
+    PictureWindow image("Picture { width: 40; height: 60 }");
+    Show(image, Key(1));
+    EXPECT_TRUE(Eventually([&] { return Asked().size() == 1; }));
+    LetItRest(image);
+    image->setWidth(50);
+    LetItRest(image);
+    EXPECT_EQ(Asked().size(), 1);
+    EXPECT_FALSE(IsOpened(image));
+    EXPECT_NE(image.window.grabWindow().pixelColor(20, 10), Qt::white) << "a quiet surface holds the place";
+}
+
+TEST_F(BetterImageTest, FollowsItsWidth) {
+    PictureWindow image("BetterImage { width: 200; heightToWidth: 1.5 }");
+    EXPECT_EQ(image->height(), 300);
+    image->setWidth(2000);
+    EXPECT_EQ(image->height(), 2047);
+}
+
+TEST_F(BetterImageTest, FillAWallOfFiveHundred) {
+    PictureWindow wall(R"(GridView {
+        width: 600; height: 600; cellWidth: 50; cellHeight: 75
+        delegate: Picture { required property string modelData; width: 40; height: 60; source: modelData }
+    })");
+    QStringList keys;
+    for (int i = 0; i < 500; ++i) keys << Key(i);
+    wall->setProperty("model", keys);
+
+    const auto showsAll = [&] {
+        const auto tiles = wall->property("contentItem").value<QQuickItem*>()->childItems();
+        return std::ranges::all_of(tiles, [&](const QQuickItem* tile) {
+            return tile->property("source").isNull() || !tile->isVisible() || tile->property("isOpened").toBool();
+        });
+    };
+    const auto scroll = [&](int from, int to, int step) {
+        for (int y = from; y != to; y += step) {
+            wall->setProperty("contentY", y);
+            wall.window.grabWindow();
+            ASSERT_TRUE(Eventually(showsAll)) << y;
+        }
+    };
+    EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
+    EXPECT_LT(Asked().front().section(' ', 0, 0).toInt(), 12) << "the first row comes first";
+    scroll(0, 2700, 300);
+    TakePicture(wall.window, "wall");
+    QStringList asked = Asked();
+    asked.removeDuplicates();
+    EXPECT_EQ(asked.size(), 500);
+    EXPECT_EQ(Asked().size(), 500) << "one request for each";
+    EXPECT_TRUE(std::ranges::all_of(asked, [](const QString& line) { return line.endsWith(" at 40x60"); }));
+
+    scroll(2700, 0, -300);
+    EXPECT_EQ(Asked().size(), 500) << "none after scrolling back";
+}

@@ -1,0 +1,74 @@
+#include "PictureTest.h"
+
+#include <QSignalSpy>
+
+/// Pictures that give way to others: fading, and the covers of the music player.
+class ChangingPictures : public PictureTest {
+protected:
+    const std::shared_ptr<Tavu::PictureStore> store = MakeStore();
+    const QString first = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png";
+    const QString second = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-2.png";
+};
+
+TEST_F(ChangingPictures, FadeIntoTheNextWhenItIsThere) {
+    PictureWindow fading("FadingImage { width: 60; height: 60; imageOpacity: 0.8 }");
+    QQuickItem* image = fading->childItems().front();
+    const auto shows = [&](const QString& source) {
+        return Eventually([&] { return image->property("source") == source && image->opacity() == 0.8; });
+    };
+    fading->setProperty("source", first);
+    EXPECT_TRUE(shows(first));
+
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    fading->setProperty("source", Key(1));
+    EXPECT_TRUE(Eventually([&] { return Asked().size() == 1; }));
+    EXPECT_EQ(image->opacity(), 0) << "not before its pixels are there";
+    server.Release();
+    EXPECT_TRUE(shows(Key(1)));
+
+    fading->setProperty("source", second);
+    fading->setProperty("source", Key(1));  // back before it has gone
+    EXPECT_TRUE(shows(Key(1)));
+
+    server.On("/photo/:/transcode", HttpAnswer{.status = 404});
+    fading->setProperty("fallback", first);
+    fading->setProperty("source", Key(2));
+    EXPECT_TRUE(shows(first)) << "instead of one that cannot be had";
+}
+
+class AlbumArtSkipperTest : public ChangingPictures {
+protected:
+    void Drag(int distance) {
+        const QPoint from(150, 150);
+        QTest::mousePress(&skipper.window, Qt::LeftButton, {}, from);
+        for (int step = 1; step <= 10; ++step)
+            QTest::mouseMove(&skipper.window, from + QPoint(0, distance * step / 10));
+        QTest::mouseRelease(&skipper.window, Qt::LeftButton, {}, from + QPoint(0, distance));
+    }
+    bool ComesToRest() {
+        return Eventually([&] { return skipper->property("offset").toReal() == 0; });
+    }
+
+    // The covers come before the first layout.
+    PictureWindow skipper{"AlbumArtSkipper { currentSongImage: '" + first.toUtf8() + "'; nextSongImage: '" +
+                          second.toUtf8() + "'; width: 300.7 }"};
+    QSignalSpy next{&*skipper, SIGNAL(skipNext())};
+    QSignalSpy previous{&*skipper, SIGNAL(skipPrevious())};
+};
+
+TEST_F(AlbumArtSkipperTest, SkipsWhenItWasSwipedFarEnough) {
+    EXPECT_EQ(skipper->height(), 300);
+    Drag(-100);
+    EXPECT_TRUE(ComesToRest());
+    EXPECT_EQ(next.count(), 0);
+    Drag(-101);
+    EXPECT_TRUE(Eventually([&] { return next.count() == 1; }));
+    EXPECT_EQ(skipper->property("offset"), 0) << "the new cover stands in the middle";
+
+    Drag(200);
+    EXPECT_TRUE(ComesToRest());
+    EXPECT_EQ(previous.count(), 0) << "there is none before";
+    skipper->setProperty("previousSongImage", first);
+    Drag(101);
+    EXPECT_TRUE(Eventually([&] { return previous.count() == 1; }));
+}

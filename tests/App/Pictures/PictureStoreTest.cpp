@@ -1,0 +1,121 @@
+#include "PictureTest.h"
+
+#include <Net/Devices/Addresses.h>
+
+#include <QDirIterator>
+
+using Tavu::PictureRequest;
+
+class PictureStoreTest : public PictureTest {
+protected:
+    struct Viewer : Tavu::PictureViewer {
+        bool IsInSight() const override { return isInSight; }
+        void OnPictureArrived(const QImage& image) override { picture = image; }
+
+        bool isInSight = true;
+        std::optional<QImage> picture;
+    };
+
+    static PictureRequest Poster(int number) { return {.source = Key(number), .size = {40, 60}}; }
+
+    /// The picture of `source`, from wherever the store has it.
+    static QImage Bring(Tavu::PictureStore& store, const PictureRequest& request) {
+        Viewer viewer;
+        store.Bring(request, viewer);
+        EXPECT_TRUE(Eventually([&] { return viewer.picture.has_value(); }));
+        return viewer.picture.value_or(QImage());
+    }
+};
+
+TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
+    const auto store = MakeStore();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    std::array<Viewer, 11> viewers;
+    for (int i = 0; i < 6; ++i) store->Bring(Poster(i), viewers[i]);
+    EXPECT_TRUE(Eventually([&] { return Asked().size() == 6; }));
+
+    for (int i = 6; i < 11; ++i) store->Bring(Poster(i), viewers[i]);
+    viewers[10].isInSight = false;
+    Async::Home::Settle();  // they wait for their turn
+    store->GiveUp(Poster(8), viewers[8]);
+    store->GiveUp(Poster(0), viewers[0]);  // too late: it is finished for whoever comes back
+    EXPECT_EQ(Asked().size(), 6);
+
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return viewers[10].picture.has_value(); }));
+    EXPECT_TRUE(Eventually([&] { return !store->Find(Poster(0)).isNull(); }));
+    const auto place = [&](int number) { return Asked().indexOf(QString::number(number) + " at 40x60"); };
+    EXPECT_LT(place(9), place(6)) << "the newest wish first";
+    EXPECT_LT(place(6), place(10)) << "what is out of sight last";
+    EXPECT_EQ(place(8), -1) << "nobody wanted it any more";
+    EXPECT_FALSE(viewers[0].picture.has_value());
+}
+
+TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {
+    const auto store = MakeStore();
+    const QImage picture = Bring(*store, Poster(1));
+    EXPECT_EQ(picture.size(), QSize(40, 60));
+    EXPECT_EQ(store->Find(Poster(1)), picture);
+    store->ClearMemory();
+    EXPECT_TRUE(store->Find(Poster(1)).isNull());
+    EXPECT_EQ(Bring(*store, Poster(1)), picture);
+    EXPECT_EQ(Asked().size(), 1);
+
+    QDirIterator files(folder.path(), QDir::Files);
+    QFile file(files.next());
+    EXPECT_FALSE(files.hasNext());
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    file.setFileTime(QDateTime::currentDateTime().addSecs(-7201), QFileDevice::FileModificationTime);
+    store->ClearMemory();
+    EXPECT_EQ(Bring(*store, Poster(1)), picture);
+    EXPECT_EQ(Asked().size(), 2);
+}
+
+TEST_F(PictureStoreTest, HasNoMoreThanAHundredInMemory) {
+    const auto store = MakeStore();
+    for (int i = 0; i < 101; ++i)
+        Bring(*store, {.source = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png", .size = {2, i + 2}});
+    const auto find = [&](int i) {
+        return store->Find(
+            {.source = "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png", .size = {2, i + 2}});
+    };
+    EXPECT_TRUE(find(0).isNull());
+    EXPECT_FALSE(find(1).isNull());
+}
+
+TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
+    const QTemporaryDir library;
+    const QString poster = library.filePath("poster.png");
+    QImage(60, 90, QImage::Format_RGB32).save(poster);
+    HttpServer self({.address = "127.0.0.1"});
+    TavuNet::SetSelfServerPort(self.Url().port());
+    self.On("/library/**", HttpAnswer{.file = poster});
+    QString synced;
+    const auto store = Async::Make<Tavu::PictureStore>(thread, Tavu::PictureFiles(folder.path()), [&](QString path) {
+        synced = path;
+        return poster;
+    });
+    const auto bring = [&](const QByteArray& path) {
+        const Tavu::TranscodedImageSource source{.address = self.Url(path).toString(QUrl::FullyEncoded)};
+        return Bring(*store, {.source = source.Key(), .size = {40, 60}}).size();
+    };
+    EXPECT_EQ(bring("/library/1/thumb"), QSize(40, 60));
+    EXPECT_EQ(self.Log().size(), 1);
+    EXPECT_EQ(bring("/sync/1/a%2Fb%20c.jpg"), QSize(40, 60));
+    EXPECT_EQ(synced, "/sync/1/a%2Fb%20c.jpg");
+    EXPECT_EQ(self.Log().size(), 1);
+    EXPECT_EQ(Asked().size(), 0);
+    TavuNet::SetSelfServerPort({});
+}
+
+TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
+    const auto store = MakeStore();
+    server.On("/photo/:/transcode", HttpAnswer::Html("<p>Busy</p>"));
+    EXPECT_TRUE(Bring(*store, Poster(1)).isNull());
+    server.On("/photo/:/transcode",
+              HttpAnswer{.body = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"});
+    EXPECT_TRUE(Bring(*store, Poster(2)).isNull()) << "it could name files of this machine";
+    server.On("/photo/:/transcode", HttpAnswer{.status = 500});
+    EXPECT_TRUE(Bring(*store, Poster(3)).isNull());
+    EXPECT_TRUE(QDir(folder.path()).isEmpty());
+}

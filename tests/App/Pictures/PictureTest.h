@@ -1,0 +1,71 @@
+#pragma once
+
+#include <App/Model/Library/OpenServer.h>
+#include <App/Pictures/PictureStore.h>
+#include <App/Pictures/TranscodedImageSource.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QUrlQuery>
+
+/// Pictures of a server on their way to the screen.
+class PictureTest : public testing::Test {
+protected:
+    PictureTest() { Await(Tavu::OpenServerAsync(server.Url().toString(), {})); }
+
+    /// Each number is another picture for us; the server draws the same.
+    static QString Key(int number) {
+        const QString address = "/library/pictures/posters/amber.jpg?" + QString::number(number);
+        return Tavu::TranscodedImageSource{TavuNet::TavuClient::FromPrimaryServer()->DeviceId(), address}.Key();
+    }
+
+    std::shared_ptr<Tavu::PictureStore> MakeStore() {
+        return Async::Make<Tavu::PictureStore>(thread, Tavu::PictureFiles(folder.path()));
+    }
+
+    /// What the server was asked to scale: "7 at 200x300".
+    QStringList Asked() const {
+        QStringList asked;
+        for (const auto& request : server.Log("/photo/:/transcode")) {
+            const QUrlQuery query(QUrl::fromEncoded(request.target));
+            asked << QString("%1 at %2x%3")
+                         .arg(query.queryItemValue("url", QUrl::FullyDecoded).section('?', 1).section('&', 0, 0),
+                              query.queryItemValue("width"), query.queryItemValue("height"));
+        }
+        return asked;
+    }
+
+    const QTemporaryDir folder;
+    TavuNet::TavuServerManager serverManager;
+    StandIn::MediaServer server;
+    Async::ServiceThread thread{"Pictures"};
+};
+
+/// A window with an item of the application's QML module in it.
+class PictureWindow {
+public:
+    explicit PictureWindow(const QByteArray& qml, QSize size = {600, 600}) {
+        engine_.addImportPath(":/qt/qml");
+        QQmlComponent component(&engine_);
+        component.setData("import QtQuick\nimport Tavu.App\n" + qml, QUrl("qrc:/Test.qml"));
+        item_.reset(qobject_cast<QQuickItem*>(component.create()));
+        EXPECT_TRUE(item_) << qPrintable(component.errorString());
+        window.resize(size);
+        item_->setParentItem(window.contentItem());
+        window.show();
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(&window));
+    }
+
+    QQuickItem& operator*() const { return *item_; }
+    QQuickItem* operator->() const { return item_.get(); }
+
+private:
+    QQmlEngine engine_;
+    std::unique_ptr<QQuickItem> item_;
+
+public:
+    QQuickWindow window;
+};

@@ -1,0 +1,72 @@
+#include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/TavuContainer.h>
+#include <Support/FakeNetwork.h>
+
+#include <gtest/gtest.h>
+
+using namespace TavuNet;
+using Tavu::ToTranscodedImageSource;
+using Tavu::TranscodedImageSource;
+
+TEST(TranscodedImageSourceTest, TellsQmlNothing) {
+    const TranscodedImageSource source{"server", "https://elsewhere/thumb?X-Tavu-Token=secret",
+                                       TranscodedImageSource::DimOptions};
+    const QString key = source.Key();
+    EXPECT_FALSE(key.contains("secret") || QByteArray::fromBase64(key.toLatin1()).contains("secret"));
+    EXPECT_EQ(TranscodedImageSource::FromKey(key), source);
+    EXPECT_EQ(TranscodedImageSource(source).Key(), key) << "a view asks for the same picture once";
+
+    for (const char* text : {"", "x", "/etc/passwd", "file:///etc/passwd", "https://elsewhere/thumb"})
+        EXPECT_TRUE(TranscodedImageSource::FromKey(text).IsEmpty()) << text;
+    EXPECT_TRUE(TranscodedImageSource::FromKey(key.chopped(1) + (key.back() == 'A' ? 'B' : 'A')).IsEmpty());
+}
+
+TEST(TranscodedImageSourceTest, LeadsToTheWebAlone) {
+    const auto address = [](const char* text) {
+        return TranscodedImageSource{.address = text}.ToAddress({100, 100}, PhotoFit::Covering).toString();
+    };
+    EXPECT_EQ(address("https://elsewhere/thumb.jpg"), "https://elsewhere/thumb.jpg");
+    for (const char* text : {"file:///etc/passwd", "file://host/share", "tavu://host/x", "ftp://host/x", "/etc/passwd"})
+        EXPECT_EQ(address(text), "") << text;
+}
+
+TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {
+    const TavuServerManager manager;
+    const auto client =
+        std::make_shared<const TavuClient>(std::make_shared<TavuConnection>(QUrl("http://127.0.0.2:32400")));
+    const auto container = TavuContainer::FromXml(
+        client, "/library", "<MediaContainer><Video thumb='' art='/art' banner='/banner'/></MediaContainer>");
+    const TavuItem& item = *container->Children().front();
+    EXPECT_EQ(ToTranscodedImageSource(item).address, "http://127.0.0.2:32400/art");
+    EXPECT_EQ(ToTranscodedImageSource(item, {"banner"}).address, "http://127.0.0.2:32400/banner");
+    EXPECT_TRUE(ToTranscodedImageSource(item, {"thumb"}).Key().isEmpty());
+    EXPECT_EQ(ToTranscodedImageSource(item, *client, {"art"}), ToTranscodedImageSource(item, {"art"}));
+}
+
+TEST(BackgroundArt, IsLoadedWhereTheWayIsShortOrCheap) {
+    const auto preferences = Async::Make<Tavu::Preferences>(MediaResolution{1920, 1080});
+    FakeNetwork network({.internetConnection = Platform::ConnectionProfile{}});
+    const TavuServerManager manager;
+    TavuConnection far(QUrl("https://far.example:32400"));
+    far.type = TavuConnectionType::Remote;
+    TavuConnection near(QUrl("http://192.168.1.2:32400"));
+    near.type = TavuConnectionType::Local;
+    EXPECT_TRUE(Tavu::SupportsBackgroundArt(far));
+
+    network.state.internetConnection->isMetered = true;
+    EXPECT_FALSE(Tavu::SupportsBackgroundArt(far));
+    EXPECT_TRUE(Tavu::SupportsBackgroundArt(near));
+    preferences->UseBandwidthConservativelyOverMeteredNetworks.Set(false);
+    EXPECT_TRUE(Tavu::SupportsBackgroundArt(far));
+
+    network.state.internetConnection->isRoaming = true;
+    EXPECT_FALSE(Tavu::SupportsBackgroundArt(far));
+    EXPECT_TRUE(Tavu::SupportsBackgroundArt(near));
+
+    const auto small = std::make_shared<TavuServer>("small");
+    small->capabilities = ConnectionCapability::Secondary;
+    near.SetDevice(small);
+    EXPECT_FALSE(Tavu::SupportsBackgroundArt(near));
+}
