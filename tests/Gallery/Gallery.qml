@@ -9,7 +9,7 @@ ApplicationWindow {
     id: gallery
 
     property Sample sample
-    readonly property list<string> pages: ["Home", "Wall", "Tiles"]
+    readonly property list<string> pages: ["Home", "Wall", "Tiles", "Lists", "Controls", "Surfaces"]
     property string page: pages[0]
 
     width: 1440
@@ -42,6 +42,6 @@ ApplicationWindow {
         clip: true
         focus: true
         source: gallery.page + ".qml"
-        onLoaded: item.sample = Qt.binding(() => gallery.sample)
+        onLoaded: if (item.sample !== undefined) item.sample = Qt.binding(() => gallery.sample)
     }
 }

@@ -1,5 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
+import QtQuick.Controls.Basic
 import Gallery
 import Tavu.App
 
@@ -7,7 +8,7 @@ import Tavu.App
 RowsView {
     id: page
 
-    property Sample sample
+    property Sample sample: null
 
     focus: true
     topPadding: Theme.s5
@@ -23,11 +24,20 @@ RowsView {
             width: page.width
             heading: item.title
             model: item.items
-            tileWidth: item.kind === "scene" ? Theme.sceneWidth : item.kind === "cover" ? Theme.coverWidth : Theme.posterWidth
-            delegate: item.kind === "scene" ? scene : poster
+            tileWidth: item.kind === "scene" ? Theme.sceneWidth : item.kind === "poster" ? Theme.posterWidth : Theme.coverWidth
+            delegate: item.kind === "scene" ? scene : item.kind === "playlist" ? playlist : poster
+            onMenuRequested: (item, tile, place) => menu.popup(tile, place)
 
             Component { id: scene; ContinueTile {} }
+            Component { id: playlist; PlaylistTile {} }
             Component { id: poster; ItemTile { ratio: hub.item.kind === "cover" ? 1 : Theme.posterRatio } }
         }
+    }
+
+    ActionMenu {
+        id: menu
+        actions: [
+            Action { text: "Play"; icon.name: "play-fill" },
+            Action { text: "Mark as seen"; icon.name: "check-lg" } ]
     }
 }

@@ -19,7 +19,8 @@ SampleRow::SampleRow(const std::shared_ptr<TavuItem>& hub) : TavuItemDataSource(
 QString SampleRow::Kind() const {
     const QString type = Item()->Get("type");
     if (type == "mixed" || type == "episode") return "scene";
-    return type == "album" || type == "playlist" ? "cover" : "poster";
+    if (type == "playlist") return type;
+    return type == "album" ? "cover" : "poster";
 }
 
 void SampleRow::OnPropertiesChanged() {
@@ -31,6 +32,11 @@ void SampleRow::OnPropertiesChanged() {
         for (const auto& tile : *tiles_)
             if (auto* progress = tile->ItemProgress()) progress->isFromResumableHub = true;
     TavuItemDataSource::OnPropertiesChanged();
+}
+
+Sample::Sample() {
+    messages_->Append(Async::Make<Message>(Message::Information, "Your server has a new version.", messages_));
+    messages_->Append(Async::Make<Message>(Message::Error, "\"Night Tram\" could not be downloaded.", messages_));
 }
 
 Async::Task<> Sample::RefreshStateAsync(std::stop_token token) {

@@ -37,11 +37,14 @@ struct Attic {
     TavuNet::ConnectionOwnership ownership = TavuNet::ConnectionOwnership::Shared;
     TavuNet::ConnectionCapabilities capabilities = {};
     QString address = "http://attic.example:32400";
+    const char* version = "";
 
     std::shared_ptr<const TavuNet::TavuClient> Client() const {
         const auto server = std::make_shared<TavuNet::TavuServer>("attic");
         server->name = "Attic";
         server->capabilities = capabilities;
+        server->product = "Tavu Media Server";
+        server->version = QVersionNumber::fromString(version);
         const auto connection = std::make_shared<TavuNet::TavuConnection>(QUrl(address));
         connection->type = type;
         connection->ownership = ownership;

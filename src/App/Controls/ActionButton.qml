@@ -32,16 +32,6 @@ Button {
     ToolTip.visible: round && hovered && text
     ToolTip.delay: 700
 
-    // The keyboard's Return does what Space does.
-    Keys.onReturnPressed: press()
-    Keys.onEnterPressed: press()
-
-    function press() {
-        if (checkable)
-            toggle()
-        button.clicked()
-    }
-
     Behavior on scale { NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive } }
 
     background: Rectangle {

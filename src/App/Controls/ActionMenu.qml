@@ -3,27 +3,67 @@ import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
 
-// A menu at the button that opened it. An action that is checked carries a tick.
-Popup {
+// A menu at the button that opened it: choices out of a list, then actions, then what stands inside it, other menus
+// too. Whatever is checked carries a tick. There is no limit to the entries: the menu scrolls.
+Menu {
     id: menu
 
     property var actions: []
 
+    property var choices: []       // a list of view-models, or an array
+    property string textRole       // the property with a choice's text; without it the choice is the text
+    property string checkedRole    // the property that says whether it is the present choice
+
+    signal chosen(var choice)
+
+    margins: Theme.s2
     padding: Theme.s2
     background: Card {}
+    delegate: MenuLine {}
+    onAboutToShow: if (Theme.keyboardInUse) currentIndex = firstLine()
 
-    contentItem: Column {
-        Repeater {
-            model: menu.actions
+    // Where the keyboard begins: at the present choice.
+    function firstLine(): int {
+        let first = -1
+        for (let i = 0; i < count; ++i) {
+            const line = itemAt(i)
+            if (line.enabled && line.chosen)
+                return i
+            if (line.enabled && first < 0)
+                first = i
+        }
+        return first
+    }
 
-            ListRow {
-                required property Action modelData
-                glyph: modelData.icon.name
-                text: modelData.text
-                chosen: modelData.checked
-                enabled: modelData.enabled
-                onClicked: { menu.close(); modelData.trigger() }
-            }
+    contentItem: ListView {
+        implicitHeight: contentHeight
+        model: menu.contentModel
+        currentIndex: menu.currentIndex
+        interactive: contentHeight > height
+        clip: interactive
+        highlightMoveDuration: 0
+        boundsBehavior: Flickable.StopAtBounds
+    }
+
+    Repeater {
+        model: menu.choices
+
+        MenuLine {
+            required property var modelData
+            text: menu.textRole ? modelData[menu.textRole] : modelData
+            chosen: menu.checkedRole !== "" && modelData[menu.checkedRole] === true
+            onTriggered: menu.chosen(modelData)
         }
     }
+    Repeater {
+        model: menu.actions
+
+        MenuLine {
+            required property Action modelData
+            action: modelData
+        }
+    }
+
+    enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
+    exit: Transition { NumberAnimation { property: "opacity"; from: 1; to: 0; duration: Theme.quick } }
 }

@@ -16,7 +16,6 @@ AbstractButton {
     implicitHeight: 36
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: text
-    Keys.onReturnPressed: chip.clicked()
 
     background: Rectangle {
         radius: height / 2

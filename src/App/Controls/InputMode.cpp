@@ -1,7 +1,9 @@
 #include "InputMode.h"
 
+#include "ControlKeys.h"
+
 #include <QCoreApplication>
-#include <QEvent>
+#include <QKeyEvent>
 
 #include <utility>
 
@@ -9,9 +11,12 @@ namespace Tavu {
 
 InputMode::InputMode() { QCoreApplication::instance()->installEventFilter(this); }
 
-bool InputMode::eventFilter(QObject*, QEvent* event) {
+bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {
-        case QEvent::KeyPress: SetKeyboardInUse(true); break;
+        case QEvent::KeyPress:
+            SetKeyboardInUse(true);
+            return HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
+        case QEvent::KeyRelease: return HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
         case QEvent::MouseButtonPress:
         case QEvent::TouchBegin:
         case QEvent::TabletPress: SetKeyboardInUse(false); break;

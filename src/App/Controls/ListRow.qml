@@ -14,7 +14,6 @@ AbstractButton {
     implicitHeight: Theme.control
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: text
-    Keys.onReturnPressed: row.clicked()
 
     background: Rectangle {
         radius: Theme.radius

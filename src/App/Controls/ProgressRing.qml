@@ -1,39 +1,23 @@
 import QtQuick
-import QtQuick.Shapes
 import Tavu.App
 
-// How much of something is done, as a ring with the percentage in it.
+// How much of something is done, as a ring with the percentage in it. As thick as half its width it is a pie.
 Item {
     id: ring
 
     property real value                // 0 to 1
-    property real thickness: 6
-    property alias text: words.text
+    property alias thickness: arc.thickness
+    property alias color: arc.color
+    property bool hasText: true
 
-    readonly property real reach: (width - thickness) / 2
+    // Never more than is done; the tiny addition keeps 0.29 from becoming 28.
+    readonly property int percent: Math.max(0, Math.min(100, Math.floor(value * 100 + 1e-6) || 0))
 
     implicitWidth: 96
-    implicitHeight: 96
+    implicitHeight: width
     Accessible.role: Accessible.ProgressBar
-    Accessible.name: text
+    Accessible.name: words.text
 
-    Shape {
-        anchors.fill: parent
-        layer { enabled: true; samples: 4 }
-
-        ShapePath {
-            fillColor: "transparent"
-            strokeColor: Qt.rgba(1, 1, 1, 0.14)
-            strokeWidth: ring.thickness
-            PathAngleArc { centerX: ring.width / 2; centerY: centerX; radiusX: ring.reach; radiusY: ring.reach; sweepAngle: 360 }
-        }
-        ShapePath {
-            fillColor: "transparent"
-            strokeColor: Theme.accent
-            strokeWidth: ring.thickness
-            capStyle: ShapePath.RoundCap
-            PathAngleArc { centerX: ring.width / 2; centerY: centerX; radiusX: ring.reach; radiusY: ring.reach; startAngle: -90; sweepAngle: 360 * ring.value }
-        }
-    }
-    PlainText { id: words; anchors.centerIn: parent; text: Math.round(ring.value * 100) + " %"; font: Theme.strong; color: Theme.text }
+    ProgressArc { id: arc; anchors.fill: parent; percent: ring.percent; color: Theme.accent }
+    PlainText { id: words; anchors.centerIn: parent; text: qsTr("%1 %").arg(ring.percent); font: Theme.strong; color: Theme.text; visible: ring.hasText }
 }

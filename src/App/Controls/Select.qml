@@ -54,6 +54,6 @@ ComboBox {
             currentIndex: select.highlightedIndex
         }
         enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
-        exit: Transition { NumberAnimation { property: "opacity"; from: 1; to: 0; duration: Theme.quick } }
+        exit: null     // an Enter that comes while it fades away would choose once more
     }
 }

@@ -66,10 +66,6 @@ void TileView::SetSelection(SelectedItems* selection) {
     ShowSelection();
 }
 
-void TileView::SelectItem(BindableBase* item) {
-    if (selection_ && item && !selection_->Contains(*item)) selection_->Toggle(*item);
-}
-
 void TileView::Click(int index) {
     Focus(index);
     BindableBase* item = model_->ObjectAt(index);

@@ -32,6 +32,9 @@ class TileView : public QQuickItem {
     Q_PROPERTY(qreal rowSpacing MEMBER rowSpacing_ NOTIFY layoutChanged)
     /// From right to left.
     Q_PROPERTY(bool isMirrored MEMBER isMirrored_ NOTIFY layoutChanged)
+    /// For the lines of lists, from the first on: odd, even.
+    Q_PROPERTY(QColor oddItemBackground MEMBER oddItemBackground_ NOTIFY backgroundChanged)
+    Q_PROPERTY(QColor evenItemBackground MEMBER evenItemBackground_ NOTIFY backgroundChanged)
     /// Where the keyboard is, or was and will be again; -1 in an empty view.
     Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
     /// Optional. As long as there is something in it, a click chooses instead of opening.
@@ -54,8 +57,6 @@ public:
     SelectedItems* Selection() const { return selection_; }
     void SetSelection(SelectedItems* selection);
     bool IsSelecting() const { return selection_ && !selection_->IsEmpty(); }
-    /// Chooses the first one, as menus offer it, or one more.
-    Q_INVOKABLE void SelectItem(Tavu::BindableBase* item);
 
     // What people do to a tile.
 
@@ -68,6 +69,7 @@ public:
 signals:
     void modelChanged();
     void layoutChanged();
+    void backgroundChanged();
     void currentIndexChanged();
     void selectionChanged();
 
@@ -125,6 +127,8 @@ private:
     qreal columnSpacing_ = 0;
     qreal rowSpacing_ = 0;
     bool isMirrored_ = false;
+    QColor oddItemBackground_ = Qt::transparent;
+    QColor evenItemBackground_ = Qt::transparent;
 
     Tiles tiles_;              ///< by their rows
     std::vector<Tile> spare_;  ///< out of sight, for the next rows

@@ -1,0 +1,41 @@
+#include "ControlKeys.h"
+
+#include <QCoreApplication>
+#include <QKeyEvent>
+
+namespace Tavu {
+
+namespace {
+
+bool IsEnter(const QKeyEvent& event) { return event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter; }
+
+bool IsClosedComboBox(const QObject& receiver) {
+    if (!receiver.inherits("QQuickComboBox")) return false;
+    const auto* popup = receiver.property("popup").value<QObject*>();
+    return !popup || !popup->property("visible").toBool();
+}
+
+/// A key that is held down counts once.
+void PressSpace(QObject& control, QKeyEvent& event) {
+    if (event.isAutoRepeat()) return event.accept();
+    QKeyEvent space(event.type(), Qt::Key_Space, event.modifiers() & ~Qt::KeypadModifier, " ");
+    QCoreApplication::sendEvent(&control, &space);
+    event.setAccepted(space.isAccepted());
+}
+
+}  // namespace
+
+bool HandleControlKey(QObject& receiver, QKeyEvent& event) {
+    const bool isClosedComboBox = IsClosedComboBox(receiver);
+    if (IsEnter(event) && (isClosedComboBox || receiver.inherits("QQuickAbstractButton"))) {
+        PressSpace(receiver, event);
+        return true;
+    }
+    if (isClosedComboBox && event.key() != Qt::Key_Space) {
+        event.ignore();
+        return true;
+    }
+    return false;
+}
+
+}  // namespace Tavu

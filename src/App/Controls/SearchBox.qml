@@ -1,0 +1,23 @@
+import QtQuick
+import Tavu.App
+
+// Asks for what was typed when Enter is pressed, and keeps that key from the page then.
+TextBox {
+    id: box
+
+    signal querySubmitted(string query)
+
+    glyph: "search"
+    placeholderText: qsTr("Search")
+    Accessible.name: placeholderText
+    inputMethodHints: Qt.ImhNoPredictiveText
+
+    Keys.onReturnPressed: event => submit(event)
+    Keys.onEnterPressed: event => submit(event)
+
+    function submit(event: KeyEvent) {
+        event.accepted = text !== ""
+        if (event.accepted)
+            querySubmitted(text)
+    }
+}

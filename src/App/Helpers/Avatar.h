@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+namespace Tavu {
+
+/// A user's picture from the account service, which scales it itself, as `Picture.source` takes it. `size` is what it
+/// takes on a page. Empty without an address.
+QString ToAvatar(const QString& address, int size, double scaleFactor);
+
+}  // namespace Tavu

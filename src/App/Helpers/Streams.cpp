@@ -1,0 +1,108 @@
+#include "Streams.h"
+
+#include <Net/Http/TavuClient.h>
+
+#include <algorithm>
+#include <map>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using StreamPointer = std::shared_ptr<TavuStream>;
+
+std::vector<StreamPointer> StreamsOfType(const TavuPart& part, TavuStreamType type) {
+    std::vector<StreamPointer> streams;
+    std::ranges::copy_if(part.Streams(), std::back_inserter(streams),
+                         [type](const StreamPointer& stream) { return stream->Type() == type; });
+    return streams;
+}
+
+/// What people choose by, in an order that files do not share.
+std::vector<std::pair<QString, QString>> Choices(const TavuPart& part, TavuStreamType type) {
+    std::vector<std::pair<QString, QString>> choices;
+    for (const StreamPointer& stream : StreamsOfType(part, type))
+        choices.emplace_back(stream->Get("language"), stream->Get("channels"));
+    std::ranges::sort(choices);
+    return choices;
+}
+
+bool IsFromLibrary(const TavuItem& item) { return item.containerProperties.Find("identifier") == LibraryIdentifier; }
+
+std::shared_ptr<const TavuServer> ServerWithChoiceForEachPart(const TavuItem& item) {
+    const auto server = item.Client() ? item.Client()->Server() : nullptr;
+    const bool isNewEnough = server && server->IsVersionOrGreater(ServerKnowledge::SinglePartStreamSelectionVersion);
+    return isNewEnough ? server : nullptr;
+}
+
+bool MayChoose(const TavuMedia& media) {
+    const auto item = media.Parent();
+    const auto client = item ? item->Client() : nullptr;
+    return client && (client->IsMultiuserServer() || client->IsLocalOrOwnedServer() || client->IsHomeServer());
+}
+
+}  // namespace
+
+std::vector<StreamPointer> GetStreams(const TavuMedia& media, TavuStreamType type) {
+    if (media.Parts().empty()) return {};
+    return StreamsOfType(*media.Parts().front(), type);
+}
+
+StreamPointer GetSelectedStream(const TavuMedia& media, TavuStreamType type) {
+    return media.Parts().empty() ? nullptr : media.Parts().front()->GetSelectedStream(type);
+}
+
+StreamPointer GetSelectedStream(const TavuItem& item, TavuStreamType type) {
+    return item.Media().empty() ? nullptr : GetSelectedStream(*item.Media().front(), type);
+}
+
+std::optional<AudioStreamOrder> GetSelectedAudioStreamOrder(const TavuPart& part) {
+    std::multimap<int, StreamPointer> streams;  // those with equal numbers stay in their order
+    for (const StreamPointer& stream : StreamsOfType(part, TavuStreamType::Audio))
+        streams.emplace(stream->Index(), stream);
+    if (streams.empty()) return {};
+    auto selected = std::ranges::find_if(streams, [](const auto& entry) { return entry.second->IsSelected(); });
+    if (selected == streams.end()) selected = streams.begin();
+    return AudioStreamOrder{selected->second, int(std::distance(streams.begin(), selected))};
+}
+
+bool AreStreamsEquivalent(const TavuItem& item, TavuStreamType type) {
+    std::optional<std::vector<std::pair<QString, QString>>> choices;
+    for (const auto& media : item.Media())
+        for (const auto& part : media->Parts()) {
+            if (!choices) choices = Choices(*part, type);
+            else if (Choices(*part, type) != *choices) return false;
+        }
+    return true;
+}
+
+bool CanSetStreams(const TavuItem& item, TavuStreamType type) {
+    return IsFromLibrary(item) && (AreStreamsEquivalent(item, type) || ServerWithChoiceForEachPart(item));
+}
+
+bool CanSetStreams(const TavuItem& item) {
+    if (!IsFromLibrary(item)) return false;
+    if (AreStreamsEquivalent(item, TavuStreamType::Audio) && AreStreamsEquivalent(item, TavuStreamType::Subtitle))
+        return true;
+    const auto server = ServerWithChoiceForEachPart(item);
+    return server && !server->IsSecondary();
+}
+
+std::vector<std::shared_ptr<StreamDataSource>> GetStreamDataSources(const TavuMedia& media, TavuStreamType type) {
+    std::vector<StreamPointer> streams;
+    if (MayChoose(media)) streams = GetStreams(media, type);
+    else if (const auto selected = GetSelectedStream(media, type)) streams.push_back(selected);
+
+    std::vector<std::shared_ptr<StreamDataSource>> lines;
+    if (type == TavuStreamType::Audio) {
+        for (const StreamPointer& stream : streams) lines.push_back(Async::Make<AudioStreamDataSource>(*stream));
+    } else if (type == TavuStreamType::Subtitle) {
+        if (MayChoose(media) || streams.empty()) lines.push_back(Async::Make<SubtitleStreamDataSource>());
+        for (const StreamPointer& stream : streams) lines.push_back(Async::Make<SubtitleStreamDataSource>(*stream));
+    }
+    return lines;
+}
+
+}  // namespace Tavu

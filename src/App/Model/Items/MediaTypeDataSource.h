@@ -1,0 +1,41 @@
+#pragma once
+
+#include "TavuItemDataSource.h"
+
+#include <Net/Model/MediaType.h>
+
+namespace Tavu {
+
+/// What a player plays of one kind of media: a line of the list that shows all of them. Main thread only.
+class MediaTypeDataSource : public TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString itemTitle READ ItemTitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString showImage READ ShowImage NOTIFY propertiesChanged)
+
+public:
+    /// Fails with a `std::invalid_argument` without an item.
+    MediaTypeDataSource(TavuNet::MediaType mediaType, std::shared_ptr<TavuNet::TavuItem> item);
+
+    TavuNet::MediaType MediaType() const { return mediaType_; }
+    /// The film or photo itself; of everything else what it belongs to: the show, the artist.
+    QString Title() const;
+    /// Which episode, or the album.
+    QString Subtitle() const;
+    /// Empty for a film, whose title stands above.
+    QString ItemTitle() const;
+
+    // Pictures, by the names that `Picture.source` takes.
+    QString Image() const;
+    /// Of an episode the picture of its show.
+    QString ShowImage() const;
+
+private:
+    const TavuNet::MediaType mediaType_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "TavuItemDataSource.h"
+
+namespace Tavu {
+
+/// A line of a play queue or playlist, with its number there. Main thread only.
+class NumberedEpisodeDataSource : public TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(int number READ Number NOTIFY numberChanged)
+    Q_PROPERTY(bool isCurrentPlayQueueItem READ IsCurrentPlayQueueItem NOTIFY isCurrentPlayQueueItemChanged)
+    Q_PROPERTY(bool canEdit MEMBER canEdit CONSTANT)
+
+public:
+    NumberedEpisodeDataSource(std::shared_ptr<TavuNet::TavuItem> item, int number)
+        : TavuItemDataSource(std::move(item)), number_(number) {}
+
+    int Number() const { return number_; }
+    void SetNumber(int number) { SetProperty(number_, number, &NumberedEpisodeDataSource::numberChanged); }
+    bool IsCurrentPlayQueueItem() const { return isCurrent_; }
+    void SetCurrentPlayQueueItem(bool isCurrent) {
+        SetProperty(isCurrent_, isCurrent, &NumberedEpisodeDataSource::isCurrentPlayQueueItemChanged);
+    }
+    /// By which the server knows this line: the same episode may stand in the list twice. 0 when it does not say.
+    int PlayQueueOrPlaylistItemId() const;
+
+    std::optional<int> previousNumber;  ///< while the user moves it
+    bool canEdit = false;               ///< the user may move and remove it
+
+signals:
+    void numberChanged();
+    void isCurrentPlayQueueItemChanged();
+
+private:
+    int number_;
+    bool isCurrent_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QStringList>
+
+#include <algorithm>
+#include <vector>
+
+namespace Tavu {
+
+/// One choice of a `Select`. The control knows titles and places alone:
+///
+///     Select { model: settings.subtitleSizes; currentIndex: settings.subtitleSize; onActivated: … }
+template <class T>
+struct ComboBoxValue {
+    QString title;
+    T value;
+};
+
+template <class T>
+QStringList ToTitles(const std::vector<ComboBoxValue<T>>& choices) {
+    QStringList titles;
+    std::ranges::transform(choices, std::back_inserter(titles), &ComboBoxValue<T>::title);
+    return titles;
+}
+
+/// -1 for what is no choice.
+template <class T>
+int IndexOf(const std::vector<ComboBoxValue<T>>& choices, const std::type_identity_t<T>& value) {
+    const auto found = std::ranges::find(choices, value, &ComboBoxValue<T>::value);
+    return found == choices.end() ? -1 : int(found - choices.begin());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,157 @@
+#include <App/Controls/ShadowProvider.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+
+/// A window with controls in it. It notes what reaches its page and what happens, in `log`, one word for each.
+class Controls : public testing::Test {
+protected:
+    void SetUp() override {
+        engine.addImportPath(":/qt/qml");
+        engine.addImageProvider("shadow", new Tavu::ShadowProvider);
+    }
+
+    void Show(const QByteArray& content) {
+        QQmlComponent component(&engine);
+        component.setData(
+            "import QtQuick\nimport QtQuick.Controls.Basic\nimport Tavu.App\n"
+            "ApplicationWindow {\n"
+            "width: 480; height: 420; visible: true; color: Theme.ink\n"
+            "property string log; function note(word) { log += word + ' ' }\n"
+            "Item { anchors.fill: parent; Keys.onPressed: event => note('key' + event.key)\n" +
+                content + "}}",
+            {});
+        window.reset(qobject_cast<QQuickWindow*>(component.create()));
+        ASSERT_TRUE(window) << component.errorString().toStdString();
+        window->requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(window.get()));
+    }
+
+    void Press(std::initializer_list<Qt::Key> keys) {
+        for (const Qt::Key key : keys) QTest::keyClick(window.get(), key);
+    }
+    std::string TakeLog() {
+        const QString log = window->property("log").toString().trimmed();
+        window->setProperty("log", QString());
+        return log.toStdString();
+    }
+    static std::string Keys(std::initializer_list<Qt::Key> keys) {
+        std::string words;
+        for (const Qt::Key key : keys) words += (words.empty() ? "key" : " key") + std::to_string(key);
+        return words;
+    }
+
+    QQmlEngine engine;
+    std::unique_ptr<QQuickWindow> window;
+};
+
+TEST_F(Controls, ButtonsTakeTheAcceptButtonOfARemoteControl) {
+    for (const char* button : {"ActionButton", "IconButton", "Chip", "Choice", "ListRow", "NavEntry", "TabPill"}) {
+        Show(QByteArray(button) + " { focus: true; text: 'Play'; onClicked: note('clicked') }");
+        Press({Qt::Key_Return, Qt::Key_Enter, Qt::Key_Space});
+        EXPECT_EQ(TakeLog(), "clicked clicked clicked") << button;
+    }
+    Show("Toggle { focus: true; onToggled: note(checked) }");
+    Press({Qt::Key_Return, Qt::Key_Enter});
+    EXPECT_EQ(TakeLog(), "true false");
+}
+
+TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
+    Show(
+        "Select { focus: true; model: ['Low', 'Middle', 'High', 'Original']; onCurrentIndexChanged: note(currentIndex)"
+        "; onActivated: index => note('chose' + index) }");
+    TakeLog();
+    Press({Qt::Key_Down, Qt::Key_Right, Qt::Key_M});
+    EXPECT_EQ(TakeLog(), Keys({Qt::Key_Down, Qt::Key_Right, Qt::Key_M}));
+
+    Press({Qt::Key_Return, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Up});
+    EXPECT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Original"); })) << "it is open";
+    TakePicture(*window, "control-select");
+    EXPECT_EQ(TakeLog(), "") << "nothing is chosen on the way";
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "2 chose2");
+
+    Press({Qt::Key_Space, Qt::Key_Up, Qt::Key_Escape});
+    EXPECT_EQ(TakeLog(), "") << "given up";
+}
+
+TEST_F(Controls, SearchesForWhatWasTyped) {
+    Show("SearchBox { focus: true; onQuerySubmitted: query => note('search:' + query) }");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), Keys({Qt::Key_Return})) << "nothing to search for";
+    Press({Qt::Key_Backspace});
+    EXPECT_EQ(TakeLog(), "") << "must not lead back to the page before";
+
+    QTest::keyClick(window.get(), 'a');
+    QTest::keyClick(window.get(), 'b');
+    Press({Qt::Key_Enter});
+    EXPECT_EQ(TakeLog(), "search:ab");
+
+    // The arrows leave the box where the text ends.
+    Press({Qt::Key_Left, Qt::Key_Right});
+    EXPECT_EQ(TakeLog(), "");
+    Press({Qt::Key_Right, Qt::Key_Down});
+    EXPECT_EQ(TakeLog(), Keys({Qt::Key_Right, Qt::Key_Down}));
+    Press({Qt::Key_Left, Qt::Key_Left});
+    EXPECT_EQ(TakeLog(), "");
+    Press({Qt::Key_Left});
+    EXPECT_EQ(TakeLog(), Keys({Qt::Key_Left}));
+}
+
+TEST_F(Controls, AMenuShowsAllItsEntries) {
+    Show(R"(
+        ActionButton { id: button; focus: true; text: "Subtitles"; onClicked: menu.open() }
+        ActionMenu {
+            id: menu
+            choices: Array.from({length: 24}, (_, i) => ({ name: "Language " + i, isChosen: i === 20 }))
+            textRole: "name"
+            checkedRole: "isChosen"
+            onChosen: choice => note(choice.name)
+
+            Action { text: "Off"; enabled: false }
+            Action { text: "Search"; icon.name: "search"; onTriggered: note("search") }
+            ActionMenu { title: "Size"; choices: ["Small", "Large"]; onChosen: choice => note(choice) }
+        }
+    )");
+    const auto isOpen = [&] { return FindByText(window->contentItem(), "Language 20"); };
+    Press({Qt::Key_Return});
+    ASSERT_TRUE(Eventually(isOpen)) << "the present choice is in view";
+    TakePicture(*window, "control-menu");
+    Press({Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "Language 21");
+    ASSERT_TRUE(Eventually([&] { return !isOpen(); }));
+
+    Press({Qt::Key_Return});
+    ASSERT_TRUE(Eventually(isOpen)) << "the button has the keyboard again";
+    Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "search") << "past what is disabled";
+}
+
+TEST_F(Controls, ShowsProgressInWholePercent) {
+    const std::pair<double, int> cases[] = {{0, 0},   {0.29, 29}, {0.4567, 45}, {0.999, 99},
+                                            {1, 100}, {1.5, 100}, {-0.2, 0},    {qQNaN(), 0}};
+    Show("ProgressRing { objectName: 'ring' }");
+    auto* ring = window->findChild<QQuickItem*>("ring");
+    for (const auto& [value, percent] : cases) {
+        ring->setProperty("value", value);
+        EXPECT_TRUE(FindByText(ring, QString("%1 %").arg(percent))) << value;
+        EXPECT_TRUE(Eventually([&] {
+            const QColor top = TakePicture(*window, QString("control-ring-%1").arg(percent)).pixelColor(50, 3);
+            return (top.green() > 200) == (percent > 0);
+        })) << value;
+    }
+}
+
+TEST_F(Controls, Scratch) {
+    QFile file("/tmp/controls-scratch.qml");
+    if (!file.open(QIODevice::ReadOnly)) return;
+    Show(file.readAll());
+    for (const QString& key : QString(qgetenv("KEYS")).split(',')) {
+        if (key == "wait") QTest::qWait(300);
+        else Press({Qt::Key(key.toInt(nullptr, 16))});
+        qInfo() << key << TakeLog().c_str() << window->activeFocusItem();
+    }
+    TakePicture(*window, "scratch");
+}

@@ -1,0 +1,43 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// What shows how far something is, and what holds other things.
+Item {
+    id: page
+
+    CommandBar {
+        anchors { right: parent.right; rightMargin: Theme.pageMargin }
+        commands: [Action { text: "Play"; icon.name: "play-fill" }, Action { text: "Search"; icon.name: "search"; checkable: true; checked: true }]
+        more: [Action { text: "Delete" }]
+    }
+
+    Column {
+        x: Theme.pageMargin
+        width: 560
+        spacing: Theme.s5
+
+        Trail { places: ["Movies"] }
+        Trail { places: ["Shows", "The Varne Inquiry", "Season 2"] }
+        Row {
+            spacing: Theme.s4
+            ProgressRing { value: 0 }
+            ProgressRing { value: 0.29 }
+            ProgressRing { value: 1 }
+            ProgressRing { value: 0.4; hasText: false }
+            ProgressRing { value: 0.3; thickness: 48; hasText: false }
+        }
+        Row { spacing: Theme.s2; Tag { text: "1080p" } Tag { text: "H.264" } PlayingGlyph {} }
+        BusyLine { width: parent.width }
+        PopupFrame {
+            heading: "Sync this film"
+            busy: true
+            buttons: [ActionButton { text: "Cancel"; flat: true }, ActionButton { text: "Sync"; highlighted: true }]
+
+            Setting { width: parent.width; title: "Only over Wi-Fi"; hint: "Films wait until there is a connection that costs nothing."; Toggle { checked: true } }
+            Setting { width: parent.width; title: "Quality"; Select { model: ["Original", "720p"] } }
+        }
+    }
+    SidePanel { heading: "Settings"; panelWidth: 320; busy: true; anchors.topMargin: 64; dims: false }
+}
