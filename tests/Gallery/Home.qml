@@ -24,20 +24,30 @@ RowsView {
             width: page.width
             heading: item.title
             model: item.items
-            tileWidth: item.kind === "scene" ? Theme.sceneWidth : item.kind === "poster" ? Theme.posterWidth : Theme.coverWidth
-            delegate: item.kind === "scene" ? scene : item.kind === "playlist" ? playlist : poster
+            tileWidth: {
+                switch (item.kind) {
+                case "mixed":
+                case "episode": return Theme.sceneWidth
+                case "album":
+                case "playlist": return Theme.coverWidth
+                default: return Theme.posterWidth
+                }
+            }
+            delegate: ({ mixed: toContinue, episode: episode, album: album, playlist: playlist })[item.kind] ?? poster
             onMenuRequested: (item, tile, place) => menu.popup(tile, place)
-
-            Component { id: scene; ContinueTile {} }
-            Component { id: playlist; PlaylistTile {} }
-            Component { id: poster; ItemTile { ratio: hub.item.kind === "cover" ? 1 : Theme.posterRatio } }
         }
     }
 
+    Component { id: toContinue; ContinueTile {} }
+    Component { id: episode; ItemTile { ratio: Theme.sceneRatio; picture: item.art } }
+    Component { id: album; ItemTile { ratio: 1 } }
+    Component { id: playlist; PlaylistTile {} }
+    Component { id: poster; ItemTile {} }
+
     ActionMenu {
         id: menu
-        actions: [
-            Action { text: "Play"; icon.name: "play-fill" },
-            Action { text: "Mark as seen"; icon.name: "check-lg" } ]
+
+        Action { text: "Play"; icon.name: "play-fill" }
+        Action { text: "Mark as seen"; icon.name: "check-lg" }
     }
 }

@@ -18,9 +18,7 @@ SampleRow::SampleRow(const std::shared_ptr<TavuItem>& hub) : TavuItemDataSource(
 
 QString SampleRow::Kind() const {
     const QString type = Item()->Get("type");
-    if (type == "mixed" || type == "episode") return "scene";
-    if (type == "playlist") return type;
-    return type == "album" ? "cover" : "poster";
+    return QStringList{"mixed", "episode", "album", "playlist"}.contains(type) ? type : "poster";
 }
 
 void SampleRow::OnPropertiesChanged() {

@@ -16,7 +16,7 @@ public:
     explicit SampleRow(const std::shared_ptr<TavuNet::TavuItem>& hub);
 
     QString Title() const { return Item()->GetTitle(); }
-    /// "scene", "cover", "playlist" or "poster"
+    /// "mixed", "episode", "album", "playlist" or "poster"
     QString Kind() const;
     Tavu::ListModel* Items() const { return tiles_.get(); }
 

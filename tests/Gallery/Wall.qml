@@ -22,8 +22,14 @@ TileGrid {
 
     ActionMenu {
         id: menu
-        actions: [
-            Action { text: "Play"; icon.name: "play-fill" },
-            Action { id: select; property var item; text: "Select"; icon.name: "check-lg"; onTriggered: page.selectedItems.Select(item) } ]
+
+        Action { text: "Play"; icon.name: "play-fill" }
+        Action {
+            id: select
+            property var item
+            text: "Select"
+            icon.name: "check-lg"
+            onTriggered: page.selectedItems.Select(item)
+        }
     }
 }

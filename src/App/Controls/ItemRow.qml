@@ -57,7 +57,7 @@ TileLine {
         Line { text: row.detail; color: row.detailColor }
     }
     ProgressLine {
-        anchors { left: texts.left; right: texts.right; top: texts.bottom; topMargin: Theme.s2 }
+        anchors { left: texts.left; right: texts.right; top: texts.bottom; topMargin: Theme.s1 }
         visible: row.progress > 0
         value: row.progress
     }

@@ -45,9 +45,9 @@ void TileView::SetVisibleArea(const QRectF& area) {
 }
 
 void TileView::SetCurrentIndex(int index) {
-    if (index < 0 || index >= Count() || index == current_) return;
-    MoveCurrent(index);
-    Layout();
+    if (index < 0 || index >= Count()) return;
+    if (index != current_) MoveCurrent(index);
+    Layout();  // so that it has a tile at once
 }
 
 QQuickItem* TileView::TileAt(int index) const {
