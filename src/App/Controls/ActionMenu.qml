@@ -16,11 +16,19 @@ Menu {
 
     signal chosen(var choice)
 
+    contentWidth: widest()
     margins: Theme.s2
     padding: Theme.s2
     background: Card {}
     delegate: MenuLine {}
     onAboutToShow: if (Theme.keyboardInUse) currentIndex = firstLine()
+
+    function widest(): real {
+        let width = 0
+        for (let i = 0; i < count; ++i)
+            width = Math.max(width, itemAt(i).implicitWidth)
+        return width
+    }
 
     // Where the keyboard begins: at the present choice.
     function firstLine(): int {
@@ -40,6 +48,7 @@ Menu {
         model: menu.contentModel
         currentIndex: menu.currentIndex
         interactive: contentHeight > height
+        keyNavigationEnabled: false     // the menu skips what is disabled
         clip: interactive
         highlightMoveDuration: 0
         boundsBehavior: Flickable.StopAtBounds
@@ -65,5 +74,5 @@ Menu {
     }
 
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
-    exit: Transition { NumberAnimation { property: "opacity"; from: 1; to: 0; duration: Theme.quick } }
+    exit: null     // the next key is for the button again
 }

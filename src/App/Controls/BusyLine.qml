@@ -13,7 +13,7 @@ Item {
 
     Rectangle {
         id: spark
-        width: line.width / 4
+        width: Theme.reducedMotion ? line.width : line.width / 4
         height: parent.height
         color: Theme.accent
 

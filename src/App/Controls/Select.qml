@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
 
-// One value out of a list that opens below the control.
+// One value out of a list that opens below the control. `flat` is for where the value matters less.
 ComboBox {
     id: select
 
@@ -16,7 +16,7 @@ ComboBox {
 
     background: Rectangle {
         radius: height / 2
-        color: Theme.glass
+        color: select.flat ? "transparent" : Theme.glass
 
         StateLayer { control: select; radius: parent.radius }
     }

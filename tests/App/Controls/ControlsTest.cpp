@@ -58,6 +58,15 @@ TEST_F(Controls, ButtonsTakeTheAcceptButtonOfARemoteControl) {
     EXPECT_EQ(TakeLog(), "true false");
 }
 
+TEST_F(Controls, ArrowsMoveThroughTabs) {
+    Show(
+        "Tabs { focus: true; labels: ['Browse', 'Discover', 'Playlists']; onCurrentIndexChanged: note(currentIndex) }");
+    Press({Qt::Key_Tab});
+    TakeLog();
+    Press({Qt::Key_Right, Qt::Key_Right, Qt::Key_Left});
+    EXPECT_EQ(TakeLog(), "1 2 1");
+}
+
 TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     Show(
         "Select { focus: true; model: ['Low', 'Middle', 'High', 'Original']; onCurrentIndexChanged: note(currentIndex)"
@@ -142,16 +151,4 @@ TEST_F(Controls, ShowsProgressInWholePercent) {
             return (top.green() > 200) == (percent > 0);
         })) << value;
     }
-}
-
-TEST_F(Controls, Scratch) {
-    QFile file("/tmp/controls-scratch.qml");
-    if (!file.open(QIODevice::ReadOnly)) return;
-    Show(file.readAll());
-    for (const QString& key : QString(qgetenv("KEYS")).split(',')) {
-        if (key == "wait") QTest::qWait(300);
-        else Press({Qt::Key(key.toInt(nullptr, 16))});
-        qInfo() << key << TakeLog().c_str() << window->activeFocusItem();
-    }
-    TakePicture(*window, "scratch");
 }
