@@ -26,7 +26,7 @@ namespace {
 constexpr qsizetype mostPictures = 100;
 constexpr qsizetype mostBytes = 128 << 20;
 constexpr qint64 largestFile = 32 << 20;
-constexpr int requestsAtOnce = 6;  // as many as there are connections to a server
+constexpr int requestsAtOnce = 12;  // six on the way, and as many that follow while this thread draws a frame
 
 QByteArray ReadFile(const QString& path) {
     QFile file(path);

@@ -9,6 +9,7 @@
 
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <QQuickView>
 #include <QUrlQuery>
 
 /// Pictures of a server on their way to the screen.
@@ -44,28 +45,33 @@ protected:
     Async::ServiceThread thread{"Pictures"};
 };
 
-/// A window with an item of the application's QML module in it.
+/// A window that shows an item of the application's QML module.
 class PictureWindow {
 public:
-    explicit PictureWindow(const QByteArray& qml, QSize size = {600, 600}) {
+    explicit PictureWindow(const QByteArray& qml) {
         engine_.addImportPath(":/qt/qml");
-        QQmlComponent component(&engine_);
-        component.setData("import QtQuick\nimport Tavu.App\n" + qml, QUrl("qrc:/Test.qml"));
-        item_.reset(qobject_cast<QQuickItem*>(component.create()));
-        EXPECT_TRUE(item_) << qPrintable(component.errorString());
-        window.resize(size);
-        item_->setParentItem(window.contentItem());
+        component_.setData("import QtQuick\nimport Tavu.App\n" + qml, QUrl("qrc:/Test.qml"));
+        window.setContent({}, &component_, component_.create());
+        EXPECT_TRUE(window.rootObject()) << qPrintable(component_.errorString());
+        window.resize(600, 600);
         window.show();
         EXPECT_TRUE(QTest::qWaitForWindowExposed(&window));
     }
 
-    QQuickItem& operator*() const { return *item_; }
-    QQuickItem* operator->() const { return item_.get(); }
+    /// The software renderer deletes the textures of what has gone only when it draws again.
+    ~PictureWindow() {
+        window.setContent({}, nullptr, nullptr);
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        window.grabWindow();
+    }
+
+    QQuickItem& operator*() const { return *window.rootObject(); }
+    QQuickItem* operator->() const { return window.rootObject(); }
 
 private:
     QQmlEngine engine_;
-    std::unique_ptr<QQuickItem> item_;
+    QQmlComponent component_{&engine_};
 
 public:
-    QQuickWindow window;
+    QQuickView window{&engine_, nullptr};
 };
