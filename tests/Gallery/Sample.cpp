@@ -33,8 +33,9 @@ void SampleRow::OnPropertiesChanged() {
 }
 
 Sample::Sample() {
-    messages_->Append(Async::Make<Message>(Message::Information, "Your server has a new version.", messages_));
-    messages_->Append(Async::Make<Message>(Message::Error, "\"Night Tram\" could not be downloaded.", messages_));
+    using enum MessageType;
+    messages_->Append(Async::Make<Message>(Information, "Your server has a new version."));
+    messages_->Append(Async::Make<Message>(Error, "\"Night Tram\" could not be downloaded."));
 }
 
 Async::Task<> Sample::RefreshStateAsync(std::stop_token token) {

@@ -2,7 +2,7 @@
 
 #include <App/Controls/SelectedItems.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
-#include <App/Model/Messages/ModelessMessageDataSource.h>
+#include <App/Popups/ModelessMessage.h>
 
 /// One row of a home page.
 class SampleRow : public Tavu::TavuItemDataSource {

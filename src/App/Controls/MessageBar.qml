@@ -9,7 +9,7 @@ Rectangle {
     property ModelessMessageDataSource message
     property bool floating: false
     property bool closable: true
-    readonly property bool isError: message?.type === ModelessMessageDataSource.Error
+    readonly property bool isError: message?.isError ?? false
 
     implicitWidth: Math.min(560, words.implicitWidth + (closable ? 100 : 64))
     implicitHeight: Math.max(52, words.implicitHeight + 2 * Theme.s4)
@@ -24,7 +24,7 @@ Rectangle {
     Icon {
         id: sign
         anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }
-        glyph: bar.isError ? "exclamation-triangle" : bar.message?.type === ModelessMessageDataSource.Information ? "info-circle" : ""
+        glyph: bar.isError ? "exclamation-triangle" : "info-circle"
         size: 18
         color: bar.isError ? Theme.warning : Theme.textSoft
     }
