@@ -1,0 +1,69 @@
+#pragma once
+
+#include <Async/Scope.h>
+#include <Foundation/Pages/IPageBase.h>
+
+#include "BindableBase.h"
+
+namespace Tavu {
+
+class PageBase;
+
+/// The data of a page. It lives as long as somebody can come back to the page, and survives a restart when it has a
+/// saved form (see `SuspendResumePage`). Made with `Async::Make`, without arguments. Main thread only.
+class PageDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(bool isDataLoaded READ IsDataLoaded NOTIFY isDataLoadedChanged)
+    Q_PROPERTY(double backgroundArtOpacity READ BackgroundArtOpacity CONSTANT)
+
+public:
+    /// Null before it is shown the first time, and once the page has gone.
+    PageBase* Page() const { return page_; }
+    void SetPage(PageBase* page) { page_ = page; }
+
+    /// Loaded once, in this run or in the one before.
+    bool IsDataLoaded() const { return isDataLoaded_; }
+    void SetDataLoaded(bool isLoaded) { SetProperty(isDataLoaded_, isLoaded, &PageDataSource::isDataLoadedChanged); }
+
+    virtual double BackgroundArtOpacity() const { return 0.3; }
+
+    /// Where the user was on the page: selection and scroll positions, as the one who restores them likes them.
+    std::any backState;
+
+    // What the page tells. Who overrides the first two calls the base.
+
+    virtual void OnNavigatedTo(NavigationMode mode);
+    virtual void OnNavigatedFrom(NavigationMode mode);
+    /// Before the first load.
+    virtual void OnPageLoading(NavigationParameter) {}
+    virtual void OnLoadedState() { SetDataLoaded(true); }
+    /// It is shown again without a load: after `Back`, `Forward` or a restart.
+    virtual void OnResumedState() {}
+    virtual void OnAppResumed() {}
+    virtual void OnPageActivated() {}
+    virtual void OnPageDeactivated() {}
+
+signals:
+    void isDataLoadedChanged();
+
+protected:
+    /// For what makes sense only while the page is on the screen: ends whenever the page is left.
+    Async::Scope& PageScope();
+    /// For what keeps the data fresh while the user is on a page that he opened from this one: ends when he goes back
+    /// off this page, or can never come back to it.
+    Async::Scope& PageAndSubPageScope();
+    /// The place to connect with the latter; called once for each.
+    virtual void RegisterPageAndSubPageScope(Async::Scope&) {}
+
+    /// The user came back, so the shell has to show this page's trail again.
+    virtual void SetBreadcrumbs() {}
+
+private:
+    PageBase* page_ = nullptr;
+    bool isDataLoaded_ = false;
+    std::optional<Async::Scope> pageScope_;
+    std::optional<Async::Scope> pageAndSubPageScope_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,67 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Templates as T
+import Tavu.App
+
+// The question that cannot wait, above everything. What does no harm has the focus.
+Item {
+    id: stage
+
+    required property Dialogs dialogs
+    readonly property MessageDialog question: dialogs.current
+
+    onQuestionChanged: if (question) popup.open(); else popup.close()
+
+    Popup {
+        id: popup
+
+        property Item focusBefore
+
+        parent: stage
+        anchors.centerIn: parent
+        width: Math.min(480, stage.width - 2 * Theme.s4)
+        padding: 0
+        modal: true
+        focus: true
+        closePolicy: Popup.NoAutoClose
+        background: null
+        T.Overlay.modal: Rectangle { color: Qt.rgba(0.02, 0.025, 0.035, 0.62) }
+
+        onAboutToShow: focusBefore = stage.Window.activeFocusItem
+        onClosed: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
+
+        contentItem: PopupFrame {
+            heading: stage.question ? stage.question.title : ""
+            focus: true
+            Keys.onEscapePressed: if (stage.question) stage.question.Answer(-1)
+            buttons: Repeater {
+                id: buttons
+                model: stage.question ? stage.question.commands : []
+                ActionButton {
+                    required property int index
+                    required property string modelData
+                    readonly property bool destroys: index === stage.question?.destructiveCommand
+                    readonly property bool isDefault: index === stage.question?.defaultCommand
+                    text: modelData
+                    flat: !isDefault
+                    foreground: destroys ? Theme.danger : Theme.text
+                    focus: isDefault
+                    onClicked: stage.question.Answer(index)
+                    Component.onCompleted: if (focus) forceActiveFocus(Qt.PopupFocusReason)
+                }
+            }
+
+            PlainText {
+                width: parent.width
+                bottomPadding: Theme.s2
+                text: stage.question ? stage.question.content : ""
+                font: Theme.body
+                color: Theme.textSoft
+                lineHeight: 1.35
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignLeft
+            }
+        }
+    }
+}

@@ -1,0 +1,44 @@
+#include "Dialogs.h"
+
+namespace Tavu {
+
+Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const char* name) {
+    Kind& kind = kinds_[type];
+    if (kind.waiting) co_return MessageDialog::NoCommand;
+    if (kind.asked) {
+        TavuNet::TavuTrace::Debug("[{0}] - Another dialog is currently showing. Waiting for it to be dismissed...",
+                                  name);
+        kind.waiting = dialog;
+        co_await kind.asked->answer.Awaited().Ended();
+        kind.waiting.reset();
+    }
+    kind.asked = dialog;
+    queue_.push_back(dialog);
+    if (queue_.size() == 1) emit currentChanged();
+
+    const std::stop_callback endOfDialogs(Token(), [dialog] { dialog->answer.Cancel(); });
+    const std::stop_callback givenUp(dialog->meaning, [dialog] { dialog->answer.Cancel(); });
+    const auto answer = dialog->answer.Awaited();
+    co_await answer.Ended();
+    const bool wasShown = Shown() == dialog.get();
+    std::erase(queue_, dialog);
+    if (wasShown) emit currentChanged();
+    if (kind.asked == dialog) kind.asked.reset();
+    try {
+        co_return co_await answer;
+    } catch (const Async::OperationCanceled&) {
+        co_return MessageDialog::NoCommand;
+    }
+}
+
+Async::Task<> ShowSimpleDialogAsync(QString title, QString content) {
+    enum class Read { Ok };
+    co_await Dialogs::AskAsync(Question<Read>{"SimpleDialog", title, content, {{"OK", Read::Ok}}, Read::Ok});
+}
+
+Question<SimpleYesNoDialogOutcome> SimpleYesNoDialog(const QString& title, const QString& content) {
+    using enum SimpleYesNoDialogOutcome;
+    return {"SimpleYesNoDialog", title, content, {{"Yes", Yes}, {"No", No}}, No};
+}
+
+}  // namespace Tavu

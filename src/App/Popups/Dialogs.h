@@ -1,0 +1,115 @@
+#pragma once
+
+#include <App/Model/Base/BindableBase.h>
+#include <Async/Completion.h>
+#include <Net/Services/TaskHelper.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Platform/ProcessWide.h>
+
+#include <deque>
+#include <typeindex>
+
+namespace Tavu {
+
+/// What a dialog asks. Each button stands for a value of `Outcome`.
+template <class Outcome>
+struct Question {
+    const char* name;  ///< as the log has it: "PageLoadingErrorDialog"
+    QString title;
+    QString content;
+    std::vector<std::pair<QString, Outcome>> commands;  ///< in their order
+    Outcome defaultOutcome;                             ///< counts when it is closed without a button
+    std::optional<Outcome> destructive = {};            ///< what cannot be taken back, shown as such
+    std::stop_token meaning = {};                       ///< stops when there is nothing to ask any more
+};
+
+/// A question on its way to the user.
+class MessageDialog : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title MEMBER title CONSTANT)
+    Q_PROPERTY(QString content MEMBER content CONSTANT)
+    Q_PROPERTY(QStringList commands MEMBER commands CONSTANT)
+    Q_PROPERTY(int defaultCommand MEMBER defaultCommand CONSTANT)
+    Q_PROPERTY(int destructiveCommand MEMBER destructiveCommand CONSTANT)
+
+public:
+    static constexpr int NoCommand = -1;
+
+    QString title;
+    QString content;
+    QStringList commands;
+    int defaultCommand = 0;  ///< has the focus: what does no harm, else what helps
+    int destructiveCommand = NoCommand;
+
+    /// `NoCommand` after Escape or a press outside.
+    Q_INVOKABLE void Answer(int command) { answer.Set(command); }
+
+    const Async::Completion<int> answer;
+    std::stop_token meaning;
+};
+
+/// Asks the user, one question at a time. Of two that ask the same kind of thing the second waits for the first; a
+/// third is not asked, and its default counts. The view shows `current`. Main thread, but for `AskAsync`.
+class Dialogs : public BindableBase, public Platform::ProcessWide<Dialogs> {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::MessageDialog* current READ Shown NOTIFY currentChanged)
+
+public:
+    MessageDialog* Shown() const { return queue_.empty() ? nullptr : queue_.front().get(); }
+
+    /// Any thread. Never fails: a question that cannot be asked, or loses its meaning, has its default answer.
+    template <class Outcome>
+    static Async::Task<Outcome> AskAsync(Question<Outcome> question) {
+        co_await TavuNet::TaskHelper::SwitchToDispatcher();
+        using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
+        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Showing dialog (Title '{1}', Content '{2}')",
+                                           question.name, question.title, question.content);
+        auto dialog = Async::Make<MessageDialog>();
+        dialog->meaning = question.meaning;
+        dialog->title = question.title;
+        dialog->content = question.content;
+        for (const auto& [label, outcome] : question.commands) {
+            if (outcome == question.defaultOutcome) dialog->defaultCommand = int(dialog->commands.size());
+            if (outcome == question.destructive) dialog->destructiveCommand = int(dialog->commands.size());
+            dialog->commands << label;
+        }
+        Dialogs* dialogs = Current();
+        const int command =
+            dialogs ? co_await dialogs->ShowAsync(dialog, typeid(Outcome), question.name) : MessageDialog::NoCommand;
+        const Outcome outcome = command == MessageDialog::NoCommand ? question.defaultOutcome
+                                                                    : question.commands.at(std::size_t(command)).second;
+        if constexpr (std::is_enum_v<Outcome>)
+            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Responded '{1}'", question.name,
+                                               TavuNet::EnumName(outcome));
+        co_return outcome;
+    }
+
+signals:
+    void currentChanged();
+
+private:
+    using Pointer = std::shared_ptr<MessageDialog>;
+
+    Async::Task<int> ShowAsync(Pointer dialog, std::type_index kind, const char* name);
+
+    struct Kind {
+        Pointer asked;
+        Pointer waiting;
+    };
+    std::map<std::type_index, Kind> kinds_;
+    std::deque<Pointer> queue_;  ///< the first is on show
+};
+
+/// Tells the user something. Ends when he has read it.
+Async::Task<> ShowSimpleDialogAsync(QString title, QString content);
+
+enum class SimpleYesNoDialogOutcome { Yes = 0, No = 1 };
+
+Question<SimpleYesNoDialogOutcome> SimpleYesNoDialog(const QString& title, const QString& content);
+
+}  // namespace Tavu

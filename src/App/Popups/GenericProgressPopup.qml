@@ -1,0 +1,11 @@
+import QtQuick
+import Tavu.App
+
+PopupFrame {
+    required property GenericProgressPopup popup
+
+    heading: popup.title
+    busy: true
+    Accessible.role: Accessible.ProgressBar
+    Accessible.name: popup.title
+}

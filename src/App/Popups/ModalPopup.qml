@@ -1,0 +1,68 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Templates as T
+import Tavu.App
+
+// Holds one popup: at the button that opened it, in the middle, or over everything. It takes the focus and gives it back.
+Popup {
+    id: popup
+
+    property ModalDialogBase dialog
+    readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
+    property Item focusBefore
+
+    signal homeRequested
+
+    function between(low: real, value: real, high: real): real { return Math.min(Math.max(low, value), high) }
+
+    x: covers ? 0 : dialog.isAtButton ? between(0, dialog.buttonOriginPoint.x - width * (dialog.horizontalPosition === ModalDialogBase.LeftOfButton ? 1 : 0.5), parent.width - width)
+                                      : Math.round((parent.width - width) / 2)
+    y: covers ? 0 : dialog.isAtButton ? between(0, dialog.buttonOriginPoint.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0), parent.height - height)
+                                      : Math.round((parent.height - height) / 2)
+    width: covers ? parent.width : Math.min(implicitWidth, parent.width)
+    height: covers ? parent.height : Math.min(implicitHeight, parent.height)
+    padding: 0
+    modal: true
+    dim: !dialog.isAtButton
+    focus: true
+    closePolicy: Popup.NoAutoClose         // the dialog decides
+    background: null
+    visible: true
+
+    T.Overlay.modal: Rectangle {
+        color: popup.covers ? Theme.ink : Qt.rgba(0.02, 0.025, 0.035, 0.62)
+        TapHandler { onTapped: popup.dialog.OnBackPress() }
+    }
+    T.Overlay.modeless: Item { TapHandler { onTapped: popup.dialog.OnBackPress() } }
+
+    enter: Transition {
+        NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
+        NumberAnimation { property: "scale"; from: 0.97; to: 1; duration: Theme.quick; easing.type: Theme.arrive }
+    }
+
+    onAboutToShow: focusBefore = parent.Window.activeFocusItem
+    Component.onDestruction: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
+
+    contentItem: FocusScope {
+        implicitWidth: view.implicitWidth
+        implicitHeight: view.implicitHeight
+        focus: true
+
+        Keys.onPressed: event => {
+            const isPlain = !(event.modifiers & (Qt.AltModifier | Qt.ControlModifier | Qt.ShiftModifier))
+            const isHome = isPlain && (event.key === Qt.Key_Home || event.key === Qt.Key_F12)
+            const isBack = isPlain && (event.key === Qt.Key_Escape || event.key === Qt.Key_Back || event.key === Qt.Key_Backspace)
+                         || event.key === Qt.Key_Left && event.modifiers === Qt.AltModifier
+            if (isHome && popup.dialog.canBeDismissed) popup.homeRequested()
+            if (isBack) popup.dialog.OnBackPress()
+            event.accepted = isHome || isBack
+        }
+
+        Loader {
+            id: view
+            anchors.fill: parent
+            focus: true
+            Component.onCompleted: setSource(popup.dialog.view, { popup: popup.dialog })
+        }
+    }
+}

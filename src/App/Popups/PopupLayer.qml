@@ -1,0 +1,21 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// Where the popups of the window appear, each above the one that opened it.
+Item {
+    id: stage
+
+    required property PopupHost host
+
+    Repeater {
+        model: stage.host.popups
+
+        Item {
+            id: place
+            required property ModalDialogBase item
+
+            ModalPopup { parent: stage; dialog: place.item; onHomeRequested: stage.host.homeRequested() }
+        }
+    }
+}

@@ -1,0 +1,41 @@
+#include "Toast.h"
+
+#include <Net/Services/TaskHelper.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+void Toast::Show(News news) {
+    TaskHelper::PostOnDispatcher([news = std::move(news)] {
+        if (Toast* toast = Current()) toast->ShowHere(news);
+        else
+            TavuTrace::Warning("[{0}] - Could not show toast because shell doesn't yet exist: {1}", "Toast",
+                               news.content);
+    });
+}
+
+void Toast::ShowHere(const News& news) {
+    if (!isAppInForeground_) return LogExceptionIfFaulted(ShowOutsideAsync(news, Token()));
+    CrashReportHelper::LeaveBreadCrumb(
+        "[{0}] - Showing dialog instead of toast, since the app is visible (title: {1}, content: {2})", "Toast",
+        news.title, news.content);
+    ModelessMessageDataSource::CreateToast(news.type, news.content, ModelessMessageDuration::Medium, messages_, clock_);
+    if (news.onActivated) news.onActivated(true);
+}
+
+Async::Task<> Toast::ShowOutsideAsync(News news, std::stop_token token) {
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Showing toast (title: {1}, content: {2})", "Toast", news.title,
+                                       news.content);
+    try {
+        const bool isActivated = co_await notifications_->ShowAsync({news.title, news.content, news.imageFile}, token);
+        if (news.onActivated) news.onActivated(isActivated);
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[Toast] - {0} calling CreateToastNotifier: {1}",
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "ModelessMessage.h"
+
+#include <Platform/Notifications.h>
+#include <Platform/ProcessWide.h>
+
+namespace Tavu {
+
+/// News for the user, wherever he looks: in our window, or beside the other programs' while that is not in front.
+///
+///     Toast::Show(MessageType::Information, tr("Controlling {0}"), …);
+class Toast : public BindableBase, public Platform::ProcessWide<Toast> {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* messages READ Messages CONSTANT)
+
+public:
+    /// Called with true when it was shown in the window or clicked outside, with false when it was closed there.
+    using OnActivated = std::function<void(bool isActivated)>;
+
+    struct News {
+        MessageType type = MessageType::Information;
+        QString title;  ///< only outside
+        QString content;
+        QString imageFile;  ///< only outside
+        OnActivated onActivated = {};
+    };
+
+    explicit Toast(Async::Clock& clock) : clock_(clock) {}
+
+    /// Any thread.
+    static void Show(News news);
+
+    /// Nobody looks at the window.
+    void SetIsAppInForeground(bool isInForeground) { isAppInForeground_ = isInForeground; }
+    ListModel* Messages() const { return messages_.get(); }
+
+private:
+    void ShowHere(const News& news);
+    Async::Task<> ShowOutsideAsync(News news, std::stop_token token);
+
+    Async::Clock& clock_;
+    bool isAppInForeground_ = true;
+    const std::shared_ptr<ModelessMessageDataSource::List> messages_ = Async::Make<ModelessMessageDataSource::List>();
+    const std::shared_ptr<Platform::Notifications> notifications_ = Async::Make<Platform::Notifications>();
+};
+
+}  // namespace Tavu

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <Async/Task.h>
+
+#include <QDBusConnection>
+#include <QHash>
+#include <QObject>
+
+namespace Platform {
+
+struct Notification {
+    QString title;
+    QString text;
+    QString imageFile;  ///< empty for none
+};
+
+/// What we tell the user beside the other programs' news, for when he does not look at our window. Made with
+/// `Async::Make`; main thread.
+class Notifications : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    /// Ends when it is gone: true when the user clicked it. Fails when the desktop has nobody who shows notifications.
+    Async::Task<bool> ShowAsync(Notification notification, std::stop_token token);
+
+signals:
+    void ended();
+
+private:
+    Async::Task<> ConnectAsync();
+    Q_SLOT void OnActionInvoked(uint id, const QString&) { End(id, true); }
+    Q_SLOT void OnNotificationClosed(uint id, uint) { End(id, false); }
+    void End(uint id, bool isActivated);
+
+    std::optional<Async::Task<>> connection_;
+    QDBusConnection bus_{QString()};
+    QHash<uint, bool> ends_;  ///< whether they were clicked; an end may come before we know the number
+};
+
+}  // namespace Platform
