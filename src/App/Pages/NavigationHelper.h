@@ -1,40 +1,58 @@
 #pragma once
 
 #include "PageBase.h"
-#include "PageFrame.h"
 
 #include <QUrl>
 
 namespace Tavu {
 
-/// How pages of a type are made and shown.
+/// How pages of one type are made and shown.
 struct PageType {
-    QString name;  ///< "MoviePage"
-    QUrl view;     ///< the QML file that shows them
+    QString name;  ///< "MoviePage", like the QML file
+    QUrl view;
     std::optional<NavigationPage> page;
     std::function<std::shared_ptr<PageBase>()> make;
 };
 
-/// Opens pages. Those that are not built yet have no entry in the table, and nobody goes there.
+/// Opens pages, by their type or by `NavigationPage`. Main thread only.
+///
+///     co_await NavigationHelper::NavigateSafelyAsync<MoviePage>(*this, item);
 namespace NavigationHelper {
 
-/// `RegisterPage<MoviePage>(url, NavigationPage::MoviePage)`: one line a page, in `Views/RegisterPages.cpp`.
+void RegisterPage(PageType type);
+
+/// A line for each page, in `Views/RegisterPages.cpp`. Nobody goes to those that are not there.
 template <class Page>
-void RegisterPage(QUrl view, std::optional<NavigationPage> page = {});
+void RegisterPage(const QUrl& view, std::optional<NavigationPage> page = {}) {
+    static_assert(QtPrivate::HasQ_OBJECT_Macro<Page>::Value, "its name is that of its Q_OBJECT");
+    Page::RegisterSavedForm();
+    const QLatin1StringView name(Page::staticMetaObject.className());
+    RegisterPage({name.sliced(name.lastIndexOf(':') + 1), view, page, [] { return Async::Make<Page>(); }});
+}
 
 /// Null when there is no such page.
 const PageType* ToPageType(NavigationPage page);
-const PageType* ToPageType(const QMetaObject& type);
-/// What the breadcrumbs say of pages that always have the same name; empty for all others.
+const PageType* ToPageType(const QString& name);
+template <class Page>
+const PageType* ToPageType() {
+    const QLatin1StringView name(Page::staticMetaObject.className());
+    return ToPageType(QString(name.sliced(name.lastIndexOf(':') + 1)));
+}
+
+/// What trails call the pages that always have the same name; empty for all others.
 QString ToStaticPageName(NavigationPage page);
 
-/// Opens a page in the frame of another one, after the event that asked for it. False when that was refused.
-Async::Task<bool> NavigateSafelyAsync(std::shared_ptr<PageFrame> frame, const PageType* type,
-                                      NavigationParameter parameter = {});
+/// Opens a page where `page` is one. This happens in an event of its own, when the one that asked for it is over. False
+/// when nobody went there: there is no such page, or the present one cannot be left now.
+Async::Task<bool> NavigateSafelyAsync(const PageBase& page, const PageType* type, NavigationParameter parameter = {});
+Async::Task<bool> NavigateSafelyAsync(PageFrame& frame, const PageType* type, NavigationParameter parameter = {});
 template <class Page>
-Async::Task<bool> NavigateSafelyAsync(std::shared_ptr<PageFrame> frame, NavigationParameter parameter = {}) {
-    return NavigateSafelyAsync(std::move(frame), ToPageType(Page::staticMetaObject), std::move(parameter));
+Async::Task<bool> NavigateSafelyAsync(const PageBase& page, NavigationParameter parameter = {}) {
+    return NavigateSafelyAsync(page, ToPageType<Page>(), std::move(parameter));
 }
+
+/// The page that the user goes to next in this frame.
+Async::Task<std::shared_ptr<PageBase>> GetNextPageAsync(PageFrame& frame, std::stop_token token = {});
 
 }  // namespace NavigationHelper
 

@@ -4,10 +4,14 @@
 
 #include <Async/Scope.h>
 #include <Foundation/Pages/PageFacet.h>
+#include <Net/Storage/SavedAny.h>
+
+#include <QPointer>
 
 namespace Tavu {
 
 class PageFrame;
+struct PageType;
 
 /// Base of every page: decides, loads and remembers, and knows no visual item. A QML file of the same name shows it.
 ///
@@ -19,32 +23,37 @@ class PageBase : public BindableBase, public IPageBase {
     QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
-    PageBase();
     ~PageBase() override;
 
-    /// Null before the first `OnNavigatedTo`.
-    PageFrame* Frame() const { return frame_; }
+    /// Where it is one of the pages; null once the frame has gone.
+    PageFrame* Frame() const;
+    const PageType& Type() const { return *type_; }
 
     bool IsInPage() const override { return isInPage_; }
     LayoutAwareState LayoutState() const override;
     QObject* UntypedDataSource() const override { return nullptr; }
     std::optional<NavigationPage> Kind() const override;
+    /// What is around all other pages is one, too.
+    virtual bool IsTavuShell() const { return false; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override { return facets_; }
 
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;
     Q_INVOKABLE void GoForward();
-    /// To the first page of the frame, in one step, and to the home page when that is another one.
+    /// To the first page of the frame, in one step, and on to the home page when that is another one. The shell sends
+    /// the page that it shows.
     Q_INVOKABLE void GoHome();
     /// Brings what the page shows again.
     virtual Async::Task<> RefreshAsync();
 
     // What happens to the page. Who overrides one of these calls the base, which tells the facets.
 
-    /// False when the page cannot be left now; then nothing happens.
-    virtual bool OnNavigatingFrom(NavigationMode) { return true; }
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
+    /// False when the page cannot be left now; then nothing happens.
+    virtual bool OnNavigatingFrom(NavigationMode) { return true; }
+    /// Nobody can come back to it.
+    virtual void OnDropped() {}
     /// Its visual items are there, or have gone.
     virtual void OnPageActivated();
     virtual void OnPageDeactivated();
@@ -61,23 +70,47 @@ public:
     virtual void OnLoadedStateOutOfBand();
     virtual void OnLoadedStateOutOfBandError(std::exception_ptr error);
 
-signals:
-    void layoutStateChanged(Tavu::LayoutAwareState oldState, Tavu::LayoutAwareState newState);
+    // What is kept over a restart.
+
+    virtual TavuNet::SavedDictionary SaveState() const { return {}; }
+    /// Before the page is shown. False when it makes no sense any more, as without its server.
+    virtual bool RestoreState(const TavuNet::SavedDictionary&) { return true; }
+    /// So that the thread pool can read it.
+    static void RegisterSavedForm() {}
 
 protected:
-    /// In constructors only: nobody hears half of a story.
+    /// In constructors only, so that no facet hears half of a story.
     void AddFacet(std::shared_ptr<PageFacet> facet);
+
+    /// The visual items are there.
+    bool IsPageLoaded() const { return isPageLoaded_; }
 
     /// For connections and work that end when the page is left.
     Async::Scope& PageScope();
     /// The place to connect with it, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
+    /// Gets the data ready, at the beginning of `OnNavigatedTo`.
+    virtual void LoadState(NavigationMode) {}
+    /// The key of what the page was opened with (see `NavigationObjects`).
+    const QString& ParameterKey() const { return parameterKey_; }
+
 private:
+    friend PageFrame;
+
+    template <class... Parameters, class... Arguments>
+    void TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
+    template <class... Parameters, class... Arguments>
+    void TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
+    void FollowPrimaryServer();
+
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
-    PageFrame* frame_ = nullptr;
+    QPointer<PageFrame> frame_;
+    const PageType* type_ = nullptr;
+    QString parameterKey_;
     bool isInPage_ = false;
+    bool isPageLoaded_ = false;
 };
 
 }  // namespace Tavu

@@ -1,9 +1,10 @@
 #pragma once
 
+#include "BindableBase.h"
+
 #include <Async/Scope.h>
 #include <Foundation/Pages/IPageBase.h>
-
-#include "BindableBase.h"
+#include <Net/Storage/Saved.h>
 
 namespace Tavu {
 
@@ -22,7 +23,7 @@ public:
     PageBase* Page() const { return page_; }
     void SetPage(PageBase* page) { page_ = page; }
 
-    /// Loaded once, in this run or in the one before.
+    /// It was loaded once, in this run or in the one before.
     bool IsDataLoaded() const { return isDataLoaded_; }
     void SetDataLoaded(bool isLoaded) { SetProperty(isDataLoaded_, isLoaded, &PageDataSource::isDataLoadedChanged); }
 
@@ -31,18 +32,23 @@ public:
     /// Where the user was on the page: selection and scroll positions, as the one who restores them likes them.
     std::any backState;
 
-    // What the page tells. Who overrides the first two calls the base.
+    // What the page tells. Who overrides the first three calls the base.
 
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
-    /// Before the first load.
-    virtual void OnPageLoading(NavigationParameter) {}
     virtual void OnLoadedState() { SetDataLoaded(true); }
-    /// It is shown again without a load: after `Back`, `Forward` or a restart.
+    /// Before the first load.
+    virtual void OnPageLoading(const NavigationParameter&) {}
+    /// The page is there again with the data that it had: after `Back`, `Forward` or a restart.
     virtual void OnResumedState() {}
     virtual void OnAppResumed() {}
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
+
+    /// For what keeps the data fresh while the user is on a page that he opened from this one: ends when he goes back
+    /// off this page, or can never come back to it.
+    Async::Scope& PageAndSubPageScope();
+    void EndPageAndSubPageScope() { pageAndSubPageScope_.reset(); }
 
 signals:
     void isDataLoadedChanged();
@@ -50,10 +56,8 @@ signals:
 protected:
     /// For what makes sense only while the page is on the screen: ends whenever the page is left.
     Async::Scope& PageScope();
-    /// For what keeps the data fresh while the user is on a page that he opened from this one: ends when he goes back
-    /// off this page, or can never come back to it.
-    Async::Scope& PageAndSubPageScope();
-    /// The place to connect with the latter; called once for each.
+
+    /// The place to connect with the longer scope, whenever one begins.
     virtual void RegisterPageAndSubPageScope(Async::Scope&) {}
 
     /// The user came back, so the shell has to show this page's trail again.
@@ -64,6 +68,13 @@ private:
     bool isDataLoaded_ = false;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> pageAndSubPageScope_;
+};
+
+/// What every page data source keeps over a restart.
+struct PageDataSourceState {
+    bool isDataLoaded = false;
+
+    void Members(TavuNet::Saved& saved) { saved("IsDataLoaded", isDataLoaded); }
 };
 
 }  // namespace Tavu

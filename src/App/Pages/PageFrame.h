@@ -2,44 +2,85 @@
 
 #include "PageBase.h"
 
+#include <Core/Session/SuspensionManager.h>
+
+#include <QSizeF>
+
 namespace Tavu {
 
-struct PageType;
+class IMessageDialogs;
 
 /// The pages that the user can go back and forward to, and the one in between that he sees. `PageHost` shows it in QML:
 ///
 ///     PageHost { frame: shell.innerFrame }
 ///
 /// A page that was left keeps its data and loses its visual items. Made with `Async::Make`. Main thread only.
-class PageFrame : public BindableBase {
+class PageFrame : public BindableBase, public ISavedFrame {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::PageBase* currentPage READ CurrentPage NOTIFY navigated)
+    Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY navigated)
+    Q_PROPERTY(bool canGoForward READ CanGoForward NOTIFY navigated)
 
 public:
+    /// One frame has the pages that count as where the user is (see `PageNavigation`). What is around it, or small
+    /// within a page, is no such frame.
+    enum class Role { Content, Other };
+
+    explicit PageFrame(IMessageDialogs& dialogs, Role role = Role::Content) : dialogs_(dialogs), role_(role) {}
+
     /// Null before the first navigation.
-    PageBase* CurrentPage() const;
+    PageBase* CurrentPage() const { return current_ < 0 ? nullptr : Current().get(); }
+    /// For whoever shows it: the page goes after its visual items.
+    std::shared_ptr<PageBase> KeepCurrentPage() const { return current_ < 0 ? nullptr : Current(); }
 
     // All of these answer at once, with false when nothing happened: the page cannot be left now, there is no other,
     // or the new one could not be made.
 
-    /// Ends the way forward. `NavigationHelper` is for those who open pages with a parameter.
+    /// `NavigationHelper` is for those who open pages with a parameter.
     bool Navigate(const PageType& type, const QString& parameterKey = {});
-    bool GoBack();
-    bool GoForward();
-    /// Back to the first page, without a stop at those in between: nobody can come back to them, so they go.
+    bool GoBack() { return GoTo(current_ - 1, NavigationMode::Back); }
+    bool GoForward() { return GoTo(current_ + 1, NavigationMode::Forward); }
+    /// Back to the first page, without a stop at those in between, to which nobody can come back then.
     bool PopToRoot();
 
-    bool CanGoBack() const;
-    bool CanGoForward() const;
-    int BackStackDepth() const;
+    bool CanGoBack() const { return current_ > 0; }
+    bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
+    int BackStackDepth() const { return std::max(current_, 0); }
     /// So that the pages of a former user do not come back.
     void ClearHistory();
 
+    TavuNet::SavedDictionary SaveState() const override;
+    void RestoreState(const TavuNet::SavedDictionary& state) override;
+
+    IMessageDialogs& Dialogs() const { return dialogs_; }
+
+    LayoutAwareState LayoutState() const { return layoutState_; }
+    void SetWindowSize(QSizeF size);
+
 signals:
-    /// Another page is the current one.
+    /// Another page is the current one, or others can be reached.
     void navigated();
+    void layoutStateChanged(Tavu::LayoutAwareState oldState, Tavu::LayoutAwareState newState);
+
+private:
+    using Pages = std::vector<std::shared_ptr<PageBase>>;
+
+    const std::shared_ptr<PageBase>& Current() const { return pages_.at(std::size_t(current_)); }
+    bool CanLeave(NavigationMode mode) const;
+    std::shared_ptr<PageBase> MakePage(const PageType& type, const QString& parameterKey);
+    bool GoTo(int index, NavigationMode mode);
+    void Leave(NavigationMode mode);
+    void Arrive(NavigationMode mode);
+    void Drop(int first, int last);
+
+    IMessageDialogs& dialogs_;
+    const Role role_;
+    Pages pages_;  ///< the way back, the current one, the way forward
+    int current_ = -1;
+    bool isNavigating_ = false;  ///< pages that hear of it cannot go elsewhere
+    LayoutAwareState layoutState_ = LayoutAwareState::None;
 };
 
 }  // namespace Tavu

@@ -5,21 +5,71 @@
 
 namespace Tavu {
 
-/// The part of `SuspendResumePage` that is the same for all data: loading, refreshing, and what people see when that
-/// fails.
+/// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
+/// that fails.
 class SuspendResumePageBase : public PageBase {
     Q_OBJECT
     QML_ANONYMOUS
 
 public:
+    ~SuspendResumePageBase() override;
+
     QObject* UntypedDataSource() const override { return dataSource_.get(); }
+    /// Ends when the page shows fresh data, or when the user has given up.
     Async::Task<> RefreshAsync() override;
+
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+    void OnDropped() override { dataSource_->EndPageAndSubPageScope(); }
+    void OnPageActivated() override;
+    void OnPageDeactivated() override;
+    void OnAppResumed() override;
+    void OnResumedState() override;
+
+    TavuNet::SavedDictionary SaveState() const override;
+    bool RestoreState(const TavuNet::SavedDictionary& state) override;
 
 protected:
     /// For a page whose data belongs to somebody else, who keeps it.
     virtual std::shared_ptr<PageDataSource> ProvideDataSource() { return nullptr; }
 
+    void LoadState(NavigationMode mode) override;
+
+    /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
+    /// more.
+    Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure);
+    /// Whether it is worth trying again: tests the connection on which it failed.
+    Async::Task<bool> CanRetryAsync(std::exception_ptr failure);
+
+private:
+    /// What the page is told at the beginning of a run, after a success and after a failure.
+    struct Hooks {
+        void (SuspendResumePageBase::*begin)();
+        void (SuspendResumePageBase::*end)();
+        void (SuspendResumePageBase::*error)();
+    };
+    using Work = std::function<Async::Task<>()>;
+
+    virtual std::shared_ptr<PageDataSource> MakeDataSource() const = 0;
+    virtual TavuNet::SavedAny SaveDataSource() const = 0;
+    virtual std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& state) const = 0;
+
+    void FollowDataSource();
+    void FollowLossOfPrimaryServer();
+    Async::Task<> LoadAsync();
+    void OnDataLoaded();
+    Async::Task<> GetStateAsync(Work work, Hooks hooks);
+    Async::Task<std::exception_ptr> TryAsync(Work work, std::exception_ptr lastFailure);
+    Async::Task<bool> RecoverAsync(std::exception_ptr failure);
+
+    Async::Task<> OnPrimaryServerConnectivityLostAsync();
+    Async::Task<bool> AskForLocalDeviceAsync();
+
     std::shared_ptr<PageDataSource> dataSource_;
+    std::optional<NavigationParameter> parameter_;  ///< none after a restart
+    bool isLoadWanted_ = false;                     ///< as soon as the page has its visual items
+    bool isLoading_ = false;
+    bool isHandlingLostConnectivity_ = false;
 };
 
 /// A page with data:
@@ -29,18 +79,54 @@ protected:
 ///         QML_ANONYMOUS
 ///     };
 ///
-/// When `T` has a saved form, the page stands there with its data after a restart. That form is a plain object with a
-/// function `Members` (see `TavuNet::Saved`), which the thread pool reads and writes:
+/// When the data has a saved form, the page stands there with it after a restart, otherwise it is gone then. That form
+/// is a plain object, which the thread pool writes and reads (see `TavuNet::Saved`), with a name of its own:
+///
+///     struct MoviePageState : PageDataSourceState {
+///         TavuNet::TavuItemState item;
+///         void Members(TavuNet::Saved& saved);  // those of the base first
+///     };
 ///
 ///     class MoviePageDataSource : public PageDataSource {
 ///     public:
-///         struct State { … };
+///         using State = MoviePageState;
 ///         State SaveState() const;
-///         void RestoreState(const State& state);
+///         bool RestoreState(const State& state);  // false when it makes no sense any more
 template <class T>
 class SuspendResumePage : public SuspendResumePageBase {
 public:
-    T& DataSource() const { return static_cast<T&>(*dataSource_); }
+    T& DataSource() const { return static_cast<T&>(*UntypedDataSource()); }
+
+    static void RegisterSavedForm() {
+        if constexpr (hasSavedForm) TavuNet::SavedAny::Register<typename T::State>();
+    }
+
+private:
+    static constexpr bool hasSavedForm = requires { typename T::State; };
+
+    std::shared_ptr<PageDataSource> MakeDataSource() const override { return Async::Make<T>(); }
+
+    TavuNet::SavedAny SaveDataSource() const override {
+        if constexpr (hasSavedForm) {
+            typename T::State state = DataSource().SaveState();
+            state.isDataLoaded = DataSource().IsDataLoaded();
+            return TavuNet::SavedAny(std::move(state));
+        } else {
+            return {};
+        }
+    }
+
+    std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& saved) const override {
+        if constexpr (hasSavedForm) {
+            const auto* state = saved.Get<typename T::State>();
+            const auto dataSource = Async::Make<T>();
+            if (!state || !dataSource->RestoreState(*state)) return nullptr;
+            dataSource->SetDataLoaded(state->isDataLoaded);
+            return dataSource;
+        } else {
+            return nullptr;
+        }
+    }
 };
 
 }  // namespace Tavu

@@ -10,6 +10,8 @@
 
 namespace TavuNet {
 
+class SavedAny;
+
 /// Writes an object as XML in the data-contract form, and reads it back. Each type lists its members once for both,
 /// those of its base first, then its own by the alphabet:
 ///
@@ -20,9 +22,9 @@ namespace TavuNet {
 ///     }
 ///
 /// Members are simple values, other such objects, `std::optional` and `std::shared_ptr` of these, and lists; a list of
-/// pairs is a map. Saved objects form a tree. The way back to an owner is not saved but set again, as above, and such an
-/// owner stands in a `std::shared_ptr`, since lists move their entries. What lives elsewhere (a server, a player) stands
-/// there by its identifier.
+/// pairs is a map, and `SavedAny` is one of many types. Saved objects form a tree. The way back to an owner is not
+/// saved but set again, as above, and such an owner stands in a `std::shared_ptr`, since lists move their entries. What
+/// lives elsewhere (a server, a player) stands there by its identifier.
 ///
 /// Older and newer versions read each other's files: a member that is missing or makes no sense stays as it is, and
 /// what nobody knows is skipped. For that, reading may call `Members` more than once.
@@ -43,7 +45,7 @@ public:
         const std::string_view name = GetSavedTag<Object>().name;
         if (xml.readNextStartElement() && xml.name() != QLatin1StringView(name))
             throw XmlException(fmt::format("This is no {0}", name));
-        Saved(nullptr, &xml).TakeMembers(object);
+        Saved(nullptr, &xml).Take(object);
         while (!xml.atEnd()) xml.readNext();
         if (xml.hasError()) throw XmlException(xml.errorString().toStdString());
     }
@@ -58,16 +60,19 @@ public:
     }
 
 private:
+    friend SavedAny;
+
     /// An object with members; a pair is one, too.
     template <class Value>
     static constexpr bool IsObject =
         requires(Value& value, Saved& saved) { value.Members(saved); } || requires(Value& value) { value.first; };
     template <class Value>
-    static constexpr bool IsPointer = requires(Value& value) { *value; };  // std::optional as well
+    static constexpr bool IsPointer = requires(Value& value) { value.operator*(); };  // std::optional as well
     template <class Value>
     static constexpr bool IsList = requires(Value& value) { value.emplace_back(); };
     template <class Value>
-    static constexpr bool IsText = std::is_same_v<Value, QString> || std::is_same_v<Value, QUrl>;
+    static constexpr bool IsText =
+        std::is_same_v<Value, QString> || std::is_same_v<Value, QByteArray> || std::is_same_v<Value, QUrl>;
 
     Saved(SavedText* text, QXmlStreamReader* xml) : text_(text), xml_(xml) {}
 
@@ -87,7 +92,12 @@ private:
 
     template <class Value>
     void Put(SavedTag tag, Value& value) {
-        if constexpr (IsPointer<Value>) {
+        if constexpr (std::is_same_v<Value, SavedAny>) {
+            if (!value.value_) return text_->Nil(tag);
+            text_->Open(tag, value.type_->tag());
+            value.type_->put(*this, value.value_.get());
+            text_->Close(tag);
+        } else if constexpr (IsPointer<Value>) {
             if (value) Put(tag, *value);
             else text_->Nil(tag);
         } else if (IsNull(value)) {
@@ -119,7 +129,13 @@ private:
             if constexpr (IsPointer<Value> || IsList<Value> || IsText<Value>) value = {};
             return false;
         }
-        if constexpr (IsPointer<Value>) {
+        if constexpr (std::is_same_v<Value, SavedAny>) {
+            const QStringView type = xml_->attributes().value(QLatin1StringView("i:type"));
+            value.type_ = Value::Find(type.mid(type.indexOf(':') + 1));
+            if (value.type_) value.value_ = value.type_->take(*this);
+            else xml_->skipCurrentElement();
+            return value.value_ != nullptr;
+        } else if constexpr (IsPointer<Value>) {
             Value taken;
             if constexpr (requires { taken.emplace(); }) taken.emplace();
             else taken = std::make_shared<typename Value::element_type>();

@@ -55,6 +55,14 @@ void SavedText::Open(SavedTag tag) {
     text_ += '>';
 }
 
+void SavedText::Open(SavedTag tag, SavedTag type) {
+    text_ += '<';
+    AppendName(tag);
+    text_ += " i:type=\"";
+    AppendName(type);
+    text_ += "\">";
+}
+
 void SavedText::Close(SavedTag tag) {
     text_ += "</";
     AppendName(tag);

@@ -14,6 +14,8 @@ struct SavedTag {
     std::string_view name;
 };
 
+class SavedAny;
+
 /// What a type is called there.
 template <class Type>
 SavedTag GetSavedTag() {
@@ -26,6 +28,11 @@ SavedTag GetSavedTag() {
         return {'a', name};
     } else if constexpr (std::is_same_v<Type, QString>) {
         return {'a', "string"};
+    } else if constexpr (std::is_same_v<Type, SavedAny>) {
+        return {'a', "anyType"};
+    } else if constexpr (requires(Type& list) { list.emplace_back(); }) {
+        static const std::string name = std::string("ArrayOf").append(GetSavedTag<typename Type::value_type>().name);
+        return {'a', name};
     } else {
         std::string_view type = __PRETTY_FUNCTION__;  // "… [Type = TavuNet::TavuItem]"
         type.remove_suffix(1);
@@ -43,6 +50,8 @@ public:
     ~SavedText();
 
     void Open(SavedTag tag);
+    /// An element that says what it holds.
+    void Open(SavedTag tag, SavedTag type);
     void Close(SavedTag tag);
     /// An element that says that there is nothing.
     void Nil(SavedTag tag);

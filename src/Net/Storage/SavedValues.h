@@ -14,7 +14,7 @@ std::optional<std::chrono::milliseconds> ToTime(const QString& text);
 
 template <class Value>
 std::string ToText(const Value& value) {
-    if constexpr (std::is_same_v<Value, QString>) return value.toStdString();
+    if constexpr (std::is_same_v<Value, QString> || std::is_same_v<Value, QByteArray>) return value.toStdString();
     else if constexpr (std::is_same_v<Value, QUrl>) return value.toEncoded().toStdString();
     else if constexpr (std::is_same_v<Value, std::chrono::milliseconds>) return FromTime(value);
     else if constexpr (std::is_arithmetic_v<Value>) return fmt::to_string(value);
@@ -34,6 +34,7 @@ std::string ToText(const Value& value) {
 template <class Value>
 std::optional<Value> Parse(QString text) {
     if constexpr (std::is_same_v<Value, QString>) return text;
+    else if constexpr (std::is_same_v<Value, QByteArray>) return text.toUtf8();
     else if constexpr (std::is_same_v<Value, QUrl>) return QUrl::fromEncoded(text.toUtf8());
     else if constexpr (std::is_same_v<Value, std::chrono::milliseconds>) return ToTime(text);
     else if constexpr (std::is_same_v<Value, bool>)

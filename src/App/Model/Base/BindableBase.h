@@ -1,16 +1,12 @@
 #pragma once
 
 #include <Async/Task.h>
+#include <Foundation/Pages/NavigationPage.h>
 
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
 
-#include <any>
-
 namespace Tavu {
-
-/// What a page was opened with: `std::shared_ptr<TavuNet::TavuItem>` for most.
-using NavigationParameter = std::any;
 
 /// Base of everything that views show: the data of pages, the tiles of their lists, settings. Made with `Async::Make`;
 /// QML never deletes it. Main thread only.

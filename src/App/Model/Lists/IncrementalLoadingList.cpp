@@ -5,7 +5,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 
-#include <QScopedValueRollback>
+#include <QScopeGuard>
 
 namespace Tavu {
 
@@ -38,13 +38,14 @@ void IncrementalLoadingList::Want(int rows) {
 }
 
 Async::Task<> IncrementalLoadingList::LoadWantedAsync(std::stop_token) {
-    {
-        const QScopedValueRollback loading(isLoading_, true);
-        co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
-        hasGivenUp_ = false;
-        while (!hasGivenUp_ && IsMoreWanted()) co_await LoadPieceAsync(piece_.Begin());
-    }
-    emit cameToRest();
+    isLoading_ = true;
+    const auto rest = qScopeGuard([this] {
+        isLoading_ = false;
+        emit cameToRest();
+    });
+    co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
+    hasGivenUp_ = false;
+    while (!hasGivenUp_ && IsMoreWanted()) co_await LoadPieceAsync(piece_.Begin());
 }
 
 Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {

@@ -1,0 +1,11 @@
+#pragma once
+
+class QQuickItem;
+
+namespace Tavu {
+
+/// Whether a key may act on the page, given what has the focus: not where people type, choose from a list that is open,
+/// or move a slider.
+bool IsIntendedAsShortcut(const QQuickItem* focused);
+
+}  // namespace Tavu

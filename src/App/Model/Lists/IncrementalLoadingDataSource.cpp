@@ -1,0 +1,53 @@
+#include "IncrementalLoadingDataSource.h"
+
+#include <Net/Tracing/CrashReportHelper.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+Async::Task<> IncrementalLoadingDataSource::RetryLastIncrementalLoad(std::stop_token token) {
+    if (items_) co_await items_->LoadMoreItemsAsync(token);
+}
+
+void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const IncrementalLoadingList& list) {
+    const auto [place, isNew] = registrations_.try_emplace(&list);
+    Q_ASSERT_X(isNew, "IncrementalLoadingDataSource", "the page would show each load twice");
+    Registration& registration = place->second;
+    QObject* const connections = &registration.connections;
+    connect(&list, &IncrementalLoadingList::incrementalLoadStarting, connections, [this, &registration] {
+        registration.isLoading = true;
+        emit loadingOutOfBand();
+    });
+    connect(&list, &IncrementalLoadingList::incrementalLoadComplete, connections, [this, &registration] {
+        registration.isLoading = false;
+        emit loadedOutOfBand();
+    });
+    connect(&list, &IncrementalLoadingList::incrementalLoadError, connections,
+            [this, &registration](const std::exception_ptr& error) {
+                registration.isLoading = false;
+                emit errorLoadingOutOfBand(error);
+            });
+}
+
+void IncrementalLoadingDataSource::UnregisterIncrementalLoadingCollection(const IncrementalLoadingList& list) {
+    const auto registration = registrations_.extract(&list);
+    if (!registration) {
+        CrashReportHelper::LeaveBreadCrumb(
+            TavuEventLevel::Warning,
+            "[{0}] - Tried to unregister inexistent subscription. There are {1} existing subscriptions", ClassName(),
+            registrations_.size());
+        return;
+    }
+    if (registration.mapped().isLoading) emit loadedOutOfBand();
+}
+
+void IncrementalLoadingDataSource::SetItemList(std::shared_ptr<IncrementalLoadingList> items) {
+    if (items == items_) return;
+    if (items_) UnregisterIncrementalLoadingCollection(*items_);
+    items_ = std::move(items);
+    if (items_ && !registrations_.contains(items_.get())) RegisterIncrementalLoadingCollection(*items_);
+    emit itemsChanged();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,76 @@
+#include "NavigationHelper.h"
+
+#include "NavigationObjects.h"
+#include "PageFrame.h"
+
+#include <Async/Thread.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <deque>
+
+namespace Tavu {
+
+namespace {
+
+std::deque<PageType> pageTypes;  // their addresses stay
+
+const PageType* FindPageType(const auto& condition) {
+    const auto found = std::ranges::find_if(pageTypes, condition);
+    return found == pageTypes.end() ? nullptr : &*found;
+}
+
+Async::Task<bool> NavigateAsync(QPointer<PageFrame> frame, const PageType* type, NavigationParameter parameter) {
+    co_await Async::Enter{Async::Home::Current()};
+    if (!frame || !type) {
+        TavuNet::TavuTrace::Warning("[{0}] - Not going to {1}: there is no such {2}", "NavigationHelper",
+                                    type ? type->name : QString("a page"), type ? "frame" : "page");
+        co_return false;
+    }
+    const QString key = NavigationObjects::Checkin(std::move(parameter));
+    const bool isAccepted = frame->Navigate(*type, key);
+    if (!isAccepted) NavigationObjects::Checkout(key);
+    co_return isAccepted;
+}
+
+}  // namespace
+
+void NavigationHelper::RegisterPage(PageType type) {
+    if (!ToPageType(type.name)) pageTypes.push_back(std::move(type));
+}
+
+const PageType* NavigationHelper::ToPageType(NavigationPage page) {
+    return FindPageType([&](const PageType& type) { return type.page == page; });
+}
+
+const PageType* NavigationHelper::ToPageType(const QString& name) {
+    return FindPageType([&](const PageType& type) { return type.name == name; });
+}
+
+QString NavigationHelper::ToStaticPageName(NavigationPage page) {
+    switch (page) {
+        case NavigationPage::ChannelsPage: return PageBase::tr("Channels");
+        case NavigationPage::WatchLaterPage: return PageBase::tr("Watch Later");
+        case NavigationPage::RecommendedPage: return PageBase::tr("Recommended");
+        default: return {};
+    }
+}
+
+Async::Task<bool> NavigationHelper::NavigateSafelyAsync(const PageBase& page, const PageType* type,
+                                                        NavigationParameter parameter) {
+    return NavigateAsync(page.Frame(), type, std::move(parameter));
+}
+
+Async::Task<bool> NavigationHelper::NavigateSafelyAsync(PageFrame& frame, const PageType* type,
+                                                        NavigationParameter parameter) {
+    return NavigateAsync(&frame, type, std::move(parameter));
+}
+
+Async::Task<std::shared_ptr<PageBase>> NavigationHelper::GetNextPageAsync(PageFrame& frame, std::stop_token token) {
+    const auto wait = [](QPointer<PageFrame> frame, std::stop_token token) -> Async::Task<std::shared_ptr<PageBase>> {
+        co_await Async::Emitted(frame.data(), &PageFrame::navigated, token);
+        co_return frame->KeepCurrentPage();
+    };
+    return wait(&frame, std::move(token));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,145 @@
+#include "PageBase.h"
+
+#include "NavigationHelper.h"
+#include "PageDataSource.h"
+#include "PageFrame.h"
+
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Pages/StaticFacet.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+
+using TavuNet::CrashReportHelper;
+using TavuNet::LogExceptionIfFaulted;
+using TavuNet::TavuEventLevel;
+using TavuNet::TavuServerManager;
+
+namespace Tavu {
+
+PageBase::~PageBase() {
+    for (const auto& facet : facets_) facet->SetPage(nullptr);
+    for (StaticFacetBase* facet : StaticFacetBase::All())
+        if (facet->Page() == this) facet->SetPage(nullptr);
+    if (PageNavigation::Current() == this) PageNavigation::SetCurrentPage(nullptr, {});
+}
+
+PageFrame* PageBase::Frame() const { return frame_; }
+LayoutAwareState PageBase::LayoutState() const { return frame_ ? frame_->LayoutState() : LayoutAwareState::None; }
+std::optional<NavigationPage> PageBase::Kind() const { return type_->page; }
+
+void PageBase::AddFacet(std::shared_ptr<PageFacet> facet) {
+    facet->SetPage(this);
+    facets_.push_back(std::move(facet));
+}
+
+Async::Scope& PageBase::PageScope() {
+    if (!pageScope_) pageScope_.emplace(Token());
+    return *pageScope_;
+}
+
+Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) {
+    if (page != NavigationPage::Home)
+        co_return co_await NavigationHelper::NavigateSafelyAsync(*this, NavigationHelper::ToPageType(page), parameter);
+    GoHome();
+    co_return true;
+}
+
+void PageBase::GoBack() {
+    if (frame_) frame_->GoBack();
+}
+
+void PageBase::GoForward() {
+    if (frame_) frame_->GoForward();
+}
+
+void PageBase::GoHome() {
+    if (IsTavuShell()) {
+        if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->GoHome();
+        return;
+    }
+    if (!frame_ || (frame_->CanGoBack() && !frame_->PopToRoot())) return;
+    const PageBase& root = *frame_->CurrentPage();
+    // He did not go back to where he was, but to the beginning.
+    if (auto* dataSource = qobject_cast<PageDataSource*>(root.UntypedDataSource())) dataSource->backState.reset();
+    const PageType* home = NavigationHelper::ToPageType(NavigationPage::Home);
+    if (home && root.type_ != home) frame_->Navigate(*home);
+}
+
+Async::Task<> PageBase::RefreshAsync() {
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Refreshing page", ClassName());
+    co_return;
+}
+
+template <class... Parameters, class... Arguments>
+void PageBase::TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
+    for (const auto& facet : facets_) (facet.get()->*what)(arguments...);
+}
+
+template <class... Parameters, class... Arguments>
+void PageBase::TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
+    TellFacets(what, arguments...);
+    for (StaticFacetBase* facet : StaticFacetBase::All()) (facet->*what)(arguments...);
+}
+
+void PageBase::OnNavigatedTo(NavigationMode mode) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating to {0}", ClassName());
+    isInPage_ = true;
+    LoadState(mode);
+    FollowPrimaryServer();
+    RegisterPageScope(PageScope());
+    TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated to {0}", ClassName());
+}
+
+void PageBase::OnNavigatedFrom(NavigationMode mode) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating from {0}", ClassName());
+    isInPage_ = false;
+    pageScope_.reset();
+    TellAllFacets(&PageFacet::OnNavigatedFrom, mode, *this);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated from {0}", ClassName());
+}
+
+void PageBase::OnPageActivated() {
+    if (!IsTavuShell()) TellAllFacets(&PageFacet::OnPageActivated);
+    isPageLoaded_ = true;
+}
+
+void PageBase::OnPageDeactivated() {
+    isPageLoaded_ = false;
+    if (!IsTavuShell()) TellAllFacets(&PageFacet::OnPageDeactivated);
+}
+
+void PageBase::OnAppResumed() { TellAllFacets(&PageFacet::OnAppResumed); }
+
+void PageBase::OnLoadingState() { TellFacets(&PageFacet::OnLoadingState); }
+void PageBase::OnLoadedState() { TellFacets(&PageFacet::OnLoadedState); }
+void PageBase::OnLoadedStateError() { TellFacets(&PageFacet::OnLoadedStateError); }
+void PageBase::OnRefreshingState() { TellFacets(&PageFacet::OnRefreshingState); }
+void PageBase::OnRefreshedState() { TellFacets(&PageFacet::OnRefreshedState); }
+void PageBase::OnRefreshedStateError() { TellFacets(&PageFacet::OnRefreshedStateError); }
+void PageBase::OnResumedState() { TellFacets(&PageFacet::OnResumedState); }
+void PageBase::OnLoadingStateOutOfBand() { TellFacets(&PageFacet::OnLoadingStateOutOfBand); }
+void PageBase::OnLoadedStateOutOfBand() { TellFacets(&PageFacet::OnLoadedStateOutOfBand); }
+void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
+    TellFacets(&PageFacet::OnLoadedStateOutOfBandError, error);
+}
+
+/// Its library sections may be others after each change.
+void PageBase::FollowPrimaryServer() {
+    auto* manager = TavuServerManager::Current();
+    if (!manager) return;
+    const auto fetch = [manager] {
+        if (const auto server = manager->PrimaryServer())
+            LogExceptionIfFaulted(server->FetchLibrarySectionsAsync(manager->AppLifetimeCancellationToken()));
+    };
+    const auto fetchFor = [manager, fetch](const std::shared_ptr<TavuNet::TavuDevice>& device) {
+        if (device && device == manager->PrimaryServer()) fetch();
+    };
+    QObject* context = PageScope().Context();
+    connect(manager, &TavuServerManager::primaryServerChanged, context, fetch);
+    connect(manager, &TavuServerManager::activeConnectionChanged, context, fetchFor);
+    connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetchFor);
+}
+
+}  // namespace Tavu

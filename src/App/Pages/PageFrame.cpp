@@ -1,0 +1,148 @@
+#include "PageFrame.h"
+
+#include "NavigationHelper.h"
+
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+using TavuNet::SavedAny;
+using TavuNet::SavedDictionary;
+
+namespace Tavu {
+
+namespace {
+
+constexpr auto NavigationKey = "Navigation";
+
+QString GetPageKey(int depth) { return QStringLiteral("Page-%1").arg(depth); }
+
+LayoutAwareState DetermineLayoutState(QSizeF window) {
+    constexpr int thinWidth = 600;
+    if (window.isEmpty()) return LayoutAwareState::None;
+    if (window.width() < thinWidth) return LayoutAwareState::Thin;
+    return window.width() < window.height() ? LayoutAwareState::FullScreenPortrait
+                                            : LayoutAwareState::FullScreenLandscape;
+}
+
+}  // namespace
+
+bool PageFrame::CanLeave(NavigationMode mode) const {
+    return !isNavigating_ && (current_ < 0 || Current()->OnNavigatingFrom(mode));
+}
+
+std::shared_ptr<PageBase> PageFrame::MakePage(const PageType& type, const QString& parameterKey) {
+    try {
+        auto page = type.make();
+        page->frame_ = this;
+        page->type_ = &type;
+        page->parameterKey_ = parameterKey;
+        return page;
+    } catch (const std::exception& failure) {
+        TavuNet::TavuTrace::Error("[{0}] - {1} making {2}: {3}", ClassName(),
+                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), type.name,
+                                  failure.what());
+        return nullptr;
+    }
+}
+
+bool PageFrame::Navigate(const PageType& type, const QString& parameterKey) {
+    if (!CanLeave(NavigationMode::New)) return false;
+    auto page = MakePage(type, parameterKey);
+    if (!page) return false;
+    Leave(NavigationMode::New);
+    Drop(current_ + 1, int(pages_.size()));
+    pages_.push_back(std::move(page));
+    ++current_;
+    Arrive(NavigationMode::New);
+    return true;
+}
+
+bool PageFrame::GoTo(int index, NavigationMode mode) {
+    if (index < 0 || index >= int(pages_.size()) || !CanLeave(mode)) return false;
+    Leave(mode);
+    current_ = index;
+    Arrive(mode);
+    return true;
+}
+
+bool PageFrame::PopToRoot() {
+    if (!CanGoBack() || !CanLeave(NavigationMode::Back)) return false;
+    Leave(NavigationMode::Back);
+    Drop(1, int(pages_.size()));
+    Arrive(NavigationMode::Back);
+    return true;
+}
+
+void PageFrame::Leave(NavigationMode mode) {
+    isNavigating_ = true;
+    if (current_ >= 0) Current()->OnNavigatedFrom(mode);
+}
+
+void PageFrame::Arrive(NavigationMode mode) {
+    if (role_ == Role::Content) {
+        QStringList names;
+        for (int i = 0; i <= current_; ++i) names << pages_[std::size_t(i)]->Type().name;
+        PageNavigation::SetCurrentPage(CurrentPage(), names);
+    }
+    Current()->OnNavigatedTo(mode);
+    isNavigating_ = false;
+    emit navigated();
+}
+
+void PageFrame::Drop(int first, int last) {
+    for (int i = first; i < last; ++i) pages_[std::size_t(i)]->OnDropped();
+    pages_.erase(pages_.begin() + first, pages_.begin() + last);
+    if (current_ >= last) current_ -= last - first;
+    else if (current_ >= first) current_ = first - 1;
+}
+
+void PageFrame::ClearHistory() {
+    Drop(current_ + 1, int(pages_.size()));
+    Drop(0, BackStackDepth());
+    emit navigated();
+}
+
+/// "Navigation" names the pages, the current one first by its number: "1 MainPage MoviePage". The rest is what each of
+/// them keeps.
+SavedDictionary PageFrame::SaveState() const {
+    QStringList navigation(QString::number(current_));
+    SavedDictionary state;
+    for (const auto& page : pages_) {
+        state.emplaceBack(GetPageKey(int(state.size())), SavedAny(page->SaveState()));
+        navigation << page->Type().name;
+    }
+    state.emplaceBack(NavigationKey, SavedAny(navigation.join(' ')));
+    return state;
+}
+
+void PageFrame::RestoreState(const SavedDictionary& state) {
+    const auto* navigation = Find<QString>(state, NavigationKey);
+    if (!navigation) return;
+    QStringList names = navigation->split(' ');
+    const int savedCurrent = names.takeFirst().toInt();
+    Pages pages;
+    int current = -1;
+    for (int depth = 0; depth < names.size(); ++depth) {
+        const PageType* type = NavigationHelper::ToPageType(names[depth]);
+        const auto* pageState = Find<SavedDictionary>(state, GetPageKey(depth));
+        const auto page = type && pageState ? MakePage(*type, {}) : nullptr;
+        if (!page || !page->RestoreState(*pageState)) continue;
+        pages.push_back(page);
+        if (depth <= savedCurrent) current = int(pages.size()) - 1;
+    }
+    if (current < 0 || !CanLeave(NavigationMode::New)) return;
+    Leave(NavigationMode::Back);
+    Drop(0, int(pages_.size()));
+    pages_ = std::move(pages);
+    current_ = current;
+    Arrive(NavigationMode::Back);
+}
+
+void PageFrame::SetWindowSize(QSizeF size) {
+    const LayoutAwareState now = DetermineLayoutState(size);
+    const LayoutAwareState before = std::exchange(layoutState_, now);
+    if (now != before) emit layoutStateChanged(before, now);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,71 @@
+#include "PageHost.h"
+
+#include "NavigationHelper.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+
+namespace Tavu {
+
+PageHost::~PageHost() { Clear(); }
+
+void PageHost::SetFrame(PageFrame* frame) {
+    if (frame == frame_) return;
+    if (frame_) disconnect(frame_, nullptr, this, nullptr);
+    frame_ = frame;
+    if (frame) connect(frame, &PageFrame::navigated, this, &PageHost::ShowLater);
+    emit frameChanged();
+    ShowLater();
+}
+
+void PageHost::componentComplete() {
+    QQuickItem::componentComplete();
+    ShowLater();
+}
+
+void PageHost::geometryChange(const QRectF& newGeometry, const QRectF& oldGeometry) {
+    QQuickItem::geometryChange(newGeometry, oldGeometry);
+    if (item_) item_->setSize(newGeometry.size());
+    if (frame_) frame_->SetWindowSize(newGeometry.size());
+}
+
+/// A page is mostly left by a press on one of its own items, which is still being told of it. And who goes on at once
+/// never sees the page in between.
+void PageHost::ShowLater() { QMetaObject::invokeMethod(this, &PageHost::Show, Qt::QueuedConnection); }
+
+void PageHost::Show() {
+    const auto page = frame_ && isComponentComplete() ? frame_->KeepCurrentPage() : nullptr;
+    if (page == page_) return;
+    Clear();
+    page_ = page;
+    if (page) item_ = MakeItem(*page);
+    emit itemChanged();
+    if (page) page->OnPageActivated();
+}
+
+void PageHost::Clear() {
+    item_.reset();
+    if (const auto page = std::exchange(page_, nullptr)) page->OnPageDeactivated();
+}
+
+std::unique_ptr<QQuickItem> PageHost::MakeItem(PageBase& page) {
+    QVariantMap properties{{"page", QVariant::fromValue(&page)}};
+    if (QObject* dataSource = page.UntypedDataSource())
+        properties.insert("dataSource", QVariant::fromValue(dataSource));
+    QQmlComponent component(qmlEngine(this), page.Type().view);
+    std::unique_ptr<QObject> object(component.createWithInitialProperties(properties));
+    auto* item = qobject_cast<QQuickItem*>(object.get());
+    if (!item) {
+        TavuNet::TavuTrace::Error("[{0}] - No items for {1}: {2}", "PageHost", page.Type().name,
+                                  component.errorString());
+        return nullptr;
+    }
+    static_cast<void>(object.release());
+    item->setParentItem(this);
+    item->setSize(size());
+    return std::unique_ptr<QQuickItem>(item);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "PageFrame.h"
+
+#include <QQuickItem>
+
+namespace Tavu {
+
+/// Shows the current page of a frame: makes the items that its QML file describes, gives them the properties `page`
+/// and, where there is one, `dataSource`, and clears them away when the user leaves. Knows nothing of what is on the
+/// page.
+class PageHost : public QQuickItem {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Tavu::PageFrame* frame READ Frame WRITE SetFrame NOTIFY frameChanged REQUIRED)
+    Q_PROPERTY(QQuickItem* item READ Item NOTIFY itemChanged)
+
+public:
+    ~PageHost() override;
+
+    PageFrame* Frame() const { return frame_; }
+    void SetFrame(PageFrame* frame);
+    /// Null while there is no page.
+    QQuickItem* Item() const { return item_.get(); }
+
+signals:
+    void frameChanged();
+    void itemChanged();
+
+protected:
+    void componentComplete() override;
+    void geometryChange(const QRectF& newGeometry, const QRectF& oldGeometry) override;
+
+private:
+    void ShowLater();
+    void Show();
+    void Clear();
+    std::unique_ptr<QQuickItem> MakeItem(PageBase& page);
+
+    QPointer<PageFrame> frame_;
+    std::shared_ptr<PageBase> page_;  ///< goes after its items
+    std::unique_ptr<QQuickItem> item_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,220 @@
+#include "SuspendResumePage.h"
+
+#include "MessageDialogs.h"
+#include "NavigationObjects.h"
+#include "PageFrame.h"
+
+#include <Async/Thread.h>
+#include <Foundation/Storage/FileStorage.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuItem.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+
+using TavuNet::LogExceptionIfFaulted;
+using TavuNet::SavedAny;
+using TavuNet::SavedDictionary;
+using TavuNet::TavuServerManager;
+
+namespace Tavu {
+
+namespace {
+
+constexpr auto DataSourceKey = "DataSource";
+
+/// Whether `failure` is of this type, or came of one that is.
+template <class Exception>
+bool IsOrComesOf(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const Exception&) {
+        return true;
+    } catch (const std::nested_exception& outer) {
+        return outer.nested_ptr() && IsOrComesOf<Exception>(outer.nested_ptr());
+    } catch (...) {
+        return false;
+    }
+}
+
+/// The device on whose connection it happened; null when nobody noted it.
+std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure) {
+    const auto* manager = TavuServerManager::Current();
+    try {
+        std::rethrow_exception(failure);
+    } catch (const TavuNet::TavuHttpException& exception) {
+        return manager && exception.connection ? manager->FindDevice(exception.connection->DeviceId()) : nullptr;
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+void LogItem(QLatin1StringView page, const NavigationParameter& parameter) {
+    using Item = std::shared_ptr<TavuNet::TavuItem>;
+    const auto* item = std::any_cast<Item>(&parameter);
+    if (!item || !*item || !(*item)->Client())
+        return TavuNet::CrashReportHelper::LeaveBreadCrumb("[{0}] - No associated item", page);
+    const char* origin = (*item)->IsItemFromSecondaryServer() ? "secondary" : "primary";
+    TavuNet::CrashReportHelper::LeaveBreadCrumb("[{0}] - Associated item is from {1} server", page, origin);
+}
+
+}  // namespace
+
+SuspendResumePageBase::~SuspendResumePageBase() {
+    if (dataSource_ && dataSource_->Page() == this) dataSource_->SetPage(nullptr);
+}
+
+void SuspendResumePageBase::LoadState(NavigationMode mode) {
+    const bool isNew = !dataSource_;
+    if (isNew) {
+        dataSource_ = ProvideDataSource();
+        if (!dataSource_) dataSource_ = MakeDataSource();
+        parameter_ = NavigationObjects::Checkout(ParameterKey());
+        LogItem(ClassName(), *parameter_);
+    }
+    dataSource_->SetPage(this);
+    FollowDataSource();
+    FollowLossOfPrimaryServer();
+    if (isNew) dataSource_->OnPageLoading(*parameter_);
+    else OnResumedState();
+    isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
+    PageBase::LoadState(mode);
+}
+
+void SuspendResumePageBase::OnNavigatedTo(NavigationMode mode) {
+    PageBase::OnNavigatedTo(mode);
+    dataSource_->OnNavigatedTo(mode);
+    if (IsPageLoaded()) LogExceptionIfFaulted(LoadAsync());
+}
+
+void SuspendResumePageBase::OnNavigatedFrom(NavigationMode mode) {
+    PageBase::OnNavigatedFrom(mode);
+    dataSource_->OnNavigatedFrom(mode);
+}
+
+void SuspendResumePageBase::OnPageActivated() {
+    PageBase::OnPageActivated();
+    dataSource_->OnPageActivated();
+    LogExceptionIfFaulted(LoadAsync());
+}
+
+void SuspendResumePageBase::OnPageDeactivated() {
+    PageBase::OnPageDeactivated();
+    dataSource_->OnPageDeactivated();
+}
+
+void SuspendResumePageBase::OnAppResumed() {
+    PageBase::OnAppResumed();
+    dataSource_->OnAppResumed();
+}
+
+void SuspendResumePageBase::OnResumedState() {
+    PageBase::OnResumedState();
+    dataSource_->OnResumedState();
+}
+
+SavedDictionary SuspendResumePageBase::SaveState() const { return {{DataSourceKey, SaveDataSource()}}; }
+
+bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
+    const auto dataSource = std::ranges::find(state, QString(DataSourceKey), &SavedDictionary::value_type::first);
+    if (dataSource != state.end()) dataSource_ = RestoreDataSource(dataSource->second);
+    return dataSource_ != nullptr;
+}
+
+void SuspendResumePageBase::FollowDataSource() {
+    QObject* context = PageScope().Context();
+    connect(dataSource_.get(), &BindableBase::loadingOutOfBand, context, [this] { OnLoadingStateOutOfBand(); });
+    connect(dataSource_.get(), &BindableBase::loadedOutOfBand, context, [this] { OnLoadedStateOutOfBand(); });
+    connect(dataSource_.get(), &BindableBase::errorLoadingOutOfBand, context,
+            [this](const std::exception_ptr& error) { OnLoadedStateOutOfBandError(error); });
+}
+
+Async::Task<> SuspendResumePageBase::LoadAsync() {
+    if (!isLoadWanted_ || isLoading_) co_return;
+    const QScopedValueRollback loading(isLoading_, true);
+    co_await Async::Enter{Async::Home::Current()};  // the page is seen before it is busy
+    std::stop_token token;
+    // Who goes back off the page ends its load. He may come forward again before that is over.
+    while (std::exchange(isLoadWanted_, false) && IsInPage()) {
+        token = dataSource_->PageAndSubPageScope().Token();
+        const Work work = [this, token] {
+            return parameter_ ? dataSource_->LoadStateAsync(*parameter_, token) : dataSource_->RefreshStateAsync(token);
+        };
+        co_await GetStateAsync(work, {&SuspendResumePageBase::OnLoadingState, &SuspendResumePageBase::OnDataLoaded,
+                                      &SuspendResumePageBase::OnLoadedStateError});
+        if (!token.stop_requested()) break;
+    }
+}
+
+void SuspendResumePageBase::OnDataLoaded() {
+    dataSource_->OnLoadedState();
+    OnLoadedState();
+}
+
+Async::Task<> SuspendResumePageBase::RefreshAsync() {
+    co_await PageBase::RefreshAsync();
+    if (!IsInPage()) co_return;
+    const std::stop_token token = dataSource_->PageAndSubPageScope().Token();
+    const Work work = [this, token] { return dataSource_->RefreshStateAsync(token); };
+    co_await GetStateAsync(work, {&SuspendResumePageBase::OnRefreshingState, &SuspendResumePageBase::OnRefreshedState,
+                                  &SuspendResumePageBase::OnRefreshedStateError});
+}
+
+Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
+    std::exception_ptr failure;
+    do {
+        (this->*hooks.begin)();
+        failure = co_await TryAsync(work, failure);
+        (this->*(failure ? hooks.error : hooks.end))();
+    } while (failure && co_await RecoverAsync(failure));
+}
+
+/// Null when it worked.
+Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
+    try {
+        if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
+        co_await work();
+        co_return nullptr;
+    } catch (...) {
+        const auto failure = std::current_exception();
+        if (!TavuNet::IsOperationCanceledException(failure))
+            TavuNet::TavuTrace::Error("[{0}] - Loading state threw {1}: {2}", ClassName(),
+                                      TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+        co_return failure;
+    }
+}
+
+Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failure) {
+    const auto device = GetDevice(failure);
+    if (!device) co_return true;
+    const std::stop_token lifetime = TavuServerManager::Current()->AppLifetimeCancellationToken();
+    co_return co_await device->TryTestConnectionsAsync(TavuNet::TestForce::Always,
+                                                       TavuNet::TavuDevice::TestUntil::OneIsActive, lifetime);
+}
+
+/// Whether to try again.
+Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
+    if (!IsInPage() || TavuNet::IsOperationCanceledException(failure)) co_return false;
+    if (IsOrComesOf<FileStorageException>(failure)) {
+        const QString message = QString::fromStdString(TavuNet::GetMessage(failure));
+        co_await Frame()->Dialogs().ShowAsync({tr("Error reading stored playlist"), message, {tr("Home")}},
+                                              PageScope().Token());
+        GoHome();
+        co_return false;
+    }
+    if (IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_await OnPrimaryServerConnectivityLostAsync();
+    co_return co_await AskToRetryAsync(tr("Connection error"), failure);
+}
+
+Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exception_ptr failure) {
+    if (!IsInPage() || !Frame()) co_return false;
+    const bool isHome = Kind() == NavigationPage::Home;
+    const QString message = QString::fromStdString(TavuNet::GetMessage(failure));
+    const MessageDialog dialog{title, message, {tr("Retry"), isHome ? tr("Cancel") : tr("Back")}};
+    const std::optional<int> command = co_await Frame()->Dialogs().ShowAsync(dialog, PageScope().Token());
+    if (command == 1 && !isHome) GoBack();
+    co_return command == 0;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "PageBase.h"
+
+namespace Tavu {
+
+/// For a frame that has to show nothing.
+class BlankPage : public PageBase {
+    Q_OBJECT
+    QML_ANONYMOUS
+};
+
+}  // namespace Tavu

@@ -1,0 +1,6 @@
+import QtQuick
+import Tavu.App
+
+Item {
+    required property PageBase page
+}

@@ -1,0 +1,96 @@
+#include "SuspensionManager.h"
+
+#include <Foundation/Storage/FileStorage.h>
+#include <Net/Storage/Files.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+
+#include <QFileInfo>
+
+using TavuNet::SavedAny;
+using TavuNet::SavedDictionary;
+using TavuNet::TavuTrace;
+
+namespace Tavu {
+
+namespace {
+
+constexpr auto SessionStateFilename = "_sessionState.xml";
+constexpr auto CriticalSessionStateFilename = "_criticalSessionState.xml";
+
+Async::Task<> TrySaveStateAsync(QString filename, SavedDictionary state) {
+    try {
+        co_await FileStorage<SavedDictionary>(filename).WriteAsync(state);
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} saving suspension state: {2}", "SuspensionManager",
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+QDateTime GetFileDateModified(const QString& filename) {
+    const auto path = TavuNet::TryGetFile(Platform::DataFolder(), filename);
+    return path ? QFileInfo(*path).lastModified() : QDateTime();
+}
+
+/// `kind` is for the log.
+Async::Task<SuspensionState> ReadStateAsync(QString filename, const char* kind) {
+    const QDateTime saved = co_await Async::RunInBackground([filename] { return GetFileDateModified(filename); });
+    if (saved.isValid() && saved.msecsTo(QDateTime::currentDateTimeUtc()) >=
+                               std::chrono::milliseconds(SuspensionManager::MaximumAge).count()) {
+        TavuTrace::Info("[{0}] - Not restoring state on {1} from {2}", "SuspensionManager", filename,
+                        saved.toString(Qt::ISODate));
+        throw SuspensionManagerException();
+    }
+    try {
+        co_return SuspensionState{*co_await FileStorage<SavedDictionary>(filename).ReadAsync(), saved};
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - Caught {1} restoring {2}: {3}", "SuspensionManager",
+                           TavuNet::GetInnerExceptionChainText(std::current_exception()), kind, failure.what());
+        throw SuspensionManagerException();
+    }
+}
+
+}  // namespace
+
+void SuspensionManager::RegisterFrame(const std::shared_ptr<ISavedFrame>& frame, const QString& sessionKey) {
+    for (const auto& [key, registered] : frames_)
+        if (registered.lock() == frame || (key == sessionKey && !registered.expired()))
+            throw std::logic_error("Frames can only be registered to one session state key");
+    std::erase_if(frames_, [](const auto& registered) { return registered.second.expired(); });
+    frames_.emplace_back(sessionKey, frame);
+    RestoreFrame(*frame, sessionKey);
+}
+
+void SuspensionManager::UnregisterFrame(const QString& sessionKey) {
+    std::erase_if(frames_, [&](const auto& registered) { return registered.first == sessionKey; });
+    sessionState.state.removeIf([&](const auto& entry) { return entry.first == sessionKey; });
+}
+
+void SuspensionManager::RestoreFrame(ISavedFrame& frame, const QString& sessionKey) {
+    const auto* pages = Find<SavedDictionary>(sessionState.state, sessionKey);
+    if (!pages) return;
+    frame.RestoreState(*pages);
+    // From now on the frame knows better, and this takes as much room as its pages.
+    sessionState.state.removeIf([&](const auto& entry) { return entry.first == sessionKey; });
+}
+
+Async::Task<> SuspensionManager::SaveAsync() {
+    SavedDictionary state = sessionState.state;
+    for (const auto& [key, registered] : frames_)
+        if (const auto frame = registered.lock()) state.emplaceBack(key, SavedAny(frame->SaveState()));
+    co_await TrySaveStateAsync(SessionStateFilename, std::move(state));
+    co_await TrySaveStateAsync(CriticalSessionStateFilename, criticalSessionState.state);
+}
+
+Async::Task<> SuspensionManager::RestoreStateAsync() {
+    sessionState = co_await ReadStateAsync(SessionStateFilename, "suspension state");
+    for (const auto& [key, registered] : frames_)
+        if (const auto frame = registered.lock()) RestoreFrame(*frame, key);
+}
+
+Async::Task<> SuspensionManager::RestoreCriticalStateAsync() {
+    criticalSessionState = co_await ReadStateAsync(CriticalSessionStateFilename, "critical suspension state");
+}
+
+}  // namespace Tavu
