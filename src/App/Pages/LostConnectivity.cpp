@@ -1,8 +1,6 @@
-#include "MessageDialogs.h"
-#include "PageFrame.h"
 #include "SuspendResumePage.h"
 
-#include <Foundation/Pages/PageNavigation.h>
+#include <App/Popups/Dialogs.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -48,48 +46,49 @@ void SuspendResumePageBase::FollowLossOfPrimaryServer() {
             });
 }
 
-/// Goes on with this device's own server or from the home page, as the user likes.
+/// Goes on from the home page, unless it was a false alarm.
 Async::Task<> SuspendResumePageBase::OnPrimaryServerConnectivityLostAsync() {
-    auto* manager = TavuServerManager::Current();
-    if (isHandlingLostConnectivity_ || !manager || !IsInPage() || IsMediaPlayerPage() || IsTavuShell()) co_return;
+    if (isHandlingLostConnectivity_ || IsMediaPlayerPage() || IsTavuShell()) co_return;
+    if (co_await TryBrowseLocalDeviceAsync()) co_return;
     const QScopedValueRollback handling(isHandlingLostConnectivity_, true);
 
+    const auto* manager = TavuServerManager::Current();
     const Server server = manager->PrimaryServer();
-    if (!server || (!server->IsSelf() && FindSelfServer() && co_await AskForLocalDeviceAsync())) {
-        manager->SetPrimaryServer(FindSelfServer(), TavuNet::PrimaryServerChangeReason::Fallback,
-                                  "connection lost: reverting to self");
-        GoHome();
-        co_return;
-    }
-
+    if (!server) co_return;
     if (server->IsAvailable())
         co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
                                                  TavuNet::TavuDevice::TestUntil::OneIsActive,
                                                  manager->AppLifetimeCancellationToken());
-    if (server->IsAvailable() || !IsInPage()) co_return;
-    const IPageBase* current = PageNavigation::Current();
-    if (current && current->Kind() == NavigationPage::Home) co_return;
-    if (!server->IsSelf()) {
-        const QString text =
-            tr("The connection to the server was lost. Please press OK to select a server from the home page.");
-        co_await Frame()->Dialogs().ShowAsync({tr("Connection lost"), text, {tr("OK")}}, PageScope().Token());
-    }
-    GoHome();
+    if (server->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
+    if (!server->IsSelf())
+        co_await ShowSimpleDialogAsync(tr("Connection lost"),
+                                       tr("The connection to the server was lost. Please press OK to select a server "
+                                          "from the home page."));
+    if (IsInPage()) GoHome();
 }
 
-/// The question goes when the server comes back.
-Async::Task<bool> SuspendResumePageBase::AskForLocalDeviceAsync() {
+/// Offers this device's own server, while there is one. True when the user goes on with that.
+Async::Task<bool> SuspendResumePageBase::TryBrowseLocalDeviceAsync() {
     auto* manager = TavuServerManager::Current();
-    Async::Latest question(PageScope().Token());
-    const std::stop_token token = question.Begin();
+    const Server lost = manager ? manager->PrimaryServer() : nullptr;
+    if (isHandlingLostConnectivity_ || !lost || lost->IsSelf() || !FindSelfServer()) co_return false;
+    const QScopedValueRollback handling(isHandlingLostConnectivity_, true);
+
+    // The question goes when the server comes back.
+    Async::Latest asking(PageScope().Token());
+    auto question = SimpleYesNoDialog(tr("Connection lost"),
+                                      tr("The connection to the server was lost. Would you like to browse your local "
+                                         "device instead?"));
+    question.meaning = asking.Begin();
     const QObject context;
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, &context,
-            [&](const std::shared_ptr<TavuNet::TavuDevice>& device) {
-                if (device == manager->PrimaryServer() && device->IsAvailable()) question.End();
-            });
-    const QString text =
-        tr("The connection to the server was lost. Would you like to browse your local device instead?");
-    co_return co_await Frame()->Dialogs().ShowAsync({tr("Connection lost"), text, {tr("Yes"), tr("No")}}, token) == 0;
+    connect(manager, &TavuServerManager::activeConnectionStateChanged, &context, [&] {
+        if (lost->IsAvailable()) asking.End();
+    });
+    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return false;
+    manager->SetPrimaryServer(FindSelfServer(), TavuNet::PrimaryServerChangeReason::Fallback,
+                              "connection lost: reverting to self");
+    GoHome();
+    co_return true;
 }
 
 }  // namespace Tavu

@@ -1,6 +1,29 @@
 #include "PageDataSource.h"
 
+#include <App/Model/Refresh/ItemRows.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+using TavuNet::TavuItem;
+
 namespace Tavu {
+
+namespace {
+
+ITavuItemDataSource* FindItem(PageDataSource& source, const TavuItem& item) {
+    auto* self = dynamic_cast<ITavuItemDataSource*>(&source);
+    if (self && self->Item() && *self->Item() == item) return self;
+    const ListModel* list = source.ItemList();
+    const int row = list ? GetMatchingRow(*list, item) : -1;
+    return row < 0 ? nullptr : dynamic_cast<ITavuItemDataSource*>(list->ObjectAt(row));
+}
+
+void LogNotification(const PageDataSource& source, const char* event, bool isFound) {
+    TavuNet::TavuTrace::Verbose("[{0}] - Processing notification that item has been {1}{2}", source.ClassName(), event,
+                                isFound ? "" : " (not found)");
+}
+
+}  // namespace
 
 void PageDataSource::OnNavigatedTo(NavigationMode mode) {
     if (mode == NavigationMode::Back) SetBreadcrumbs();
@@ -20,6 +43,53 @@ Async::Scope& PageDataSource::PageScope() {
 Async::Scope& PageDataSource::PageAndSubPageScope() {
     if (!pageAndSubPageScope_) RegisterPageAndSubPageScope(pageAndSubPageScope_.emplace(Token()));
     return *pageAndSubPageScope_;
+}
+
+void PageDataSource::FollowItems(Async::Scope& scope) {
+    const auto follow = [&](auto signal, auto handler) {
+        connect(EventManager::Current(), signal, scope.Context(),
+                [this, handler](const auto&... event) { (this->*handler)(event...); });
+    };
+    follow(&EventManager::itemWatched, &PageDataSource::OnItemWatched);
+    follow(&EventManager::itemViewed, &PageDataSource::OnItemViewed);
+    follow(&EventManager::itemRated, &PageDataSource::OnItemRated);
+    follow(&EventManager::itemDeleted, &PageDataSource::OnItemDeleted);
+}
+
+void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+    auto* shown = FindItem(*this, *item);
+    if (shown) {
+        shown->Item()->SetViewCount(viewCount);
+        shown->Item()->SetViewOffset({});
+        shown->OnPropertiesChanged();
+    }
+    LogNotification(*this, "watched", shown);
+}
+
+void PageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
+    auto* shown = FindItem(*this, *item);
+    const bool hasMedia = shown && !shown->Item()->Media().empty();
+    if (hasMedia) {
+        const auto duration = shown->Item()->Media().front()->Duration();
+        if (duration == duration.zero() || offset <= duration) {
+            shown->Item()->SetViewOffset(offset);
+            shown->OnPropertiesChanged();
+        }
+    }
+    LogNotification(*this, "viewed", hasMedia);
+}
+
+void PageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
+    auto* shown = FindItem(*this, *item);
+    if (!shown) return;
+    shown->Item()->SetRating(newRating);
+    shown->OnPropertiesChanged();
+}
+
+void PageDataSource::OnItemDeleted(const EventManager::Item& item) {
+    const bool isListed = ItemList() && GetMatchingRow(*ItemList(), *item) >= 0;
+    if (isListed) TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    LogNotification(*this, "deleted", isListed);
 }
 
 }  // namespace Tavu

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "BindableBase.h"
+#include "ListModel.h"
 
 #include <Async/Scope.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/IPageBase.h>
 #include <Net/Storage/Saved.h>
 
@@ -45,6 +46,9 @@ public:
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
 
+    /// The items that the page shows, for those who look for one of them. Null for a page without a list.
+    virtual ListModel* ItemList() const { return nullptr; }
+
     /// For what keeps the data fresh while the user is on a page that he opened from this one: ends when he goes back
     /// off this page, or can never come back to it.
     Async::Scope& PageAndSubPageScope();
@@ -59,6 +63,15 @@ protected:
 
     /// The place to connect with the longer scope, whenever one begins.
     virtual void RegisterPageAndSubPageScope(Async::Scope&) {}
+
+    /// What the user does with an item, wherever that is, is seen on this page as long as `scope` lives.
+    void FollowItems(Async::Scope& scope);
+    // These change what the page shows of the item, when it does: the page itself, or a row of its list.
+    virtual void OnItemWatched(const EventManager::Item& item, int viewCount);
+    virtual void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset);
+    virtual void OnItemRated(const EventManager::Item& item, std::optional<double> newRating);
+    /// Loads the list again.
+    virtual void OnItemDeleted(const EventManager::Item& item);
 
     /// The user came back, so the shell has to show this page's trail again.
     virtual void SetBreadcrumbs() {}

@@ -8,8 +8,6 @@
 
 namespace Tavu {
 
-class IMessageDialogs;
-
 /// The pages that the user can go back and forward to, and the one in between that he sees. `PageHost` shows it in QML:
 ///
 ///     PageHost { frame: shell.innerFrame }
@@ -28,7 +26,7 @@ public:
     /// within a page, is no such frame.
     enum class Role { Content, Other };
 
-    explicit PageFrame(IMessageDialogs& dialogs, Role role = Role::Content) : dialogs_(dialogs), role_(role) {}
+    explicit PageFrame(Role role = Role::Content) : role_(role) {}
 
     /// Null before the first navigation.
     PageBase* CurrentPage() const { return current_ < 0 ? nullptr : Current().get(); }
@@ -54,8 +52,6 @@ public:
     TavuNet::SavedDictionary SaveState() const override;
     void RestoreState(const TavuNet::SavedDictionary& state) override;
 
-    IMessageDialogs& Dialogs() const { return dialogs_; }
-
     LayoutAwareState LayoutState() const { return layoutState_; }
     void SetWindowSize(QSizeF size);
 
@@ -75,7 +71,6 @@ private:
     void Arrive(NavigationMode mode);
     void Drop(int first, int last);
 
-    IMessageDialogs& dialogs_;
     const Role role_;
     Pages pages_;  ///< the way back, the current one, the way forward
     int current_ = -1;

@@ -1,9 +1,10 @@
 #include "SuspendResumePage.h"
 
-#include "MessageDialogs.h"
 #include "NavigationObjects.h"
 #include "PageFrame.h"
 
+#include <App/Model/Base/ProgressBarScope.h>
+#include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -122,12 +123,14 @@ bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
     return dataSource_ != nullptr;
 }
 
+/// For good: what began while the user was here may end when he is not.
 void SuspendResumePageBase::FollowDataSource() {
-    QObject* context = PageScope().Context();
-    connect(dataSource_.get(), &BindableBase::loadingOutOfBand, context, [this] { OnLoadingStateOutOfBand(); });
-    connect(dataSource_.get(), &BindableBase::loadedOutOfBand, context, [this] { OnLoadedStateOutOfBand(); });
-    connect(dataSource_.get(), &BindableBase::errorLoadingOutOfBand, context,
-            [this](const std::exception_ptr& error) { OnLoadedStateOutOfBandError(error); });
+    const BindableBase* source = dataSource_.get();
+    using Page = SuspendResumePageBase;
+    connect(source, &BindableBase::loadingOutOfBand, this, &Page::OnLoadingStateOutOfBand, Qt::UniqueConnection);
+    connect(source, &BindableBase::loadedOutOfBand, this, &Page::OnLoadedStateOutOfBand, Qt::UniqueConnection);
+    connect(source, &BindableBase::errorLoadingOutOfBand, this, &Page::OnLoadedStateOutOfBandError,
+            Qt::UniqueConnection);
 }
 
 Async::Task<> SuspendResumePageBase::LoadAsync() {
@@ -174,6 +177,7 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
 Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
     try {
         if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
+        const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(this));
         co_await work();
         co_return nullptr;
     } catch (...) {
@@ -197,24 +201,34 @@ Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failur
 Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
     if (!IsInPage() || TavuNet::IsOperationCanceledException(failure)) co_return false;
     if (IsOrComesOf<FileStorageException>(failure)) {
-        const QString message = QString::fromStdString(TavuNet::GetMessage(failure));
-        co_await Frame()->Dialogs().ShowAsync({tr("Error reading stored playlist"), message, {tr("Home")}},
-                                              PageScope().Token());
-        GoHome();
+        enum class Outcome { Home };
+        co_await Dialogs::AskAsync<Outcome>({.name = "MusicPlayerStateReadErrorDialog",
+                                             .title = tr("Error reading stored playlist"),
+                                             .content = QString::fromStdString(TavuNet::GetMessage(failure)),
+                                             .commands = {{tr("Home"), Outcome::Home}},
+                                             .defaultOutcome = Outcome::Home,
+                                             .meaning = PageScope().Token()});
+        if (IsInPage()) GoHome();
         co_return false;
     }
-    if (IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_await OnPrimaryServerConnectivityLostAsync();
+    if (IsOrComesOf<TavuNet::HttpRequestException>(failure) && co_await TryBrowseLocalDeviceAsync()) co_return false;
     co_return co_await AskToRetryAsync(tr("Connection error"), failure);
 }
 
 Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exception_ptr failure) {
-    if (!IsInPage() || !Frame()) co_return false;
-    const bool isHome = Kind() == NavigationPage::Home;
-    const QString message = QString::fromStdString(TavuNet::GetMessage(failure));
-    const MessageDialog dialog{title, message, {tr("Retry"), isHome ? tr("Cancel") : tr("Back")}};
-    const std::optional<int> command = co_await Frame()->Dialogs().ShowAsync(dialog, PageScope().Token());
-    if (command == 1 && !isHome) GoBack();
-    co_return command == 0;
+    if (!IsInPage()) co_return false;
+    using enum PageLoadingErrorDialogOutcome;
+    // There is nothing behind the home page.
+    const auto other = Kind() == NavigationPage::Home ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
+    const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
+        {.name = "PageLoadingErrorDialog",
+         .title = title,
+         .content = QString::fromStdString(TavuNet::GetMessage(failure)),
+         .commands = {{tr("Retry"), Retry}, other},
+         .defaultOutcome = Cancel,
+         .meaning = PageScope().Token()});
+    if (outcome == Back) GoBack();
+    co_return outcome == Retry;
 }
 
 }  // namespace Tavu

@@ -5,6 +5,8 @@
 
 namespace Tavu {
 
+enum class PageLoadingErrorDialogOutcome { Cancel = 0, Back = 1, Retry = 2 };
+
 /// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
 /// that fails.
 class SuspendResumePageBase : public PageBase {
@@ -63,7 +65,7 @@ private:
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);
 
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
-    Async::Task<bool> AskForLocalDeviceAsync();
+    Async::Task<bool> TryBrowseLocalDeviceAsync();
 
     std::shared_ptr<PageDataSource> dataSource_;
     std::optional<NavigationParameter> parameter_;  ///< none after a restart

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <App/Pages/SuspendResumePage.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/SavedItems.h>
+
+#include <QtQml/qqmlregistration.h>
+
+/// A plain page that shows one thing of a server, and is told how its own server shall fail.
+struct FilmPageState : Tavu::PageDataSourceState {
+    TavuNet::TavuItemState item;
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("Item", item);
+    }
+};
+
+class FilmPageDataSource : public Tavu::PageDataSource {
+    Q_OBJECT
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+
+public:
+    using Item = std::shared_ptr<TavuNet::TavuItem>;
+    using State = FilmPageState;
+
+    QString Title() const { return item_ && isDetailed_ ? item_->GetTitle() : QString(); }
+
+    Async::Task<> LoadStateAsync(Tavu::NavigationParameter parameter, std::stop_token token) override {
+        item_ = std::any_cast<Item>(parameter);
+        co_await RefreshStateAsync(token);
+    }
+    Async::Task<> RefreshStateAsync(std::stop_token token) override {
+        if (failure) std::rethrow_exception(std::exchange(failure, nullptr));
+        const auto details = co_await item_->Client()->GetContainerAsync(item_->Address(), token);
+        item_ = details->Children().at(0);
+        isDetailed_ = true;
+        OnPropertiesChanged();
+    }
+
+    State SaveState() const { return {{}, TavuNet::ToState(*item_)}; }
+    bool RestoreState(const State& state) {
+        item_ = ToItem(state.item);
+        isDetailed_ = state.isDataLoaded;
+        return item_ != nullptr;
+    }
+
+    inline static std::exception_ptr failure;  ///< of the next load
+    inline static int scopes = 0;              ///< that have not ended
+
+private:
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override {
+        ++scopes;
+        connect(scope.Context(), &QObject::destroyed, [] { --scopes; });
+    }
+
+    Item item_;
+    bool isDetailed_ = false;
+};
+
+class FilmPage : public Tavu::SuspendResumePage<FilmPageDataSource> {
+    Q_OBJECT
+
+public:
+    FilmPage() { ++pages; }
+    ~FilmPage() override { --pages; }
+
+    /// Tells `facet` what happens from now on.
+    void Watch(std::shared_ptr<Tavu::PageFacet> facet) { AddFacet(std::move(facet)); }
+
+    bool OnNavigatingFrom(Tavu::NavigationMode) override { return !isStubborn; }
+
+    inline static int pages = 0;
+    bool isStubborn = false;
+};

@@ -1,0 +1,222 @@
+#include "FilmPage.h"
+
+#include <App/Model/Library/OpenServer.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/PageFrame.h>
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Storage/FileStorage.h>
+#include <Net/Services/TaskHelper.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QQmlEngine>
+#include <QQuickView>
+
+using namespace Tavu;
+using Item = FilmPageDataSource::Item;
+
+namespace {
+
+/// Every beginning has exactly one end.
+class Story : public PageFacet {
+public:
+    void OnLoadingState() override { told << "loading"; }
+    void OnLoadedState() override { told << "loaded"; }
+    void OnLoadedStateError() override { told << "failed"; }
+    void OnRefreshingState() override { told << "refreshing"; }
+    void OnRefreshedState() override { told << "refreshed"; }
+    void OnRefreshedStateError() override { told << "failed"; }
+    void OnResumedState() override { told << "resumed"; }
+
+    QStringList told;
+};
+
+}  // namespace
+
+class PagesTest : public testing::Test {
+protected:
+    PagesTest() {
+        TavuNet::TaskHelper::SetSynchronizationContext();
+        NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"),
+                                                 NavigationPage::MoviePage);
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        const auto client = TavuNet::TavuClient::FromPrimaryServer();
+        const auto section = Await(client->GetContainerAsync("/library/sections/1/all"));
+        films = section->Children();
+        manager->RegisterFrame(frame, "InnerFrame");
+        Show(frame);
+    }
+
+    void Show(const std::shared_ptr<PageFrame>& shown) {
+        view.engine()->addImportPath(":/qt/qml");
+        view.setInitialProperties({{"frame", QVariant::fromValue(shown.get())}});
+        view.setSource(QUrl::fromLocalFile(FIXTURES "/pages/Window.qml"));
+        view.show();
+    }
+
+    bool Open(int film) {
+        return Await(NavigationHelper::NavigateSafelyAsync(*frame, NavigationHelper::ToPageType<FilmPage>(),
+                                                           films.at(std::size_t(film))));
+    }
+    FilmPage& Page() const { return *qobject_cast<FilmPage*>(frame->CurrentPage()); }
+    bool Shows(const QString& text) {
+        return Eventually([&] { return FindByText(view.rootObject(), text); });
+    }
+    bool Shows(int film) { return Shows(films.at(std::size_t(film))->GetTitle()); }
+
+    /// The title of the question that is asked, which gets this answer.
+    QString Answer(const QString& command) {
+        if (!Eventually([&] { return dialogs->Shown(); })) return "nobody asks";
+        const QString title = dialogs->Shown()->title;
+        dialogs->Shown()->Answer(int(dialogs->Shown()->commands.indexOf(command)));
+        return title;
+    }
+
+    TavuNet::TavuServerManager serverManager;
+    StandIn::MediaServer server;
+    TavuNet::TavuContainer::Items films;
+    const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
+    const std::shared_ptr<SuspensionManager> manager = Async::Make<SuspensionManager>();
+    const std::shared_ptr<PageFrame> frame = Async::Make<PageFrame>();
+    QQuickView view;
+};
+
+TEST_F(PagesTest, ComeBackWithoutARequest) {
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Shows(0));
+    FilmPage& first = Page();
+    first.DataSource().backState = 300;
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Shows(1));
+    EXPECT_FALSE(FindByText(view.rootObject(), films[0]->GetTitle())) << "its visual items have gone";
+    EXPECT_EQ(FilmPageDataSource::scopes, 2) << "its data stays fresh";
+
+    server.ClearLog();
+    first.GoBack();
+    EXPECT_NE(&Page(), &first) << "it is not the one to be left";
+    Page().GoBack();
+    EXPECT_TRUE(Shows(0));
+    EXPECT_EQ(&Page(), &first);
+    EXPECT_EQ(std::any_cast<int>(Page().DataSource().backState), 300);
+    EXPECT_EQ(FilmPageDataSource::scopes, 1);
+    Page().GoForward();
+    EXPECT_TRUE(Shows(1));
+    EXPECT_TRUE(server.Log().empty());
+    TakePicture(view, "page");
+}
+
+TEST_F(PagesTest, AskBeforeTheyTryAgain) {
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Shows(0));
+    const auto story = Async::Make<Story>();
+    Page().Watch(story);
+
+    const struct {
+        const char* what;
+        std::function<void(HttpAnswer&)> trouble;
+    } cases[] = {
+        {"a status", [](HttpAnswer& answer) { answer.status = 500; }},
+        {"no answer", [](HttpAnswer& answer) { answer.hangsUp = true; }},
+        {"half an answer", [](HttpAnswer& answer) { answer.cutAfter = 10; }},
+        {"no XML", [](HttpAnswer& answer) { answer.body = "<Media"; }},
+    };
+    for (const auto& [what, trouble] : cases) {
+        server.Disturb("/library/**", trouble);
+        const auto refresh = Page().RefreshAsync();
+        ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); })) << what;
+        EXPECT_TRUE(Shows(0)) << "what was there is still there";
+        server.Disturb("/library/**", [](HttpAnswer& answer) {
+            answer =
+                HttpAnswer::Xml("<MediaContainer><Video key='/library/metadata/1' title='Fresh'/></MediaContainer>");
+        });
+        EXPECT_EQ(Answer("Retry"), "Connection error") << what;
+        EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); })) << what;
+        EXPECT_TRUE(Shows("Fresh")) << what;
+        EXPECT_FALSE(dialogs->Shown()) << what;
+        EXPECT_EQ(std::exchange(story->told, {}).join(' '), "refreshing failed refreshing refreshed") << what;
+    }
+}
+
+TEST_F(PagesTest, EndEveryRunOnce) {
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Shows(0));
+    const auto story = Async::Make<Story>();
+    Page().Watch(story);
+    const struct {
+        std::exception_ptr failure;
+        const char *title, *command;
+    } cases[] = {
+        {std::make_exception_ptr(std::runtime_error("odd")), "Connection error", "Back"},
+        {std::make_exception_ptr(FileStorageException("No music")), "Error reading stored playlist", "Home"},
+        {std::make_exception_ptr(Async::OperationCanceled()), nullptr, nullptr},
+    };
+    for (const auto& [failure, title, command] : cases) {
+        FilmPageDataSource::failure = failure;
+        const auto refresh = Page().RefreshAsync();
+        if (title) EXPECT_EQ(Answer(command), title);
+        EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); }));
+        EXPECT_FALSE(dialogs->Shown());
+        EXPECT_EQ(std::exchange(story->told, {}).join(' '), "refreshing failed");
+    }
+}
+
+TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Shows(0));
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    ASSERT_TRUE(Open(1));
+    const auto story = Async::Make<Story>();
+    Page().Watch(story);
+    ASSERT_TRUE(Eventually([&] { return story->told == QStringList("loading"); }));
+
+    Page().GoBack();
+    EXPECT_TRUE(Shows(0));
+    EXPECT_TRUE(Eventually([&] { return story->told.last() == "failed"; })) << "nobody waits for it any more";
+    EXPECT_FALSE(dialogs->Shown());
+    server.Release();
+    Page().GoForward();
+    EXPECT_TRUE(Shows(1));
+    EXPECT_EQ(story->told.join(' '), "loading failed resumed loading loaded");
+}
+
+TEST_F(PagesTest, GoHomeInOneStep) {
+    for (int film : {0, 1, 2, 1}) ASSERT_TRUE(Open(film));
+    ASSERT_TRUE(Shows(1));
+    Page().isStubborn = true;
+    EXPECT_FALSE(Open(0)) << "and at once";
+    Page().GoHome();
+    EXPECT_EQ(frame->BackStackDepth(), 3);
+    Page().isStubborn = false;
+    Page().GoHome();
+    EXPECT_TRUE(Shows(0));
+    EXPECT_FALSE(frame->CanGoBack() || frame->CanGoForward());
+    EXPECT_EQ(FilmPageDataSource::scopes, 1);
+    EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "the others have gone";
+    EXPECT_EQ(PageNavigation::Current(), &Page());
+}
+
+TEST_F(PagesTest, StandThereAgainAfterARestart) {
+    for (int film : {0, 1, 2}) {
+        ASSERT_TRUE(Open(film));
+        ASSERT_TRUE(Shows(film));
+    }
+    Page().GoBack();
+    Await(manager->SaveAsync());
+    server.ClearLog();
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+
+    const auto restarted = Async::Make<SuspensionManager>();
+    const auto pages = Async::Make<PageFrame>();
+    Show(pages);
+    Await(restarted->RestoreStateAsync());
+    restarted->RegisterFrame(pages, "InnerFrame");
+    EXPECT_TRUE(Shows(1));
+    EXPECT_TRUE(pages->GoForward());
+    EXPECT_TRUE(Shows(2));
+    EXPECT_TRUE(pages->GoBack() && pages->GoBack());
+    EXPECT_TRUE(Shows(0));
+    EXPECT_FALSE(pages->CanGoBack());
+    EXPECT_TRUE(server.Log().empty());
+}

@@ -1,0 +1,7 @@
+import QtQuick
+import Tavu.App
+
+PageHost {
+    width: 900
+    height: 500
+}
