@@ -5,6 +5,7 @@
 #include "Lists.h"
 #include "Pictures.h"
 
+#include <QCryptographicHash>
 #include <QDateTime>
 #include <QFile>
 
@@ -18,17 +19,15 @@ namespace {
 
 using Shared = std::shared_ptr<Library>;
 
-constexpr auto identifier = "0ddba11cafe5ca1ab1e000000000000000000001";
 constexpr auto version = "3.2.0.14";
-constexpr auto serverName = "Attic";
 
-void ServeIdentity(HttpServer& server) {
-    const Attributes identity = {{"machineIdentifier", identifier}, {"version", version}};
+void ServeIdentity(MediaServer& server) {
+    const Attributes identity = {{"machineIdentifier", server.Identifier()}, {"version", version}};
     server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
-    server.On("/", [=](const HttpRequest&) {
+    server.On("/", [=, name = server.Name()](const HttpRequest&) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document, identity);
-        Add(root, {{"friendlyName", serverName},
+        Add(root, {{"friendlyName", name},
                    {"multiuser", "1"},
                    {"transcoderPhoto", "1"},
                    {"allowMediaDeletion", "1"},
@@ -279,7 +278,7 @@ void ServeFiles(HttpServer& server, Shared library) {
 
 }  // namespace
 
-MediaServer::MediaServer(const Place& place, int films) : HttpServer(place) {
+MediaServer::MediaServer(const Place& place, int films, const QByteArray& name) : HttpServer(place), name_(name) {
     const auto library = std::make_shared<Library>(films);
     ServeIdentity(*this);
     ServeSections(*this, library);
@@ -292,11 +291,13 @@ MediaServer::MediaServer(const Place& place, int films) : HttpServer(place) {
     ServePictures(*this);
 }
 
+QByteArray MediaServer::Identifier() const { return QCryptographicHash::hash(name_, QCryptographicHash::Sha1).toHex(); }
+
 HttpHeaders MediaServer::Announcement() const {
     return {{"Content-Type", "tavu/media-server"},
-            {"Name", serverName},
+            {"Name", name_},
             {"Port", QByteArray::number(Url().port())},
-            {"Resource-Identifier", identifier},
+            {"Resource-Identifier", Identifier()},
             {"Version", version}};
 }
 

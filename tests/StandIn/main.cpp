@@ -1,4 +1,4 @@
-#include "MediaServer.h"
+#include "AccountService.h"
 
 #include <Platform/Process.h>
 #include <Support/Beacon.h>
@@ -19,18 +19,32 @@ int main(int argc, char** argv) {
     const QCommandLineOption announced("announced", "Makes itself known in the local network, until Ctrl+C.");
     const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
     const QCommandLineOption secure("secure", "Speak https, with a certificate from the authority of the tests.");
+    const QCommandLineOption account("account",
+                                     "Also runs the account service on 127.0.0.3, at this port, and a second server "
+                                     "away from home.",
+                                     "port");
     QCommandLineParser options;
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, secure, announced, films});
+    options.addOptions({address, port, secure, announced, films, account});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
 
-    const StandIn::MediaServer server(
-        {.address = options.value(address), .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)},
-        options.value(films).toInt());
+    const auto at = [&](const QString& address, const QCommandLineOption& port) {
+        return HttpServer::Place{
+            .address = address, .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)};
+    };
+    const StandIn::MediaServer server(at(options.value(address), port), options.value(films).toInt());
+    std::optional<StandIn::MediaServer> cabin;
+    std::optional<StandIn::AccountService> home;
+    if (options.isSet(account)) {
+        cabin.emplace(at("127.0.0.4", port), 0, "Cabin");
+        home.emplace(at("127.0.0.3", account));
+        home->List(server);
+        home->List(*cabin, StandIn::AccountService::Device::Way::Remote);
+    }
     const QByteArray url = server.Url().toEncoded();
     QStringList arguments = options.positionalArguments();
     if (arguments.isEmpty()) {

@@ -299,6 +299,11 @@ void HttpServer::Disturb(const QString& route, std::function<void(HttpAnswer&)> 
     state_->disturbances.push_back({RoutePattern(route), std::move(change)});
 }
 
+void HttpServer::EndDisturbances() {
+    std::scoped_lock lock(state_->mutex);
+    state_->disturbances.clear();
+}
+
 void HttpServer::Release() { state_->released.Set(); }
 
 std::vector<HttpRequest> HttpServer::Log(const QString& route) const {
@@ -314,4 +319,14 @@ std::vector<HttpRequest> HttpServer::Log(const QString& route) const {
 void HttpServer::ClearLog() {
     std::scoped_lock lock(state_->mutex);
     state_->log.clear();
+}
+
+std::set<QByteArray> HttpServer::Tokens() const {
+    static const QRegularExpression form("X-Tavu-Token(?:=|%3D|: *)([^&%\\s]+)",
+                                         QRegularExpression::CaseInsensitiveOption);
+    std::set<QByteArray> tokens;
+    for (const auto& request : Log())
+        for (auto found = form.globalMatch(QString::fromLatin1(request.head + request.body)); found.hasNext();)
+            tokens.insert(found.next().captured(1).toLatin1());
+    return tokens;
 }

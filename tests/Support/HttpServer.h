@@ -6,6 +6,7 @@
 #include <QUrl>
 
 #include <chrono>
+#include <set>
 
 /// Headers in their order and letter case.
 using HttpHeaders = std::vector<std::pair<QByteArray, QByteArray>>;
@@ -80,12 +81,15 @@ public:
     void On(const QString& route, HttpAnswer answer);
     /// Changes what the routes answer, from now on.
     void Disturb(const QString& route, std::function<void(HttpAnswer&)> change);
+    void EndDisturbances();
     /// Lets the answers go on that wait for it, and from now on none waits.
     void Release();
 
     /// Every request since the start or since `ClearLog`, in the order of their arrival.
     std::vector<HttpRequest> Log(const QString& route = "/**") const;
     void ClearLog();
+    /// Every access token that came in these requests, whatever it was for and wherever it stood.
+    std::set<QByteArray> Tokens() const;
 
 private:
     struct State;

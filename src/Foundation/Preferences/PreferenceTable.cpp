@@ -87,11 +87,11 @@ Async::Task<> PreferenceTable::OpenProtectionAsync() {
 }
 
 void PreferenceTable::SetAccount(const TavuNet::MyTavuAccount& account) {
-    const bool isSignedIn = !account.accessToken.isEmpty();
-    const auto id = isSignedIn ? std::optional(account.id) : std::nullopt;
+    // Somebody whose access token cannot be read just now is no less restricted.
+    const auto id = account.id == TavuNet::MyTavuAccount::InvalidUserId ? std::nullopt : std::optional(account.id);
     const bool isOther = [&] {
         const auto together = Together();
-        areProtectedPreferencesAvailable_ = !isSignedIn || !(account.isLocked || account.isRestricted);
+        areProtectedPreferencesAvailable_ = !account.isLocked && !account.isRestricted;
         restrictedUser_ = account.isRestricted ? id : std::nullopt;
         if (restrictedUser_) FillContainerOfUser();
         Reload();

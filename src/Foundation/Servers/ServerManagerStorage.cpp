@@ -14,14 +14,15 @@ namespace {
 constexpr auto storageTag = "ServerManagerStorage";
 const QString protectedMark = QStringLiteral("protected:");
 
-/// Calls `visit(name, token)`; the name of a token is the same in each run.
+/// Calls `visit(name, token)`; the name of a token is the same in each run, and another for each user.
 template <class Visit>
 void ForEachToken(TavuServerManagerState& state, Visit visit) {
-    visit(QStringLiteral("account"), state.myTavuAccount.accessToken);
+    const QString user = QString::number(state.myTavuAccount.id) + ' ';
+    visit(user, state.myTavuAccount.accessToken);
     const auto visitAll = [&](auto& devices) {
         for (auto& device : devices)
             for (auto& connection : device.connections)
-                visit(device.id + ' ' + connection.address, connection.accessToken);
+                visit(user + device.id + ' ' + connection.address, connection.accessToken);
     };
     visitAll(state.servers);
     visitAll(state.players);

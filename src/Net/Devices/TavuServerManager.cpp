@@ -57,6 +57,7 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     TavuTrace::Debug("[{0}] - Restoring persisted devices...", managerTag);
     Edit edit(*this);
     myTavuAccount_ = state.myTavuAccount;
+    myTavuAccount_.OnDeserialized();
     serverDiscoverySequenceNumber_ = state.serverDiscoverySequenceNumber;
     playerDiscoverySequenceNumber_ = state.playerDiscoverySequenceNumber;
     const auto restore = [&](const auto& saved, auto& devices) {
@@ -66,6 +67,7 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     };
     for (const TavuServerState& server : state.servers) restore(server, servers_);
     for (const TavuPlayerState& player : state.players) restore(player, players_);
+    edit.HasChanged();  // at least the account, also without any device
 
     if (primaryServer_) return;  // somebody was faster
     // It was the right one yesterday; whether it can be reached is for the first test to say.

@@ -6,8 +6,9 @@ namespace TavuNet {
 
 class TavuConnection;
 
-/// The only place that gives an access token to an address, as the parameter "X-Tavu-Token"; no header ever has it.
-/// `url`, asked for over `connection`, gets the token of that connection, or of another one to the same device, when
+/// The only place that gives an access token to an address, as the parameter "X-Tavu-Token". Only the account client
+/// has it in a header, for the account service. `url`, asked for over `connection`, gets the token of that connection,
+/// or of another one to the same device, when
 ///
 /// - it leads to the host of the connection or to the account service,
 /// - the other side wants one: players, small servers beside full ones and "/identity" do not,

@@ -26,6 +26,11 @@ QString CombinePaths(const QString& base, const QString& path) {
     return base.left(std::find_if(base.begin() + authority, base.end(), isPath) - base.begin()) + path;
 }
 
+QString ToPathSegment(const QString& identifier) {
+    if (identifier.isEmpty() || identifier == "." || identifier == "..") throw std::invalid_argument("identifier");
+    return QString::fromLatin1(QUrl::toPercentEncoding(identifier, "!$&'()*+,;=:@"));  // what needs no escape there
+}
+
 QUrl ParseAddress(const QString& address) {
     static constexpr std::string_view allowed =
         "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=";

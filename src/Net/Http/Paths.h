@@ -25,6 +25,10 @@ bool PathHasScheme(const QString& text);
 /// with "/" from the root of the server, any other below the document.
 QString CombinePaths(const QString& base, const QString& path);
 
+/// An identifier that somebody else gave, as one name in a path, whatever is in it. Fails with a
+/// `std::invalid_argument` for those that mean another place: "", "." and "..".
+QString ToPathSegment(const QString& identifier);
+
 /// A complete address as requests send it: as it was written, but for characters that no address may hold, which are
 /// escaped, and letters and digits, which need no escapes. (QUrl on its own would escape all escapes anew for a single
 /// stray "%".) Invalid for anything else.

@@ -23,11 +23,15 @@ std::optional<TavuError> ReadError(const QByteArray& document) {
         const int code = xml.attributes().value("code").toInt(&isNumber);
         return isNumber ? std::optional(TavuError{code, xml.attributes().value("status").toString()}) : std::nullopt;
     }
-    if (xml.name() != QLatin1StringView("errors") || !xml.readNextStartElement() ||
-        xml.name() != QLatin1StringView("error"))
-        return std::nullopt;
-    const QString text = xml.readElementText();
-    return xml.hasError() ? std::nullopt : std::optional(TavuError{.status = text});
+    if (xml.name() != QLatin1StringView("errors")) return std::nullopt;
+    while (xml.readNextStartElement()) {
+        if (xml.name() == QLatin1StringView("error")) {
+            const QString text = xml.readElementText();
+            return xml.hasError() ? std::nullopt : std::optional(TavuError{.status = text});
+        }
+        xml.skipCurrentElement();
+    }
+    return std::nullopt;
 }
 
 }  // namespace

@@ -28,5 +28,13 @@
     <message><source>MetadataRelation_SceneOrSample</source><translation>Scene</translation></message>
     <message><source>MetadataRelation_Short</source><translation>Short</translation></message>
     <message><source>MetadataRelation_Trailer</source><translation>Trailer</translation></message>
+
+    <!-- Why nobody can sign in, or an account cannot be made -->
+    <message><source>CannotReachMyTavu_Exception_Message</source><translation>Your Tavu account cannot be reached. Is this device online?</translation></message>
+    <message><source>EmailRequired</source><translation>An e-mail address is needed</translation></message>
+    <message><source>MyTavuServiceUnavailable</source><translation>The TavuPortal service is temporarily unavailable</translation></message>
+    <message><source>PasswordRequired</source><translation>A password is needed</translation></message>
+    <message><source>UsernameRequired</source><translation>A user name is needed</translation></message>
+    <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
 </context>
 </TS>

@@ -24,4 +24,11 @@ std::optional<std::chrono::milliseconds> SavedValues::ToTime(const QString& text
     return std::chrono::milliseconds(std::llround((parts.captured(1).isEmpty() ? 1000 : -1000) * seconds));
 }
 
+std::string SavedValues::FromDate(const QDateTime& date) { return date.toUTC().toString(Qt::ISODate).toStdString(); }
+
+std::optional<QDateTime> SavedValues::ToDate(const QString& text) {
+    const QDateTime date = QDateTime::fromString(text, Qt::ISODate);
+    return date.isValid() ? std::optional(date) : std::nullopt;
+}
+
 }  // namespace TavuNet

@@ -61,7 +61,7 @@ TEST_F(Controls, ButtonsTakeTheAcceptButtonOfARemoteControl) {
 TEST_F(Controls, ArrowsMoveThroughTabs) {
     Show(
         "Tabs { focus: true; labels: ['Browse', 'Discover', 'Playlists']; onCurrentIndexChanged: note(currentIndex) }");
-    Press({Qt::Key_Tab});
+    Press({Qt::Key_Tab});  // to the first of them
     TakeLog();
     Press({Qt::Key_Right, Qt::Key_Right, Qt::Key_Left});
     EXPECT_EQ(TakeLog(), "1 2 1");
@@ -136,6 +136,14 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     ASSERT_TRUE(Eventually(isOpen)) << "the button has the keyboard again";
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "search") << "past what is disabled";
+}
+
+TEST_F(Controls, RareCommandsWaitBehindTheDots) {
+    Show(
+        "CommandBar { commands: [Action { text: 'Play'; onTriggered: note('play') }]"
+        "; more: [Action { text: 'Delete'; onTriggered: note('delete') }] }");
+    Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), Keys({Qt::Key_Tab}) + " play " + Keys({Qt::Key_Tab}) + " delete");
 }
 
 TEST_F(Controls, ShowsProgressInWholePercent) {

@@ -149,7 +149,8 @@ TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
 TEST_F(PreferencesTest, ProtectWhatARestrictedOrLockedUserMayNotChange) {
     preferences->SyncUseCellularData.Set(true);
     const TavuNet::MyTavuAccount locked{.accessToken = "token", .id = 3, .isLocked = true};
-    for (const auto& account : {Restricted(7), locked}) {
+    const TavuNet::MyTavuAccount withoutToken{.id = 7, .isRestricted = true};  // its key is not there just now
+    for (const auto& account : {Restricted(7), locked, withoutToken}) {
         preferences->SetAccount(account);
         EXPECT_FALSE(preferences->AreProtectedPreferencesAvailable());
         preferences->SyncUseCellularData.Set(true);
@@ -159,7 +160,7 @@ TEST_F(PreferencesTest, ProtectWhatARestrictedOrLockedUserMayNotChange) {
         EXPECT_TRUE(preferences->SyncUseCellularData());
         preferences->EnableDirectPlay.Set(!preferences->EnableDirectPlay());
     }
-    preferences->SetAccount({.id = 7, .isRestricted = true});  // signed out
+    preferences->SetAccount({});  // signed out
     preferences->SyncUseCellularData.Set(false);
 }
 

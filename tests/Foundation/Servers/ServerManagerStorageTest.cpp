@@ -54,16 +54,36 @@ TEST_F(ServerManagerStorageTest, BringsBackServersAndTokensThatNobodyCanRead) {
     EXPECT_EQ(known->PrimaryServer()->ActiveConnection()->State(), ConnectionState::Untested);
 }
 
-TEST_F(ServerManagerStorageTest, KeepsATokenWhoseKeyIsNotThere) {
-    NextRun(AddAttic);
-    const QString key = Platform::ConfigFolder() + "/settings.key";
-    ASSERT_TRUE(QFile::rename(key, key + ".away"));
-    const auto known = NextRun([](TavuServerManager& manager) { manager.Publish(); });
-    EXPECT_EQ(known->PrimaryServer()->GetAnyAccessToken(), "");
+TEST_F(ServerManagerStorageTest, KeepsTheAccountLocked) {
+    const MyTavuAccount tom{.userName = "tom", .accessToken = "secret", .id = 7, .isInHome = true, .pinHash = "A1"};
+    NextRun([&](TavuServerManager& manager) { manager.SetMyTavuAccount(tom); });
+    EXPECT_FALSE(File().contains("secret"));
+    const auto known = NextRun();
+    EXPECT_EQ(known->MyTavuAccount(), tom);
+    EXPECT_TRUE(known->MyTavuAccount().isLocked);
+}
 
-    QFile::remove(key);
-    ASSERT_TRUE(QFile::rename(key + ".away", key));
-    EXPECT_EQ(NextRun()->PrimaryServer()->GetAnyAccessToken(), "secret");
+TEST_F(ServerManagerStorageTest, KeepsTokensWhoseKeyIsNotThereForTheSameUser) {
+    const auto signIn = [](TavuServerManager& manager) {
+        AddAttic(manager);
+        manager.SetMyTavuAccount({.accessToken = "secret", .id = 7});
+    };
+    const QString key = Platform::ConfigFolder() + "/settings.key";
+    const auto work = [](TavuServerManager& manager) { manager.Publish(); };
+    const auto signOut = [](TavuServerManager& manager) { manager.SetMyTavuAccount({}); };
+    for (const auto& [meanwhile, token] :
+         {std::pair<std::function<void(TavuServerManager&)>, QString>(work, "secret"), {signOut, QString()}}) {
+        NextRun(signIn);
+        ASSERT_TRUE(QFile::rename(key, key + ".away"));
+        const auto known = NextRun(meanwhile);
+        EXPECT_EQ(known->PrimaryServer()->GetAnyAccessToken(), "");
+        EXPECT_FALSE(known->MyTavuAccount().IsSignedIn());
+
+        QFile::remove(key);
+        ASSERT_TRUE(QFile::rename(key + ".away", key));
+        EXPECT_EQ(NextRun()->PrimaryServer()->GetAnyAccessToken(), token);
+        EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, token);
+    }
 }
 
 TEST_F(ServerManagerStorageTest, WritesEveryChange) {

@@ -3,6 +3,7 @@
 #include <App/Helpers/LibraryItems.h>
 #include <Async/Together.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {

@@ -1,0 +1,192 @@
+#include <Net/Account/LitePublicationClient.h>
+#include <Net/Account/MyTavuAccountClient.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Account/MyTavuRelayClient.h>
+#include <Net/Account/MyTavuResourcesClient.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Services/Resources.h>
+#include <Net/Tools/Cancellation.h>
+
+#include <StandIn/AccountService.h>
+#include <Support/Await.h>
+#include <Support/FakeNetwork.h>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+using StandIn::AccountService;
+
+struct MyTavuClientsTest : testing::Test {
+    MyTavuClientsTest() {
+        TavuDefaultHttpHeaders::SetCurrent(
+            {.clientIdentifier = "this/one", .deviceName = "Desk", .provides = "player", .clientPlatform = "Linux"});
+        MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
+    }
+
+    /// "422 Try again" or, without a status, only the message; empty for a success.
+    template <class T>
+    static QString Failure(Async::Task<T> request) {
+        try {
+            static_cast<void>(Await(request));
+            return {};
+        } catch (const TavuHttpException& failure) {
+            return QStringLiteral("%1 %2").arg(failure.statusCode).arg(failure.what());
+        } catch (const TavuException& failure) {
+            return failure.what();
+        }
+    }
+
+    static QStringList Ids(const std::vector<std::shared_ptr<TavuItem>>& devices) {
+        QStringList ids;
+        for (const auto& device : devices) ids += device->Get("clientIdentifier");
+        return ids;
+    }
+
+    QByteArray LastLine() const { return service.Log().back().Line(); }
+
+    AccountService service;
+    MyTavuAccountClient client;
+};
+
+TEST_F(MyTavuClientsTest, SignInAndSwitchUsers) {
+    MyTavuAccount jane = Await(client.LoginAsync("jane", "harbour"));
+    EXPECT_EQ(LastLine(), "POST /users/sign_in.xml HTTP/1.1");
+    EXPECT_EQ(service.Log().back().body, "user%5Blogin%5D=jane&user%5Bpassword%5D=harbour");
+    EXPECT_EQ(service.Log().back().Header("X-Tavu-Client-Identifier"), "this/one");
+    EXPECT_EQ(jane.id, 1001);
+    EXPECT_EQ(jane.title, "Jane");
+    EXPECT_EQ(jane.emailAddress, "jane@home.example");
+    EXPECT_EQ(jane.joinedAt, QDateTime(QDate(2014, 5, 1), QTime(12, 30), Qt::UTC));
+    EXPECT_TRUE(jane.IsSignedIn() && jane.isInHome && !jane.isRestricted && !jane.IsPinProtected());
+    EXPECT_EQ(Await(client.GetAccountAsync(jane.accessToken)), jane);
+
+    EXPECT_EQ(Failure(client.SwitchHomeUserAsync(1002, "0 00", jane.accessToken)), "403 That PIN is wrong");
+    EXPECT_EQ(service.Log().back().body, "pin=0%2000");
+    MyTavuAccount tom = Await(client.SwitchHomeUserAsync(1002, "4711", jane.accessToken));
+    tom.Lock();
+    EXPECT_TRUE(tom.TryUnlockMyTavuAccount("4711")) << "the hash belongs to his own token";
+
+    const MyTavuAccount mia = Await(client.SwitchHomeUserAsync(1003, {}, tom.accessToken));
+    EXPECT_EQ(service.Log().back().body, "");
+    EXPECT_TRUE(mia.isRestricted);
+    EXPECT_EQ(service.Tokens(), std::set<QByteArray>({"jane-1", "tom-1"}));
+}
+
+TEST_F(MyTavuClientsTest, CreateAnAccount) {
+    EXPECT_EQ(Failure(client.CreateAccountAsync("", "", "")), Resources::GetString("UsernameRequired"));
+    EXPECT_EQ(Failure(client.CreateAccountAsync("ann", "", "")), Resources::GetString("EmailRequired"));
+    EXPECT_EQ(Failure(client.CreateAccountAsync("ann", "a@b.example", "")), Resources::GetString("PasswordRequired"));
+    EXPECT_TRUE(service.Log().empty());
+
+    const MyTavuAccount ann = Await(client.CreateAccountAsync("ann", "a+b@c.example", "a&b=c"));
+    EXPECT_EQ(service.Log().back().body, "email=a%2Bb%40c.example&username=ann&password=a%26b%3Dc");
+    EXPECT_EQ(Await(client.LoginAsync("ann", "a&b=c")), ann);
+}
+
+TEST_F(MyTavuClientsTest, TellWhatWentWrong) {
+    const QString unreachable = Resources::GetString("CannotReachMyTavu_Exception_Message");
+    const QString unreadable =
+        "Unable to parse response from server in ReadAccountOperationResponseAsync: XmlException";
+    const HttpAnswer page = HttpAnswer::Html("<html>Not here</html>");
+    const auto user = [](const QByteArray& attributes, const QByteArray& token) {
+        return HttpAnswer::Xml("<user " + attributes + "><authentication-token>" + token +
+                               "</authentication-token></user>");
+    };
+    const struct {
+        QString failure;
+        HttpAnswer answer;
+    } cases[] = {
+        {"401 Invalid token", AccountService::Refusal(401, "Invalid token")},
+        {"422 Try again", HttpAnswer::Xml("<errors><code/><error>Try again</error><error>B</error></errors>", 422)},
+        {"404 HTTP error code 404", {.status = 404, .headers = page.headers, .body = page.body}},
+        {"502 HTTP error code 502", {.status = 502}},
+        {"503 The TavuPortal service is temporarily unavailable", AccountService::Refusal(503, "Out for lunch")},
+        {"Timeout connecting to server 127.0.0.3", {.late = HttpAnswer::untilReleased}},
+        {"Timeout connecting to server 127.0.0.3", {.body = "<user/>", .haltAfter = 2}},
+        {unreachable, {.hangsUp = true}},
+        {unreachable, {.body = "<user/>", .cutAfter = 2}},
+        {unreadable, page},
+        {unreadable, AccountService::Refusal(200, "Hm")},
+        {unreadable, user("", "")},
+        {"Unable to parse response from server in ReadAccountOperationResponseAsync: out_of_range",
+         user("restricted='yes'", "a")},
+        {"", user("id='?'", "a")},
+    };
+    for (const auto& [failure, answer] : cases) {
+        service.On("GET /users/account.xml", answer);
+        EXPECT_EQ(Failure(MyTavuAccountClient(300ms).GetAccountAsync("jane-1")), failure);
+    }
+}
+
+TEST_F(MyTavuClientsTest, AskNobodyWithoutAnAccountService) {
+    for (const QString& address : {QString(), QStringLiteral("http://account.example")}) {  // not for passwords
+        MyTavuHosts::Initialize({.accountServices = {address}});
+        EXPECT_EQ(Failure(client.LoginAsync("jane", "harbour")),
+                  Resources::GetString("CannotReachMyTavu_Exception_Message"));
+    }
+    MyTavuHosts::Initialize({});
+    EXPECT_EQ(Failure(MyTavuResourcesClient().GetServersAndPlayersAsync("jane-1")),
+              Resources::GetString("CannotReachMyTavu_Exception_Message"));
+}
+
+TEST_F(MyTavuClientsTest, FindServersAndPlayers) {
+    using Device = AccountService::Device;
+    service.List({.identifier = "attic",
+                  .name = "Attic",
+                  .ways = {{QUrl("http://10.0.0.5:32400")},
+                           {QUrl("https://attic.example:443"), Device::Way::Remote},
+                           {QUrl("https://relay.example:8443"), Device::Way::Relay}}});
+    service.List({.identifier = "remote", .provides = "controller,sync-target"});
+    service.List({.identifier = "this/one", .provides = "player"});
+    service.List({.identifier = "den", .provides = "client,player,server"});
+
+    const auto devices = Await(MyTavuResourcesClient().GetServersAndPlayersAsync("mia-1"));
+    EXPECT_EQ(LastLine(), "GET /tms/resources.xml?includeRelay=1&includeHttps=1&X-Tavu-Token=mia-1 HTTP/1.1");
+    EXPECT_EQ(Ids(devices), QStringList({"attic", "den"}));
+    ASSERT_EQ(devices[0]->NetworkConnections().size(), 3);
+    EXPECT_TRUE(devices[0]->NetworkConnections()[2].IsRelay());
+    EXPECT_EQ(devices[0]->Get("accessToken"), "mia-1@attic-1");
+
+    service.EndSessions("mia");
+    EXPECT_EQ(Failure(MyTavuResourcesClient().GetServersAndPlayersAsync("mia-1")), "401 Invalid token");
+    EXPECT_EQ(Failure(MyTavuResourcesClient().GetServersAndPlayersAsync("")), "Not signed into a Tavu account");
+}
+
+TEST_F(MyTavuClientsTest, PublishWhereWeListen) {
+    const LitePublicationClient publication;
+    EXPECT_EQ(Failure(publication.PublishAsync("")), "Not signed into a Tavu account");
+    EXPECT_EQ(Failure(publication.PublishAsync("jane-1")), "HTTP listener is not open");
+    EXPECT_TRUE(service.Log().empty());
+
+    SetSelfServerPort(32468);
+    FakeNetwork network({.hostNames = {"desk.local", "192.168.1.20", "169.254.3.4", "10.0.0.5"}});
+    Await(publication.PublishAsync("jane-1"));
+    EXPECT_EQ(LastLine(),
+              "PUT /devices/this%2Fone?Connection[][uri]=http%3A%2F%2F192.168.1.20%3A32468&"
+              "Connection[][uri]=http%3A%2F%2F10.0.0.5%3A32468&X-Tavu-Token=jane-1 HTTP/1.1");
+    TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "phone", .clientPlatform = "Linux"});
+    const auto devices = Await(MyTavuResourcesClient().GetServersAndPlayersAsync("jane-1"));
+    ASSERT_EQ(Ids(devices), QStringList("this/one"));
+    EXPECT_EQ(devices[0]->NetworkConnections().at(1).Uri(), QUrl("http://10.0.0.5:32468"));
+
+    network.state.hostNames.clear();
+    Await(publication.PublishAsync("jane-1"));
+    EXPECT_EQ(LastLine(), "PUT /devices/phone?X-Tavu-Token=jane-1 HTTP/1.1");
+    service.Disturb("/devices/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    EXPECT_EQ(Failure(publication.PublishAsync("jane-1")), "500 HTTP error code 500");
+}
+
+TEST_F(MyTavuClientsTest, AskForARelay) {
+    service.List({.identifier = "a/b"});
+    const MyTavuRelayClient relays;
+    Await(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1"));
+    EXPECT_EQ(LastLine(), "POST /devices/1001/a%2Fb/relay?X-Tavu-Token=jane-1 HTTP/1.1");
+    EXPECT_EQ(Failure(relays.RequestRelayForServerAsync("1001", "c", "jane-1")), "404 There is no such server");
+    service.Disturb("/devices/**", [](HttpAnswer& answer) { answer = {.status = 503}; });
+    EXPECT_EQ(Failure(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1")),
+              "503 The TavuPortal service is temporarily unavailable");
+    service.EndDisturbances();
+    Await(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1"));
+    EXPECT_THROW(Await(relays.RequestRelayForServerAsync("..", "a/b", "jane-1")), std::invalid_argument);
+}

@@ -1,0 +1,228 @@
+#include "AccountService.h"
+
+#include "Documents.h"
+
+#include <QCryptographicHash>
+#include <QDateTime>
+
+#include <algorithm>
+#include <mutex>
+
+namespace StandIn {
+
+using Device = AccountService::Device;
+
+namespace {
+
+struct User {
+    QByteArray name, password;
+    QByteArray pin = {};
+    qint64 id = 0;
+    bool isAdmin = false;
+    bool isRestricted = false;
+    bool isInHome = true;
+    QByteArray title = {};
+    QByteArray email = {};
+    int sessions = 1;
+
+    QByteArray Token() const { return name + '-' + QByteArray::number(sessions); }
+};
+
+}  // namespace
+
+struct AccountService::State {
+    User* Owner(const HttpRequest& request) {
+        const QByteArray header = request.Header("X-Tavu-Token");
+        const QByteArray token = header.isEmpty() ? Address(request.target).Value("X-Tavu-Token") : header;
+        return Find([&](const User& user) { return user.Token() == token; });
+    }
+    User* Find(const auto& isMeant) {
+        const auto user = std::ranges::find_if(users, isMeant);
+        return user == users.end() ? nullptr : &*user;
+    }
+    User* Find(const QByteArray& name) {
+        return Find([&](const User& user) { return user.name == name; });
+    }
+    Device* FindDevice(const QByteArray& identifier) {
+        const auto device = std::ranges::find(devices, identifier, &Device::identifier);
+        return device == devices.end() ? nullptr : &*device;
+    }
+    void List(const Device& device) {
+        if (auto* known = FindDevice(device.identifier)) *known = device;
+        else devices.push_back(device);
+    }
+
+    std::mutex mutex;  // tests ask and change, too
+    std::vector<User> users = {
+        {.name = "jane",
+         .password = "harbour",
+         .id = 1001,
+         .isAdmin = true,
+         .title = "Jane",
+         .email = "jane@home.example"},
+        {.name = "tom", .password = "lantern", .pin = "4711", .id = 1002, .title = "Tom", .email = "tom@home.example"},
+        {.name = "mia", .password = "rabbit", .id = 1003, .isRestricted = true, .title = "Mia"},
+    };
+    std::vector<Device> devices;
+};
+
+namespace {
+
+HttpAnswer Describe(const User& user) {
+    pugi::xml_document document;
+    pugi::xml_node root = document.append_child("user");
+    const QByteArray pinHash = QCryptographicHash::hash(user.pin + user.Token(), QCryptographicHash::Sha256).toHex();
+    Add(root, {{"id", Number(user.id)},
+               {"title", user.title},
+               {"thumb", "https://pictures.example/" + user.name},
+               {"home", user.isInHome ? "1" : "0"},
+               {"restricted", user.isRestricted ? "1" : "0"},
+               {"pin", user.pin.isEmpty() ? "" : pinHash.toUpper()}});
+    root.append_child("subscription").append_child("plan").text() = "none";
+    for (const auto& [name, value] : {std::pair("username", user.name),
+                                      {"email", user.email},
+                                      {"joined-at", "2014-05-01 12:30:00 UTC"},
+                                      {"authentication-token", user.Token()}})
+        root.append_child(name).text() = value.constData();
+    return Answer(document);
+}
+
+void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool areRelaysIncluded) {
+    const bool isServer = device.provides.contains("server");
+    const bool hasRelay = std::ranges::count(device.ways, Device::Way::Relay, &Device::Way::kind);
+    pugi::xml_node element = list.append_child("Device");
+    Add(element, {{"name", device.name},
+                  {"clientIdentifier", device.identifier},
+                  {"provides", device.provides},
+                  {"product", isServer ? "Tavu Media Server" : "Tavu"},
+                  {"productVersion", "3.2.0.14"},
+                  {"platform", "Linux"},
+                  {"lastSeenAt", Number(QDateTime::currentSecsSinceEpoch())},
+                  {"presence", "1"},
+                  {"owned", user.isAdmin ? "1" : "0"},
+                  {"home", "1"},
+                  {"accessToken", user.Token() + '@' + device.identifier + '-' + Number(device.tokens)},
+                  {"publicAddressMatches", device.isBehindOurAddress ? "1" : "0"},
+                  {"relay", hasRelay ? "1" : "0"}});
+    for (const auto& [address, kind] : device.ways) {
+        if (kind == Device::Way::Relay && !areRelaysIncluded) continue;
+        Add(element.append_child("Connection"), {{"protocol", address.scheme().toLatin1()},
+                                                 {"address", address.host().toLatin1()},
+                                                 {"port", Number(address.port())},
+                                                 {"uri", address.toEncoded()},
+                                                 {"local", kind == Device::Way::Local ? "1" : "0"},
+                                                 {"relay", kind == Device::Way::Relay ? "1" : ""}});
+    }
+}
+
+}  // namespace
+
+AccountService::AccountService(const Place& place) : HttpServer(place), state_(std::make_shared<State>()) {
+    const auto on = [this](const QString& route, auto answer) {
+        On(route, [state = state_, answer](const HttpRequest& request) {
+            std::scoped_lock lock(state->mutex);
+            return answer(*state, request);
+        });
+    };
+    // For those who have signed in.
+    const auto onUser = [&](const QString& route, auto answer) {
+        on(route, [answer](State& state, const HttpRequest& request) {
+            User* user = state.Owner(request);
+            return user ? answer(state, request, *user) : Refusal(401, "Invalid token");
+        });
+    };
+
+    on("POST /users/sign_in.xml", [](State& state, const HttpRequest& request) {
+        const Address form('?' + request.body);
+        const QByteArray login = form.Value("user[login]"), password = form.Value("user[password]");
+        const User* user = state.Find([&](const User& user) {
+            return (user.name == login || user.email == login) && user.password == password && !login.isEmpty();
+        });
+        return user ? Describe(*user) : Refusal(401, "Invalid email, username, or password.");
+    });
+    on("POST /users.xml", [](State& state, const HttpRequest& request) {
+        const Address form('?' + request.body);
+        const QByteArray name = form.Value("username");
+        if (state.Find(name)) return Refusal(422, "Username has already been taken");
+        state.users.push_back({.name = name,
+                               .password = form.Value("password"),
+                               .id = state.users.back().id + 1,
+                               .isInHome = false,
+                               .title = name,
+                               .email = form.Value("email")});
+        return Describe(state.users.back());
+    });
+    onUser("GET /users/account.xml", [](State&, const HttpRequest&, const User& user) { return Describe(user); });
+
+    onUser("GET /api/home/users", [](State& state, const HttpRequest&, const User&) {
+        pugi::xml_document document;
+        pugi::xml_node list = AppendContainer(document);
+        for (const User& user : state.users)
+            if (user.isInHome)
+                Add(list.append_child("User"), {{"id", Number(user.id)},
+                                                {"title", user.title},
+                                                {"admin", user.isAdmin ? "1" : "0"},
+                                                {"restricted", user.isRestricted ? "1" : "0"},
+                                                {"protected", user.pin.isEmpty() ? "0" : "1"}});
+        return Answer(document);
+    });
+    onUser("POST /api/home/users/*/switch", [](State& state, const HttpRequest& request, const User&) {
+        const User* target = state.Find([&](const User& user) { return Number(user.id) == request.wildcards[0]; });
+        if (!target) return Refusal(404, "There is no such user");
+        return target->pin == Address('?' + request.body).Value("pin") ? Describe(*target)
+                                                                       : Refusal(403, "That PIN is wrong");
+    });
+
+    onUser("GET /tms/resources.xml", [](State& state, const HttpRequest& request, const User& user) {
+        pugi::xml_document document;
+        pugi::xml_node list = AppendContainer(document);
+        for (const Device& device : state.devices)
+            if (user.isInHome) AddDevice(list, device, user, Address(request.target).IsSet("includeRelay"));
+        return Answer(document);
+    });
+    onUser("PUT /devices/*", [](State& state, const HttpRequest& request, const User&) {
+        Device device{.identifier = QByteArray::fromPercentEncoding(request.wildcards[0]),
+                      .name = request.Header("X-Tavu-Device-Name"),
+                      .provides = request.Header("X-Tavu-Provides")};
+        for (const auto& [name, value] : Address(request.target).query)
+            if (name == "Connection[][uri]") device.ways.push_back({QUrl::fromEncoded(value)});
+        state.List(device);
+        return HttpAnswer();
+    });
+    onUser("POST /devices/*/*/relay", [](State& state, const HttpRequest& request, const User&) {
+        const QByteArray server = QByteArray::fromPercentEncoding(request.wildcards[1]);
+        return state.FindDevice(server) ? HttpAnswer() : Refusal(404, "There is no such server");
+    });
+}
+
+void AccountService::EndSessions(const QByteArray& name) {
+    std::scoped_lock lock(state_->mutex);
+    if (User* user = state_->Find(name)) ++user->sessions;
+}
+
+void AccountService::List(const Device& device) {
+    std::scoped_lock lock(state_->mutex);
+    state_->List(device);
+}
+
+void AccountService::List(const MediaServer& server, Device::Way::Kind kind) {
+    List({.identifier = server.Identifier(),
+          .name = server.Name(),
+          .ways = {{server.Url(), kind}},
+          .isBehindOurAddress = kind == Device::Way::Local});
+}
+
+void AccountService::Remove(const QByteArray& identifier) {
+    std::scoped_lock lock(state_->mutex);
+    std::erase_if(state_->devices, [&](const Device& device) { return device.identifier == identifier; });
+}
+
+HttpAnswer AccountService::Refusal(int status, const QByteArray& text) {
+    pugi::xml_document document;
+    document.append_child("errors").append_child("error").text() = text.constData();
+    HttpAnswer answer = Answer(document);
+    answer.status = status;
+    return answer;
+}
+
+}  // namespace StandIn

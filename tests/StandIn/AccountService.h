@@ -1,0 +1,49 @@
+#pragma once
+
+#include "MediaServer.h"
+
+namespace StandIn {
+
+/// The account service, with a home of three users: Jane manages it, Tom has a PIN, and Mia is a child with
+/// restrictions. Tokens speak for themselves: "jane-1" is Jane's, "jane-1@a1b2-1" is hers for the device a1b2.
+///
+///     AccountService account;
+///     account.List(attic);                                                             // a `MediaServer`
+///     account.Disturb("/users/**", [](auto& answer) { answer = AccountService::Refusal(422, "Try again"); });
+class AccountService : public HttpServer {
+public:
+    /// What the home has, as each of its users sees it. It is Jane's.
+    struct Device {
+        struct Way {
+            QUrl address;
+            enum Kind { Local, Remote, Relay } kind = Local;
+        };
+
+        QByteArray identifier;
+        QByteArray name;
+        std::vector<Way> ways;
+        QByteArray provides = "server";
+        bool isBehindOurAddress = true;  // the device and the client are in the same place
+        int tokens = 1;                  // how often they were renewed: "jane-1@a1b2-2"
+    };
+
+    AccountService() : AccountService({.address = "127.0.0.3"}) {}
+    explicit AccountService(const Place& place);
+
+    /// Makes a user's tokens invalid, as a change of the password does.
+    void EndSessions(const QByteArray& name);
+
+    /// Takes the place of the one with the same identifier.
+    void List(const Device& device);
+    void List(const MediaServer& server, Device::Way::Kind kind = Device::Way::Local);
+    void Remove(const QByteArray& identifier);
+
+    /// The service explains itself.
+    static HttpAnswer Refusal(int status, const QByteArray& text);
+
+private:
+    struct State;
+    const std::shared_ptr<State> state_;
+};
+
+}  // namespace StandIn
