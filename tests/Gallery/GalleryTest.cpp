@@ -96,6 +96,33 @@ TEST_F(Gallery, KeepsItsPlaceWhenSomethingWasWatchedElsewhere) {
     EXPECT_TRUE(title.contains(change)) << "and nothing else changed";
 }
 
+TEST_F(Gallery, TurnsTheTilesOfARowByPages) {
+    auto* tiles =
+        qobject_cast<Tavu::TileView*>(FindByText(window.contentItem(), "Eleven Lanterns")->parentItem()->parentItem());
+    const auto firstTile = [&] { return (tiles->VisibleArea().x() + 40) / 172; };
+    const auto turn = [&](const QString& button) {
+        QQuickItem* row = tiles;
+        while (!FindByText(row, button)) row = row->parentItem();
+        Click(*FindByText(row, button));
+    };
+    turn("Next page");
+    EXPECT_TRUE(Eventually([&] { return firstTile() == 7; })) << "the one that stood there in part";
+    turn("Previous page");
+    EXPECT_TRUE(Eventually([&] { return firstTile() == 0; }));
+    for (int i = 0; i < 10; ++i) turn("Next page");
+    TakeWholePicture("gallery-home-paged");
+    EXPECT_TRUE(tiles->TileAt(tiles->Model()->Count() - 1)) << "the last one is there to its end";
+}
+
+TEST_F(Gallery, ScrollsThePageWithTheWheelOverARow) {
+    const auto* title = FindByText(window.contentItem(), "Eleven Lanterns");
+    const QPointF place = title->mapToScene({20, -100});
+    QWheelEvent wheel(place, window.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&window, &wheel);
+    EXPECT_TRUE(Eventually([&] { return title->mapToScene({20, -100}).y() < place.y() - 20; }));
+    EXPECT_EQ(title->mapToScene({20, -100}).x(), place.x());
+}
+
 TEST_F(Gallery, OpensAMenuWhereTheTileIs) {
     auto* title = FindByText(window.contentItem(), "Eleven Lanterns");
     const QPoint poster = title->mapToScene({20, -100}).toPoint();

@@ -23,7 +23,7 @@ class TileView : public QQuickItem {
     QML_ELEMENT
     Q_PROPERTY(Tavu::ListModel* model READ Model WRITE SetModel NOTIFY modelChanged)
     Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ NOTIFY layoutChanged)
-    Q_PROPERTY(QRectF visibleArea READ VisibleArea WRITE SetVisibleArea NOTIFY layoutChanged)
+    Q_PROPERTY(QRectF visibleArea READ VisibleArea WRITE SetVisibleArea)
     /// 0 for a single row without an end.
     Q_PROPERTY(int columns MEMBER columns_ NOTIFY layoutChanged)
     /// The height is that of the first tile.
@@ -60,8 +60,8 @@ public:
 
     // What people do to a tile.
 
-    Q_INVOKABLE void Click(int index);
-    Q_INVOKABLE void OpenMenu(int index, QPointF place);
+    Q_INVOKABLE void Click(QQuickItem* tile);
+    Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
 
     /// Takes the keyboard, at the tile that is next to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
@@ -102,6 +102,7 @@ private:
     void Relayout();
     void OnRowsChanged();
     void OnReset();
+    void Deselect(int first, int last);
     void MoveCurrent(int index);
 
     void Layout();
@@ -115,6 +116,8 @@ private:
     /// Where a key leads; none when there is nothing further.
     std::optional<int> Follow(int key) const;
     void Focus(int index);
+    /// Of what the tile shows to people; -1 when that has just gone.
+    int RowOf(const QQuickItem* tile);
     void ShowSelection();
     void ShowPictures();
 

@@ -60,7 +60,7 @@ TileLine {
         TileButton {
             glyph: "three-dots"
             text: qsTr("More")
-            onClicked: row.view.OpenMenu(row.index, mapToItem(row, 0, height))
+            onClicked: row.view?.OpenMenu(row, mapToItem(row, 0, height))
         }
     }
 }

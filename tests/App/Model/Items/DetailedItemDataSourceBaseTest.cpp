@@ -54,20 +54,25 @@ TEST(DetailedItemDataSourceBase, SaysNothingOfAPlaceholder) {
 }
 
 TEST(DetailedItemDataSourceBase, TakesOverWhatARefreshBrought) {
-    const auto tile = Show("<Video type='movie' key='/1' duration='100000' thumb='/a.jpg'/>");
+    const auto client = Attic().Client();
+    const auto film = [&](const QByteArray& attributes) {
+        return ReadItem("<Video type='movie' key='/1' duration='100000' " + attributes + "/>", {}, client);
+    };
+    const auto tile = Async::Make<DetailedItemDataSourceBase>(film("thumb='/a.jpg'"));
     const auto* progress = tile->ItemProgress();
     const QString image = tile->Image();
+    EXPECT_NE(image, "");
     EXPECT_TRUE(progress->UnwatchedFlagVisibility());
     QSignalSpy told(progress, &Tavu::BindableBase::propertiesChanged);
 
-    tile->SetItem(ReadItem("<Video type='movie' key='/1' duration='100000' viewOffset='25000' thumb='/a.jpg'/>"));
+    tile->SetItem(film("thumb='/a.jpg' viewOffset='25000'"));
     EXPECT_EQ(tile->ItemProgress(), progress) << "what is shown stays";
     EXPECT_EQ(told.count(), 1);
     EXPECT_EQ(progress->ProgressRatio(), 0.25);
     EXPECT_FALSE(progress->UnwatchedFlagVisibility());
     EXPECT_EQ(tile->Image(), image) << "no need to fetch it again";
 
-    tile->SetItem(ReadItem("<Video type='movie' key='/1' thumb='/b.jpg'/>"));
+    tile->SetItem(film("thumb='/b.jpg'"));
     EXPECT_NE(tile->Image(), image);
 }
 
