@@ -9,8 +9,9 @@ ApplicationWindow {
     id: gallery
 
     property Sample sample
-    readonly property list<string> pages: ["Controls", "Surfaces", "Home", "Wall", "Tiles"]
+    readonly property list<string> pages: ["Home", "Wall", "Tiles", "Lists", "Controls", "Surfaces"]
     property string page: pages[0]
+    property alias isStill: still.value            // nothing moves by itself
 
     width: 1440
     height: 900
@@ -19,6 +20,7 @@ ApplicationWindow {
     color: Theme.ink
     onWidthChanged: Theme.windowWidth = width
 
+    Binding { id: still; target: Theme; property: "reducedMotion"; value: false }
     Column {
         id: menu
         x: Theme.s4

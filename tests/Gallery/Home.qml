@@ -1,5 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
+import QtQuick.Controls.Basic
 import Gallery
 import Tavu.App
 
@@ -7,7 +8,7 @@ import Tavu.App
 RowsView {
     id: page
 
-    property Sample sample
+    property Sample sample: null
 
     focus: true
     topPadding: Theme.s5
@@ -23,11 +24,30 @@ RowsView {
             width: page.width
             heading: item.title
             model: item.items
-            tileWidth: item.kind === "scene" ? Theme.sceneWidth : item.kind === "cover" ? Theme.coverWidth : Theme.posterWidth
-            delegate: item.kind === "scene" ? scene : poster
-
-            Component { id: scene; ContinueTile {} }
-            Component { id: poster; ItemTile { ratio: hub.item.kind === "cover" ? 1 : Theme.posterRatio } }
+            tileWidth: {
+                switch (item.kind) {
+                case "mixed":
+                case "episode": return Theme.sceneWidth
+                case "album":
+                case "playlist": return Theme.coverWidth
+                default: return Theme.posterWidth
+                }
+            }
+            delegate: ({ mixed: toContinue, episode: episode, album: album, playlist: playlist })[item.kind] ?? poster
+            onMenuRequested: (item, tile, place) => menu.popup(tile, place)
         }
+    }
+
+    Component { id: toContinue; ContinueTile {} }
+    Component { id: episode; ItemTile { ratio: Theme.sceneRatio; picture: item.art } }
+    Component { id: album; ItemTile { ratio: 1 } }
+    Component { id: playlist; PlaylistTile {} }
+    Component { id: poster; ItemTile {} }
+
+    ActionMenu {
+        id: menu
+
+        Action { text: "Play"; icon.name: "play-fill" }
+        Action { text: "Mark as seen"; icon.name: "check-lg" }
     }
 }

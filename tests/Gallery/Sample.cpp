@@ -18,8 +18,7 @@ SampleRow::SampleRow(const std::shared_ptr<TavuItem>& hub) : TavuItemDataSource(
 
 QString SampleRow::Kind() const {
     const QString type = Item()->Get("type");
-    if (type == "mixed" || type == "episode") return "scene";
-    return type == "album" || type == "playlist" ? "cover" : "poster";
+    return QStringList{"mixed", "episode", "album", "playlist"}.contains(type) ? type : "poster";
 }
 
 void SampleRow::OnPropertiesChanged() {
@@ -31,6 +30,12 @@ void SampleRow::OnPropertiesChanged() {
         for (const auto& tile : *tiles_)
             if (auto* progress = tile->ItemProgress()) progress->isFromResumableHub = true;
     TavuItemDataSource::OnPropertiesChanged();
+}
+
+Sample::Sample() {
+    using enum MessageType;
+    messages_->Append(Async::Make<Message>(Information, "Your server has a new version."));
+    messages_->Append(Async::Make<Message>(Error, "\"Night Tram\" could not be downloaded."));
 }
 
 Async::Task<> Sample::RefreshStateAsync(std::stop_token token) {

@@ -2,6 +2,7 @@
 
 #include <App/Controls/SelectedItems.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <App/Popups/ModelessMessage.h>
 
 /// One row of a home page.
 class SampleRow : public Tavu::TavuItemDataSource {
@@ -15,7 +16,7 @@ public:
     explicit SampleRow(const std::shared_ptr<TavuNet::TavuItem>& hub);
 
     QString Title() const { return Item()->GetTitle(); }
-    /// "scene", "cover" or "poster"
+    /// "mixed", "episode", "album", "playlist" or "poster"
     QString Kind() const;
     Tavu::ListModel* Items() const { return tiles_.get(); }
 
@@ -34,18 +35,26 @@ class Sample : public Tavu::BindableBase {
     Q_PROPERTY(Tavu::ListModel* rows READ Rows CONSTANT)
     Q_PROPERTY(Tavu::ListModel* films READ Films CONSTANT)
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ Selection CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* messages READ Messages CONSTANT)
 
 public:
+    Sample();
+
     Tavu::ListModel* Rows() const { return rows_.get(); }
     Tavu::ListModel* Films() const { return films_.get(); }
     Tavu::SelectedItems* Selection() const { return selection_.get(); }
+    Tavu::ListModel* Messages() const { return messages_.get(); }
 
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
 
 private:
-    using Films_ = Tavu::ObservableCollection<Tavu::DetailedItemDataSourceBase>;
-    using Rows_ = Tavu::ObservableCollection<SampleRow>;
-    const std::shared_ptr<Rows_> rows_ = Async::Make<Rows_>();
-    const std::shared_ptr<Films_> films_ = Async::Make<Films_>();
+    template <class T>
+    using List = Tavu::ObservableCollection<T>;
+    using Message = Tavu::ModelessMessageDataSource;
+
+    const std::shared_ptr<List<SampleRow>> rows_ = Async::Make<List<SampleRow>>();
+    const std::shared_ptr<List<Tavu::DetailedItemDataSourceBase>> films_ =
+        Async::Make<List<Tavu::DetailedItemDataSourceBase>>();
     const std::shared_ptr<Tavu::SelectedItems> selection_ = Async::Make<Tavu::SelectedItems>();
+    const std::shared_ptr<List<Message>> messages_ = Async::Make<List<Message>>();
 };

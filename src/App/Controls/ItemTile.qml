@@ -14,5 +14,5 @@ MediaTile {
     progress: itemProgress?.progressRatio ?? 0
     fresh: itemProgress?.unwatchedFlagVisibility ?? false
     resumable: itemProgress?.isResumable ?? false
-    onPlayRequested: view.playRequested(item)
+    onPlayRequested: view?.playRequested(item)
 }

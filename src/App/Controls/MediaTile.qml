@@ -7,51 +7,49 @@ import Tavu.App
 Tile {
     id: tile
 
-    property string title
-    property string subtitle
+    property alias title: name.text
+    property alias subtitle: facts.text
     property string picture
     property string glyph: "film"
     property string badge              // a symbol in the corner, for what is true of few
     property real ratio: Theme.posterRatio
-    property int lines: 2              // of text
+    property int lines: 2              // to leave room for, with or without a text
     property real progress: 0          // 0 to 1; the bar shows only in between
     property int unwatched: 0          // episodes left of a show or season
     property bool fresh: false         // a film not seen yet
     property bool resumable: false
     property bool person: false
 
-    signal playRequested
+    property bool wasLit: false        // from then on it has what answers to pointer and keyboard
 
-    readonly property real corner: person ? width / 2 : Theme.radius
+    signal playRequested
 
     implicitWidth: Theme.posterWidth
     implicitHeight: lines === 0 ? frame.height : lines === 1 ? name.y + name.height : facts.y + facts.height
     Accessible.name: subtitle ? title + ", " + subtitle : title
-    onIsLitChanged: if (isLit) states.active = true
+    onIsLitChanged: wasLit = true
 
     Item {
         id: frame
         width: tile.width
         height: Math.round(width / tile.ratio)
-        scale: tile.pressed ? 0.98 : tile.isLit ? 1.03 : 1
 
-        Behavior on scale { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
-
-        Picture { anchors.fill: parent; source: tile.isReady ? tile.picture : ""; glyph: tile.glyph; radius: tile.corner }
-        Loader {
-            id: states                 // made when the pointer or the keyboard comes by for the first time
+        Picture {
+            id: art
             anchors.fill: parent
-            active: false
-            sourceComponent: StateLayer { control: tile; radius: tile.corner }
+            source: tile.isReady ? tile.picture : ""
+            glyph: tile.isReady ? tile.glyph : ""
+            radius: tile.person ? tile.width / 2 : Theme.radius
         }
         Loader {
             anchors.fill: parent
-            active: tile.progress > 0 || tile.resumable || tile.unwatched > 0 || tile.badge || tile.isSelecting
-            sourceComponent: marks
+            active: tile.wasLit || tile.progress > 0 || tile.resumable || tile.unwatched > 0 || tile.badge || tile.isSelecting
+            sourceComponent: extras
         }
     }
     Rectangle {
-        anchors { left: parent.left; verticalCenter: name.verticalCenter }
+        anchors.left: parent.left
+        y: name.y + 7
         width: 6
         height: 6
         radius: 3
@@ -62,85 +60,100 @@ Tile {
         id: name
         anchors { left: parent.left; leftMargin: tile.fresh ? 13 : 0; right: parent.right }
         y: frame.height + Theme.s3
-        text: tile.title
         font: Theme.label
         color: Theme.text
         elide: Text.ElideRight
         horizontalAlignment: tile.person ? Text.AlignHCenter : Text.AlignLeft
-        visible: tile.lines > 0
     }
     PlainText {
         id: facts
-        anchors { left: parent.left; right: parent.right }
         y: name.y + name.height + 2
-        text: tile.subtitle
+        width: tile.width
         font: Theme.caption
         color: Theme.textSoft
         elide: Text.ElideRight
         horizontalAlignment: name.horizontalAlignment
-        visible: tile.lines > 1
     }
 
-    // How far one got, how much is left, a symbol, and the tick while several are being chosen.
+    // What only some tiles need, and what only some of those.
     Component {
-        id: marks
+        id: extras
 
         Item {
-            Rectangle {
+            Loader {
+                anchors.fill: parent
+                active: tile.wasLit
+                sourceComponent: StateLayer {
+                    property real size: tile.pressed ? 0.98 : tile.isLit ? 1.03 : 1
+
+                    control: tile
+                    radius: art.radius
+                    onSizeChanged: frame.scale = size
+
+                    Behavior on size { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
+                }
+            }
+            Loader {
                 id: resume
                 anchors { left: parent.left; bottom: parent.bottom; margins: Theme.s2 }
-                width: 36
-                height: 36
-                radius: 18
-                color: tile.isLit ? Theme.accent : Theme.scrim
-                visible: tile.resumable && !tile.isSelecting
+                active: tile.resumable && !tile.isSelecting
+                sourceComponent: Rectangle {
+                    width: 36
+                    height: 36
+                    radius: 18
+                    color: tile.isLit ? Theme.accent : Theme.scrim
 
-                Icon { anchors.centerIn: parent; glyph: "play-fill"; color: tile.isLit ? Theme.accentInk : Theme.text }
-                MouseArea {
-                    anchors { fill: parent; margins: -Theme.s1 }
-                    Accessible.role: Accessible.Button
-                    Accessible.name: qsTr("Play")
-                    onClicked: tile.playRequested()
+                    Icon { anchors.centerIn: parent; glyph: "play-fill"; color: tile.isLit ? Theme.accentInk : Theme.text }
+                    MouseArea {
+                        anchors { fill: parent; margins: -Theme.s1 }
+                        Accessible.role: Accessible.Button
+                        Accessible.name: qsTr("Play")
+                        onClicked: tile.playRequested()
+                    }
                 }
             }
             ProgressLine {
                 anchors {
-                    left: resume.visible ? resume.right : parent.left
+                    left: resume.active ? resume.right : parent.left
                     right: parent.right
                     bottom: parent.bottom
                     margins: Theme.s3
-                    bottomMargin: resume.visible ? 24 : Theme.s3
+                    bottomMargin: resume.active ? 24 : Theme.s3
                 }
                 visible: tile.progress > 0 && tile.progress < 1
                 value: tile.progress
             }
-            Rectangle {
+            Loader {
                 anchors { top: parent.top; right: parent.right; margins: Theme.s2 }
-                width: Math.max(height, count.implicitWidth + Theme.s3)
-                height: 24
-                radius: 12
-                color: Theme.scrim
-                visible: tile.unwatched > 0 || tile.badge
+                active: tile.unwatched > 0 || tile.badge
+                sourceComponent: Rectangle {
+                    width: Math.max(height, count.implicitWidth + Theme.s3)
+                    height: 24
+                    radius: 12
+                    color: Theme.scrim
 
-                PlainText {
-                    id: count
-                    anchors.centerIn: parent
-                    text: tile.unwatched > 0 ? tile.unwatched : ""
-                    font: Theme.badge
-                    color: Theme.text
+                    PlainText {
+                        id: count
+                        anchors.centerIn: parent
+                        text: tile.unwatched > 0 ? tile.unwatched : ""
+                        font: Theme.badge
+                        color: Theme.text
+                    }
+                    Icon { anchors.centerIn: parent; glyph: count.text ? "" : tile.badge; size: 14 }
                 }
-                Icon { anchors.centerIn: parent; glyph: tile.badge; size: 14; visible: !count.text }
             }
-            Rectangle {
+            Loader {
                 anchors { top: parent.top; left: parent.left; margins: Theme.s2 }
-                width: 28
-                height: 28
-                radius: 14
-                color: tile.isSelected ? Theme.accent : Theme.scrim
-                border { width: tile.isSelected ? 0 : 2; color: Theme.text }
-                visible: tile.isSelecting
+                active: tile.isSelecting
+                sourceComponent: Rectangle {
+                    width: 28
+                    height: 28
+                    radius: 14
+                    color: tile.isSelected ? Theme.accent : Theme.scrim
+                    border { width: tile.isSelected ? 0 : 2; color: Theme.text }
 
-                Icon { anchors.centerIn: parent; glyph: "check-lg"; size: 16; color: Theme.accentInk; visible: tile.isSelected }
+                    Icon { anchors.centerIn: parent; glyph: tile.isSelected ? "check-lg" : ""; size: 16; color: Theme.accentInk }
+                }
             }
         }
     }

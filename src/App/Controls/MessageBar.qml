@@ -2,33 +2,42 @@ import QtQuick
 import Tavu.App
 
 // Something to know, where it matters: in a page while it is true, or floating above all for a moment.
+// It is there as long as there is a text.
 Rectangle {
     id: bar
 
-    property alias text: words.text
-    property bool error: false
+    property ModelessMessageDataSource message
     property bool floating: false
     property bool closable: true
-
-    signal closed
+    readonly property bool isError: message?.isError ?? false
 
     implicitWidth: Math.min(560, words.implicitWidth + (closable ? 100 : 64))
     implicitHeight: Math.max(52, words.implicitHeight + 2 * Theme.s4)
     radius: floating ? Theme.radiusLarge : Theme.radius
-    color: error && !floating ? Qt.tint(Theme.raised, Qt.alpha(Theme.warning, 0.14)) : Theme.raised
+    color: isError && !floating ? Qt.tint(Theme.raised, Qt.alpha(Theme.warning, 0.14)) : Theme.raised
     border { width: floating ? 1 : 0; color: Theme.hairline }
+    visible: words.text
+    Accessible.role: Accessible.AlertMessage
+    Accessible.name: words.text
 
     Shadow { corner: bar.radius; visible: bar.floating }
     Icon {
         id: sign
         anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }
-        glyph: bar.error ? "exclamation-triangle" : "info-circle"
+        glyph: bar.isError ? "exclamation-triangle" : "info-circle"
         size: 18
-        color: bar.error ? Theme.warning : Theme.textSoft
+        color: bar.isError ? Theme.warning : Theme.textSoft
     }
     PlainText {
         id: words
-        anchors { left: sign.right; leftMargin: Theme.s3; right: parent.right; rightMargin: bar.closable ? 52 : Theme.s4; verticalCenter: parent.verticalCenter }
+        anchors {
+            left: sign.right
+            leftMargin: Theme.s3
+            right: parent.right
+            rightMargin: bar.closable ? 52 : Theme.s4
+            verticalCenter: parent.verticalCenter
+        }
+        text: bar.message?.message ?? ""
         font: Theme.label
         color: Theme.text
         wrapMode: Text.WordWrap
@@ -40,6 +49,6 @@ Rectangle {
         glyphSize: 14
         text: qsTr("Close")
         visible: bar.closable
-        onClicked: bar.closed()
+        onClicked: bar.message.Close()
     }
 }

@@ -1,31 +1,36 @@
 import QtQuick
 import Tavu.App
 
-// A picture of a fixed shape. Until it arrives, and where there is none, a quiet surface with the
-// symbol of its kind holds the place.
+// A picture of a fixed shape. Until it arrives, a quiet surface holds the place; where there is none,
+// with the symbol of its kind.
 Rectangle {
     id: picture
 
     property alias source: image.source
     property string glyph: "film"
     readonly property alias isOpened: image.isOpened
+    property bool hasFailed: false
 
     radius: Theme.radius
     color: image.opacity < 1 ? Theme.raised : "transparent"
 
-    Icon {
+    Loader {
         anchors.centerIn: parent
-        glyph: picture.glyph
-        size: Math.min(32, picture.width / 3)
-        color: Theme.textFaint
-        visible: image.opacity < 1
+        asynchronous: true             // most pictures have a source a moment later
+        active: picture.glyph && (picture.hasFailed || !picture.source)
+        sourceComponent: Icon {
+            glyph: picture.glyph
+            size: Math.min(32, picture.width / 3)
+            color: Theme.textFaint
+        }
     }
-
     BetterImage {
         id: image
         anchors.fill: parent
         radius: picture.radius
         opacity: isOpened ? 1 : 0
+        onSourceChanged: picture.hasFailed = false
+        onImageFailed: picture.hasFailed = true
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
     }

@@ -6,5 +6,6 @@ ItemTile {
     ratio: 1
     subtitle: itemProgress?.friendlyDuration ?? ""
     picture: item.compositeImage
+    fresh: false
     badge: item.isSmart ? "stars" : ""
 }

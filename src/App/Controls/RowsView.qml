@@ -7,6 +7,7 @@ import Tavu.App
 KeyboardScroller {
     id: view
 
+    property real margin: 0            // at both sides
     default property alias rows: column.data
     property alias spacing: column.spacing
     property alias topPadding: column.topPadding
@@ -20,12 +21,11 @@ KeyboardScroller {
 
     // False when no further row takes the keyboard.
     function go(step: int): bool {
-        const x = focused.mapToItem(null, focused.width / 2, 0).x
-        const rows = column.children
-        let at = 0
-        while (!stands(focused, rows[at]))
-            ++at
-        for (at += step; at >= 0 && at < rows.length; at += step) {
+        const rows = Array.from(column.children)
+        let at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the keyboard
+        const begin = LayoutMirroring.enabled ? width : 0
+        const x = focused.mapToItem(null, at < 0 ? begin : focused.width / 2, 0).x
+        while ((at += step) >= 0 && at < rows.length) {
             const row = rows[at]
             if (!row.visible || !row.enabled)
                 continue
@@ -49,6 +49,7 @@ KeyboardScroller {
 
     Column {
         id: column
-        width: view.width
+        x: view.margin
+        width: view.width - 2 * view.margin
     }
 }

@@ -2,6 +2,10 @@
 
 namespace Tavu {
 
+void SelectedItems::Select(BindableBase* object) {
+    if (object && !Contains(*object)) Toggle(*object);
+}
+
 void SelectedItems::Toggle(BindableBase& object) {
     if (const int row = RowOf(object); row >= 0) Remove(row);
     else Append(Pointer(std::const_pointer_cast<void>(object.KeepAlive()), &object));

@@ -13,6 +13,8 @@ class SelectedItems : public ObservableCollection<BindableBase> {
 
 public:
     bool Contains(const BindableBase& object) const { return RowOf(object) >= 0; }
+    /// Chooses the first one, as menus offer it, or one more.
+    Q_INVOKABLE void Select(Tavu::BindableBase* object);
     /// Takes it in, or out again.
     void Toggle(BindableBase& object);
 

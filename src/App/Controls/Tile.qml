@@ -19,17 +19,17 @@ MouseArea {
     hoverEnabled: true
     acceptedButtons: view ? Qt.LeftButton | Qt.RightButton : Qt.LeftButton
     Accessible.role: Accessible.Button
-    Accessible.onPressAction: view?.Click(index)
+    Accessible.onPressAction: view?.Click(tile)
 
     onClicked: mouse => {
         if (mouse.button === Qt.RightButton)
-            view.OpenMenu(index, Qt.point(mouse.x, mouse.y))
+            view.OpenMenu(tile, Qt.point(mouse.x, mouse.y))
         else
-            view?.Click(index)
+            view?.Click(tile)
     }
     onPressAndHold: mouse => {
         if (view)
-            view.OpenMenu(index, Qt.point(mouse.x, mouse.y))
+            view.OpenMenu(tile, Qt.point(mouse.x, mouse.y))
         else
             mouse.accepted = false
     }

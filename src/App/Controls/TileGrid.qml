@@ -16,6 +16,8 @@ RowsView {
     property int columns: 0            // as many as fit
     property int columnSpacing: Theme.narrow ? Theme.s3 : Theme.s4
     property int rowSpacing: Theme.s5
+    property color oddItemBackground: "transparent"    // for lines, from the first on
+    property color evenItemBackground: "transparent"
     property bool hasClickableGroupHeaders: false
     property Item head
     property Item foot

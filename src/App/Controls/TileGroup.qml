@@ -58,6 +58,8 @@ FocusScope {
         isMirrored: LayoutMirroring.enabled
         delegate: group.grid.delegate
         selectedItems: group.grid.selectedItems
+        oddItemBackground: group.grid.oddItemBackground
+        evenItemBackground: group.grid.evenItemBackground
         columns: group.columns
         columnSpacing: group.gap
         rowSpacing: group.grid.rowSpacing

@@ -20,6 +20,9 @@ void TileView::SetModel(ListModel* model) {
     if (model_) model_->disconnect(this);
     model_ = model;
     if (model) {
+        connect(model, &QAbstractItemModel::rowsAboutToBeRemoved, this,
+                [this](const QModelIndex&, int first, int last) { Deselect(first, last); });
+        connect(model, &QAbstractItemModel::modelAboutToBeReset, this, [this] { Deselect(0, Count() - 1); });
         connect(model, &QAbstractItemModel::rowsInserted, this, &TileView::OnRowsChanged);
         connect(model, &QAbstractItemModel::rowsRemoved, this, &TileView::OnRowsChanged);
         connect(model, &QAbstractItemModel::rowsMoved, this, &TileView::OnRowsChanged);
@@ -45,9 +48,9 @@ void TileView::SetVisibleArea(const QRectF& area) {
 }
 
 void TileView::SetCurrentIndex(int index) {
-    if (index < 0 || index >= Count() || index == current_) return;
-    MoveCurrent(index);
-    Layout();
+    if (index < 0 || index >= Count()) return;
+    if (index != current_) MoveCurrent(index);
+    Layout();  // so that it has a tile at once
 }
 
 QQuickItem* TileView::TileAt(int index) const {
@@ -66,20 +69,20 @@ void TileView::SetSelection(SelectedItems* selection) {
     ShowSelection();
 }
 
-void TileView::SelectItem(BindableBase* item) {
-    if (selection_ && item && !selection_->Contains(*item)) selection_->Toggle(*item);
-}
-
-void TileView::Click(int index) {
-    Focus(index);
-    BindableBase* item = model_->ObjectAt(index);
+void TileView::Click(QQuickItem* tile) {
+    const int row = RowOf(tile);
+    if (row < 0) return;
+    Focus(row);
+    BindableBase* item = model_->ObjectAt(row);
     if (IsSelecting()) selection_->Toggle(*item);
     else emit itemClicked(item);
 }
 
-void TileView::OpenMenu(int index, QPointF place) {
-    Focus(index);
-    emit menuRequested(model_->ObjectAt(index), TileAt(index), place);
+void TileView::OpenMenu(QQuickItem* tile, QPointF place) {
+    const int row = RowOf(tile);
+    if (row < 0) return;
+    Focus(row);
+    emit menuRequested(model_->ObjectAt(row), tile, place);
 }
 
 void TileView::Enter(qreal x, bool fromBelow) {
@@ -108,8 +111,8 @@ void TileView::keyPressEvent(QKeyEvent* event) {
     switch (event->key()) {
         case Qt::Key_Return:
         case Qt::Key_Enter:
-        case Qt::Key_Space: Click(current_); break;
-        case Qt::Key_Menu: OpenMenu(current_, {tileWidth_ / 2, tileWidth_ / 2}); break;
+        case Qt::Key_Space: Click(CurrentTile()); break;
+        case Qt::Key_Menu: OpenMenu(CurrentTile(), {tileWidth_ / 2, tileWidth_ / 2}); break;
         default:
             const auto next = Follow(event->key());
             if (!next) return;
@@ -134,6 +137,11 @@ void TileView::OnRowsChanged() {
 void TileView::OnReset() {
     MoveCurrent(Count() ? 0 : -1);
     Relayout();
+}
+
+void TileView::Deselect(int first, int last) {
+    for (int row = first; IsSelecting() && row <= last; ++row)
+        if (BindableBase* object = model_->ObjectAt(row); selection_->Contains(*object)) selection_->Toggle(*object);
 }
 
 void TileView::MoveCurrent(int index) {
@@ -290,6 +298,15 @@ std::optional<int> TileView::Follow(int key) const {
 void TileView::Focus(int index) {
     SetCurrentIndex(index);
     if (QQuickItem* tile = TileAt(index)) tile->forceActiveFocus(Qt::OtherFocusReason);
+}
+
+int TileView::RowOf(const QQuickItem* tile) {
+    const auto shown = std::ranges::find(tiles_, tile, [](const auto& entry) { return entry.second.item; });
+    if (shown == tiles_.end()) return -1;
+    const BindableBase* object = shown->second.object;
+    Layout();  // rows may have changed since
+    const auto now = std::ranges::find(tiles_, object, [](const auto& entry) { return entry.second.object; });
+    return now == tiles_.end() ? -1 : now->first;
 }
 
 void TileView::ShowSelection() {

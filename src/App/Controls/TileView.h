@@ -23,7 +23,7 @@ class TileView : public QQuickItem {
     QML_ELEMENT
     Q_PROPERTY(Tavu::ListModel* model READ Model WRITE SetModel NOTIFY modelChanged)
     Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ NOTIFY layoutChanged)
-    Q_PROPERTY(QRectF visibleArea READ VisibleArea WRITE SetVisibleArea NOTIFY layoutChanged)
+    Q_PROPERTY(QRectF visibleArea READ VisibleArea WRITE SetVisibleArea)
     /// 0 for a single row without an end.
     Q_PROPERTY(int columns MEMBER columns_ NOTIFY layoutChanged)
     /// The height is that of the first tile.
@@ -32,6 +32,9 @@ class TileView : public QQuickItem {
     Q_PROPERTY(qreal rowSpacing MEMBER rowSpacing_ NOTIFY layoutChanged)
     /// From right to left.
     Q_PROPERTY(bool isMirrored MEMBER isMirrored_ NOTIFY layoutChanged)
+    /// For the lines of lists, from the first on: odd, even.
+    Q_PROPERTY(QColor oddItemBackground MEMBER oddItemBackground_ NOTIFY backgroundChanged)
+    Q_PROPERTY(QColor evenItemBackground MEMBER evenItemBackground_ NOTIFY backgroundChanged)
     /// Where the keyboard is, or was and will be again; -1 in an empty view.
     Q_PROPERTY(int currentIndex READ CurrentIndex WRITE SetCurrentIndex NOTIFY currentIndexChanged)
     /// Optional. As long as there is something in it, a click chooses instead of opening.
@@ -54,13 +57,11 @@ public:
     SelectedItems* Selection() const { return selection_; }
     void SetSelection(SelectedItems* selection);
     bool IsSelecting() const { return selection_ && !selection_->IsEmpty(); }
-    /// Chooses the first one, as menus offer it, or one more.
-    Q_INVOKABLE void SelectItem(Tavu::BindableBase* item);
 
     // What people do to a tile.
 
-    Q_INVOKABLE void Click(int index);
-    Q_INVOKABLE void OpenMenu(int index, QPointF place);
+    Q_INVOKABLE void Click(QQuickItem* tile);
+    Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
 
     /// Takes the keyboard, at the tile that is next to `x` in the first or the last row.
     Q_INVOKABLE void Enter(qreal x, bool fromBelow);
@@ -68,6 +69,7 @@ public:
 signals:
     void modelChanged();
     void layoutChanged();
+    void backgroundChanged();
     void currentIndexChanged();
     void selectionChanged();
 
@@ -100,6 +102,7 @@ private:
     void Relayout();
     void OnRowsChanged();
     void OnReset();
+    void Deselect(int first, int last);
     void MoveCurrent(int index);
 
     void Layout();
@@ -113,6 +116,8 @@ private:
     /// Where a key leads; none when there is nothing further.
     std::optional<int> Follow(int key) const;
     void Focus(int index);
+    /// Of what the tile shows to people; -1 when that has just gone.
+    int RowOf(const QQuickItem* tile);
     void ShowSelection();
     void ShowPictures();
 
@@ -125,6 +130,8 @@ private:
     qreal columnSpacing_ = 0;
     qreal rowSpacing_ = 0;
     bool isMirrored_ = false;
+    QColor oddItemBackground_ = Qt::transparent;
+    QColor evenItemBackground_ = Qt::transparent;
 
     Tiles tiles_;              ///< by their rows
     std::vector<Tile> spare_;  ///< out of sight, for the next rows

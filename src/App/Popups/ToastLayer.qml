@@ -19,9 +19,7 @@ Item {
                 required property ModelessMessageDataSource item
                 anchors.horizontalCenter: parent?.horizontalCenter
                 floating: true
-                error: item.isError
-                text: item.message
-                onClosed: item.Close()
+                message: item
             }
         }
     }

@@ -73,7 +73,8 @@ QString DetailedItemDataSourceBase::CompositeImage() const { return Item() ? Pic
 QString DetailedItemDataSourceBase::Glyph() const { return ToIconGlyph(Item() ? Item()->Type() : TavuItemType::None); }
 
 ItemProgressDataSource* DetailedItemDataSourceBase::ItemProgress() const {
-    if (!itemProgress_ && Item() && Item()->IsMediaItem()) itemProgress_ = Async::Make<ItemProgressDataSource>(Item());
+    const bool isPlayed = Item() && (Item()->IsMediaItem() || Item()->Type() == TavuItemType::PlaylistDirectory);
+    if (isPlayed && !itemProgress_) itemProgress_ = Async::Make<ItemProgressDataSource>(Item());
     return itemProgress_.get();
 }
 

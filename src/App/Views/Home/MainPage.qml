@@ -19,14 +19,12 @@ RowsView {
     Item {
         width: home.width
         height: message.height
-        visible: home.dataSource.modelessMessage?.message ?? false
+        visible: message.visible
 
         MessageBar {
             id: message
             anchors { left: parent.left; right: parent.right; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin }
-            text: home.dataSource.modelessMessage?.message ?? ""
-            error: home.dataSource.modelessMessage?.isError ?? false
-            onClosed: home.dataSource.modelessMessage.Close()
+            message: home.dataSource.modelessMessage
         }
     }
     Repeater {

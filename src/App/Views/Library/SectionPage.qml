@@ -3,14 +3,15 @@ import Tavu.App
 
 // Everything in one section, as a wall.
 TileGrid {
+    id: wall
+
     required property var page
     required property SectionPageDataSource dataSource
 
     focus: true
     topPadding: Theme.s3
-    leftMargin: Theme.pageMargin
-    rightMargin: Theme.pageMargin
+    margin: Theme.pageMargin
     model: dataSource.items
     delegate: ItemTile {}
-    onItemClicked: item => page.Open(item)
+    onItemClicked: item => wall.page.Open(item)
 }

@@ -13,25 +13,25 @@ SidePanel {
     Keys.onEscapePressed: closed()
     Keys.onLeftPressed: closed()
 
-    ListView {
-        anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3 }
+    TileGrid {
+        anchors.fill: parent
+        margin: Theme.s3
         model: picker.dataSource.servers
-        spacing: Theme.s1
+        columns: 1
+        rowSpacing: Theme.s1
         focus: true
-        activeFocusOnTab: true
         Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        onItemClicked: item => { picker.dataSource.SelectServer(item.id); picker.closed() }
 
         delegate: ItemRow {
             id: server
 
             required property TavuServerViewModel item
 
-            width: ListView.view.width
             glyph: item.glyph
             title: item.name
             subtitle: item.subtitle
             current: item.id === picker.dataSource.primaryServerId
-            onClicked: { picker.dataSource.SelectServer(item.id); picker.closed() }
 
             Icon {
                 anchors.verticalCenter: parent?.verticalCenter

@@ -1,0 +1,66 @@
+import QtQuick
+import Tavu.App
+
+// A song of an album: a press plays the album from here. What else it offers stands at its end.
+TileLine {
+    id: row
+
+    property string number
+    property string title
+    property string duration
+    property bool hasVideo: false
+
+    signal videoRequested
+
+    implicitHeight: 48
+    Accessible.name: number + ". " + title + ", " + duration
+
+    Item {
+        id: lead
+        width: 48
+        height: parent.height
+
+        PlainText {
+            anchors.centerIn: parent
+            text: row.number
+            font: Theme.caption
+            color: Theme.textSoft
+            visible: !sign.visible
+        }
+        Icon {
+            id: sign
+            anchors.centerIn: parent
+            glyph: row.isSelected ? "check-lg" : "play-fill"
+            size: 18
+            color: row.current || row.isSelected ? Theme.accent : Theme.text
+            visible: row.hovered || row.current || row.isSelected
+        }
+    }
+    PlainText {
+        anchors { left: lead.right; right: tail.left; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+        text: row.title
+        font: Theme.label
+        color: row.current ? Theme.accent : Theme.text
+        elide: Text.ElideRight
+        horizontalAlignment: Text.AlignLeft
+    }
+    Row {
+        id: tail
+        anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
+
+        TileButton { glyph: "camera-video"; text: qsTr("Music video"); visible: row.hasVideo; onClicked: row.videoRequested() }
+        PlainText {
+            width: 64
+            anchors.verticalCenter: parent.verticalCenter
+            text: row.duration
+            font: Theme.caption
+            color: row.softColor
+            horizontalAlignment: Text.AlignRight
+        }
+        TileButton {
+            glyph: "three-dots"
+            text: qsTr("More")
+            onClicked: row.view?.OpenMenu(row, mapToItem(row, 0, height))
+        }
+    }
+}

@@ -1,0 +1,157 @@
+#include <App/Controls/TileView.h>
+#include <App/Model/Items/TavuItemDataSource.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickView>
+
+using Tavu::TileView;
+
+namespace {
+
+using Rows = Tavu::ObservableCollection<Tavu::TavuItemDataSource>;
+
+std::vector<Rows::Pointer> MakeRows(int count) {
+    std::vector<Rows::Pointer> rows;
+    while (int(rows.size()) < count) rows.push_back(Async::Make<Tavu::TavuItemDataSource>());
+    return rows;
+}
+
+}  // namespace
+
+/// 10,000 tiles of 100 x 100 in four columns, of which 400 pixels can be seen.
+class TileViewTest : public testing::Test {
+protected:
+    void SetUp() override {
+        window.engine()->addImportPath(":/qt/qml");
+        window.resize(400, 400);
+        QQmlComponent component(window.engine());
+        component.setData(
+            "import Tavu.App\n"
+            "TileView { width: 400; columns: 4; tileWidth: 100; visibleArea: Qt.rect(0, 0, 400, 400)\n"
+            "delegate: Tile { required property var item; implicitHeight: 100 } }",
+            {});
+        rows->Append(MakeRows(10'000));
+        view = qobject_cast<TileView*>(
+            component.createWithInitialProperties({{"model", QVariant::fromValue(rows.get())}}));
+        ASSERT_TRUE(view) << component.errorString().toStdString();
+        window.setContent({}, nullptr, view);
+        window.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        ASSERT_TRUE(Eventually([&] { return view->TileAt(0); }));
+        view->Enter(0, false);
+    }
+
+    void Scroll(qreal y) {
+        view->SetVisibleArea({0, y, 400, 400});
+        ASSERT_TRUE(Eventually([&] { return view->TileAt(int(y) / 100 * 4); }));
+    }
+    /// Whether the tile with the keyboard shows this row.
+    bool IsAt(const Rows::Pointer& row) const {
+        const QQuickItem* tile = window.activeFocusItem();
+        return tile && tile->property("item").value<QObject*>() == row.get() && tile->isVisible();
+    }
+
+    const std::shared_ptr<Rows> rows = Async::Make<Rows>();
+    QQuickView window;
+    TileView* view = nullptr;
+};
+
+TEST_F(TileViewTest, MakesNoMoreTilesThanCanBeSeen) {
+    EXPECT_EQ(view->implicitHeight(), 250'000);
+    for (int y = 0; y < 20'000; y += 130) Scroll(y);
+    EXPECT_LE(view->childItems().size(), 4 * 5 + 1) << "and the one with the keyboard";
+    EXPECT_TRUE(IsAt((*rows)[0]));
+}
+
+TEST_F(TileViewTest, StaysWithTheRowThatHasTheKeyboard) {
+    QTest::keyClick(&window, Qt::Key_Down);
+    QTest::keyClick(&window, Qt::Key_Right);
+    const auto here = (*rows)[5];
+    const QQuickItem* tile = window.activeFocusItem();
+    ASSERT_TRUE(IsAt(here));
+
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"inserted before", [&] { rows->Insert(0, MakeRows(2)); }},
+        {"removed before", [&] { rows->Remove(1, 3); }},
+        {"moved", [&] { rows->Move(4, 9); }},
+        {"another replaced", [&] { rows->Replace(3, MakeRows(1)[0]); }},
+    };
+    for (const auto& [what, change] : changes) {
+        change();
+        const int row = int(std::ranges::find(*rows, here) - rows->begin());
+        EXPECT_TRUE(Eventually([&] { return view->TileAt(row) == tile; })) << what;
+        EXPECT_TRUE(IsAt(here)) << what;
+        EXPECT_EQ(view->CurrentIndex(), row) << what;
+    }
+
+    rows->Remove(view->CurrentIndex());
+    EXPECT_TRUE(Eventually([&] { return IsAt((*rows)[view->CurrentIndex()]); })) << "its neighbour has it";
+    rows->Clear();
+    rows->Append(MakeRows(3));
+    EXPECT_TRUE(Eventually([&] { return view->TileAt(2); }));
+    EXPECT_EQ(view->CurrentIndex(), 0);
+}
+
+TEST_F(TileViewTest, LeavesKeysAloneThatLeadOutOfIt) {
+    rows->Remove(6, rows->Count() - 6);  // a row of four and one of two
+    ASSERT_TRUE(Eventually([&] { return view->implicitHeight() == 200; }));
+    struct Step {
+        Qt::Key key;
+        int place;
+    };
+    for (const auto [key, place] : {Step{Qt::Key_Up, 0},
+                                    {Qt::Key_Left, 0},
+                                    {Qt::Key_End, 5},
+                                    {Qt::Key_Right, 5},
+                                    {Qt::Key_Down, 5},
+                                    {Qt::Key_Up, 1},
+                                    {Qt::Key_Right, 2},
+                                    {Qt::Key_Right, 3},
+                                    {Qt::Key_Right, 3},
+                                    {Qt::Key_Down, 5},
+                                    {Qt::Key_PageUp, 1}}) {
+        const int before = view->CurrentIndex();
+        QKeyEvent event(QEvent::KeyPress, key, {});
+        QCoreApplication::sendEvent(&window, &event);
+        EXPECT_EQ(view->CurrentIndex(), place) << key;
+        EXPECT_EQ(event.isAccepted(), place != before) << key;
+    }
+}
+
+TEST_F(TileViewTest, ActsOnWhatTheTileShowedWhenItWasPressed) {
+    std::vector<Tavu::BindableBase*> clicked;
+    QObject::connect(view, &TileView::itemClicked, view, [&](auto* item) { clicked.push_back(item); });
+    const auto first = (*rows)[0];
+    QQuickItem* tile = view->TileAt(0);
+    rows->Insert(0, MakeRows(1));
+    view->Click(tile);
+    EXPECT_EQ(clicked, std::vector<Tavu::BindableBase*>{first.get()});
+    rows->Remove(1);
+    view->Click(tile);
+    EXPECT_EQ(clicked.size(), 1u) << "it has gone, and so has its place";
+}
+
+TEST_F(TileViewTest, ForgetsWhatWasChosenWithItsRow) {
+    const auto chosen = Async::Make<Tavu::SelectedItems>();
+    chosen->Select((*rows)[7].get());
+    view->SetSelection(chosen.get());
+    EXPECT_TRUE(chosen->IsEmpty()) << "that was an earlier visit";
+    for (const int row : {1, 2, 3}) chosen->Select((*rows)[row].get());
+    EXPECT_TRUE(view->TileAt(2)->property("isSelected").toBool());
+    rows->Remove(2);
+    EXPECT_EQ(chosen->Count(), 2);
+    rows->Clear();
+    EXPECT_TRUE(chosen->IsEmpty());
+    EXPECT_FALSE(view->IsSelecting());
+}
+
+TEST_F(TileViewTest, LetsPicturesWaitWhileItFliesBy) {
+    const auto isReady = [&](int index) { return view->TileAt(index)->property("isReady").toBool(); };
+    EXPECT_TRUE(isReady(4));
+    Scroll(100'000);
+    EXPECT_FALSE(isReady(4000));
+    EXPECT_TRUE(Eventually([&] { return isReady(4000); }));
+}
