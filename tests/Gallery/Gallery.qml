@@ -8,6 +8,12 @@ import Tavu.App
 ApplicationWindow {
     id: gallery
 
+    // What every window of the application is given.
+    property PopupHost popups
+    property Dialogs dialogs
+    property Toast toast
+    property PageFrame rootFrame
+
     property Sample sample
     readonly property list<string> pages: ["Home", "Wall", "Tiles", "Lists", "Controls", "Surfaces"]
     property string page: pages[0]

@@ -2,6 +2,7 @@
 
 #include <App/Model/Refresh/ItemRows.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
 
 using namespace Tavu;
 using namespace TavuNet;

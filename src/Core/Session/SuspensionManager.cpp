@@ -68,11 +68,12 @@ void SuspensionManager::UnregisterFrame(const QString& sessionKey) {
 }
 
 void SuspensionManager::RestoreFrame(ISavedFrame& frame, const QString& sessionKey) {
-    const auto* pages = Find<SavedDictionary>(sessionState.state, sessionKey);
-    if (!pages) return;
-    frame.RestoreState(*pages);
-    // From now on the frame knows better, and this takes as much room as its pages.
+    const auto* saved = Find<SavedDictionary>(sessionState.state, sessionKey);
+    if (!saved) return;
+    // From now on the frame knows better, and this takes as much room as its pages. They may register frames in turn.
+    const SavedDictionary pages = *saved;
     sessionState.state.removeIf([&](const auto& entry) { return entry.first == sessionKey; });
+    frame.RestoreState(pages);
 }
 
 Async::Task<> SuspensionManager::SaveAsync() {

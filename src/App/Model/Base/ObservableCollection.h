@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <concepts>
 #include <memory>
+#include <utility>
 #include <vector>
 
 namespace Tavu {
@@ -36,7 +37,7 @@ public:
         this->endInsertRows();
     }
     void Replace(int row, Pointer object) {
-        rows_.at(std::size_t(row)) = std::move(object);
+        const Pointer replaced = std::exchange(rows_.at(std::size_t(row)), std::move(object));
         emit this->dataChanged(this->index(row), this->index(row));
     }
     void Move(int from, int to) {
@@ -50,8 +51,10 @@ public:
     void Remove(int row, int count = 1) {
         if (count <= 0) return;
         this->beginRemoveRows({}, row, row + count - 1);
-        rows_.erase(rows_.begin() + row, rows_.begin() + row + count);
-        this->endRemoveRows();
+        const auto first = rows_.begin() + row;
+        const std::vector<Pointer> removed(std::make_move_iterator(first), std::make_move_iterator(first + count));
+        rows_.erase(first, first + count);
+        this->endRemoveRows();  // views let go of the objects first
     }
     template <class Predicate>
     void RemoveAll(const Predicate& isUnwanted) {
@@ -65,7 +68,7 @@ public:
     void Clear() {
         if (rows_.empty()) return;
         this->beginResetModel();
-        rows_.clear();
+        const auto removed = std::exchange(rows_, {});
         this->endResetModel();
     }
 

@@ -22,7 +22,7 @@ HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub-
 
 }  // namespace
 
-MainPageDataSource::State MainPageDataSource::SaveState() const {
+MainPageState MainPageDataSource::SaveState() const {
     State state;
     if (!container_) return state;
     TavuContainer::Items hubs;

@@ -11,6 +11,15 @@ namespace Tavu {
 /// Why everything around the user is loaded again.
 enum class PageRefreshReason { None = 0, PageLoad = 1, FullRefresh = 2, AccountSwitch = 3, PrimaryServerSwitch = 4 };
 
+struct MainPageState : PageDataSourceState {
+    TavuNet::TavuContainerState hubs;
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("Hubs", hubs);
+    }
+};
+
 /// The rows of the home page, as the primary server puts them together. The shell says when to load them.
 class MainPageDataSource : public PageDataSource {
     Q_OBJECT
@@ -20,14 +29,7 @@ class MainPageDataSource : public PageDataSource {
     Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ ModelessMessage NOTIFY modelessMessageChanged)
 
 public:
-    struct State : PageDataSourceState {
-        TavuNet::TavuContainerState hubs;
-
-        void Members(TavuNet::Saved& saved) {
-            PageDataSourceState::Members(saved);
-            saved("Hubs", hubs);
-        }
-    };
+    using State = MainPageState;
     State SaveState() const;
     bool RestoreState(const State& state);
 

@@ -18,6 +18,11 @@ void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
     if (isLookedAt) Want(1);
 }
 
+void IncrementalLoadingList::Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest) {
+    Show(std::move(rest));
+    AppendItems(items);
+}
+
 Async::Task<> IncrementalLoadingList::LoadMoreItemsAsync(std::stop_token token) {
     Want(Count() + 1);
     if (isLoading_) co_await Async::Emitted(this, &IncrementalLoadingList::cameToRest, token);

@@ -26,6 +26,8 @@ public:
 
     /// Empties the list to fill it from `listing`. What is under way for the old one is given up.
     void Show(std::shared_ptr<Listing> listing);
+    /// With the first rows already there, after which `rest` goes on.
+    void Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest);
     /// Fetches the next piece, and is over when the list has come to rest. It never fails: `incrementalLoadError` has
     /// told of that.
     Async::Task<> LoadMoreItemsAsync(std::stop_token token = {});

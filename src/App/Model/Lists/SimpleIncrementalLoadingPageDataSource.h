@@ -2,6 +2,7 @@
 
 #include "IncrementalLoadingDataSource.h"
 
+#include <Net/Model/SavedItems.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 
@@ -16,10 +17,7 @@ public:
         TavuNet::Invariant::Assert(!address.isEmpty(), "an address");
         if (!client_) co_return;
 
-        if (!this->Items())
-            this->SetItems(
-                Async::Make<IncrementalLoadingCollection<T>>([this](const auto& item) { return CreateItem(item); }));
-        auto& items = *this->Items();
+        auto& items = List();
         QObject::disconnect(firstContainer_);
         firstContainer_ = QObject::connect(
             &items, &IncrementalLoadingList::containerAvailable, this,
@@ -29,6 +27,22 @@ public:
     }
 
 protected:
+    /// The first rows, for the saved form of the page.
+    TavuNet::TavuContainerState SaveItems() const {
+        TavuNet::TavuContainer first(client_, TavuNet::TavuItemType::None, Address());
+        if (const auto* items = this->Items())
+            for (int row = 0; row < std::min(items->Count(), mostSavedItems); ++row)
+                first.Children().push_back((*items)[row]->Item());
+        return ToState(first);
+    }
+    /// The list goes on after them.
+    void RestoreItems(const TavuNet::TavuContainerState& state) {
+        const auto first = ToContainer(state);
+        if (!first || !client_) return;
+        const int count = int(first->Children().size());
+        List().Restore(first->Children(), Async::Make<IncrementalLoadingContainer>(client_, Address(), count));
+    }
+
     virtual QString Address() const = 0;
     virtual std::shared_ptr<T> CreateItem(const std::shared_ptr<TavuNet::TavuItem>& item) = 0;
     /// The first answer of each load, before the page has its rows.
@@ -39,6 +53,15 @@ protected:
     void SetClient(TavuNet::TavuClient::Pointer client) { client_ = std::move(client); }
 
 private:
+    static constexpr int mostSavedItems = 200;
+
+    IncrementalLoadingCollection<T>& List() {
+        if (!this->Items())
+            this->SetItems(
+                Async::Make<IncrementalLoadingCollection<T>>([this](const auto& item) { return CreateItem(item); }));
+        return *this->Items();
+    }
+
     TavuNet::TavuClient::Pointer client_;
     QMetaObject::Connection firstContainer_;
 };

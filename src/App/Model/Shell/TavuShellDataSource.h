@@ -14,6 +14,15 @@ enum class ShellPageState { NotLoaded = 0, Loading = 1, Refreshing = 2, Normal =
 
 enum class PageRefreshState { Invalid = 0, Loading = 1, Refreshing = 2, Loaded = 3 };
 
+struct TavuShellState : PageDataSourceState {
+    TavuNet::TavuContainerState sections;  ///< of the library, for the menu
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("NavBarSections", sections);
+    }
+};
+
 /// Everything that stands around the pages: the menu, the server, the user, the way here. It also loads the whole
 /// application anew, at the start and when another user or server takes over. Main thread only.
 class TavuShellDataSource : public PageDataSource, public Platform::ProcessWide<TavuShellDataSource> {
@@ -32,14 +41,7 @@ class TavuShellDataSource : public PageDataSource, public Platform::ProcessWide<
     Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
 
 public:
-    struct State : PageDataSourceState {
-        TavuNet::TavuContainerState sections;  ///< of the library, for the menu
-
-        void Members(TavuNet::Saved& saved) {
-            PageDataSourceState::Members(saved);
-            saved("NavBarSections", sections);
-        }
-    };
+    using State = TavuShellState;
     State SaveState() const { return {.sections = menu_->SaveSections()}; }
     bool RestoreState(const State& state) {
         menu_->RestoreSections(state.sections);

@@ -5,13 +5,30 @@
 
 namespace Tavu {
 
+SectionPageState SectionPageDataSource::SaveState() const {
+    State state;
+    if (!section_) return state;
+    state.section = ToState(*section_);
+    state.items = SaveItems();
+    return state;
+}
+
+bool SectionPageDataSource::RestoreState(const State& state) {
+    auto section = ToItem(state.section);
+    if (!section) return false;
+    SetSection(std::move(section));
+    RestoreItems(state.items);
+    return true;
+}
+
+void SectionPageDataSource::SetSection(std::shared_ptr<TavuNet::TavuItem> section) {
+    section_ = std::move(section);
+    SetClient(TavuNet::TavuClient::FromItem(*section_));
+}
+
 Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter section, std::stop_token token) {
-    if (const auto item = GetItem(section)) {
-        section_ = item;
-        address_ = item->Address() + "/all";
-        SetClient(TavuNet::TavuClient::FromItem(*item));
-        SetBreadcrumbs();
-    }
+    if (auto item = GetItem(section)) SetSection(std::move(item));
+    SetBreadcrumbs();
     return SimpleIncrementalLoadingPageDataSource::LoadStateAsync(section, token);
 }
 

@@ -6,6 +6,7 @@
 
 #include <QAbstractItemModelTester>
 #include <QQmlComponent>
+#include <QQuickItem>
 #include <QQuickView>
 
 using namespace Tavu;

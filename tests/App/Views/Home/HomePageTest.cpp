@@ -4,16 +4,34 @@
 #include <App/Views/Shell/TavuShell.h>
 #include <Foundation/Foundation.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Servers/ServerFinder.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 
 using namespace Tavu;
 
+/// Looks for no others than those that were opened.
+struct Finder : IServerFinder, Async::Object {
+    Async::Task<> RestoreAsync() override { co_return; }
+    Async::Task<> StartAsync(std::stop_token) override { return RefreshAsync(); }
+    Async::Task<> RefreshAsync() override {
+        for (const auto& server : TavuNet::TavuServerManager::Current()->AllServers())
+            co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
+                                                     TavuNet::TavuDevice::TestUntil::AllAreDone, {});
+    }
+    void Resume(std::stop_token) override {}
+};
+
 /// The application beside a server, from the first page on.
 class HomePage : public testing::Test {
 protected:
     void SetUp() override { TavuNet::TaskHelper::SetSynchronizationContext(); }
+    void TearDown() override {
+        foundation.lifetime.OnSuspending({});
+        userInterface.reset();
+        EXPECT_TRUE(Eventually([] { return !TavuShellDataSource::Current(); })) << "somebody keeps the shell";
+    }
 
     void Open() {
         Await(OpenServerAsync(server->Url().toString(), {}));
@@ -36,6 +54,7 @@ protected:
 
     Foundation foundation;
     TavuNet::TavuServerManager manager;
+    const std::shared_ptr<Finder> finder = Async::Make<Finder>();
     std::unique_ptr<StandIn::MediaServer> server = std::make_unique<StandIn::MediaServer>();
     std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
     QQuickWindow& window = userInterface->Window();
@@ -103,6 +122,6 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     userInterface = Async::Make<UserInterface>();
     ASSERT_TRUE(Await(userInterface->RestoreSessionAsync()));
     EXPECT_EQ(Titles(), titles);
-    const auto* content = userInterface->Window().contentItem();
+    auto* content = userInterface->Window().contentItem();
     EXPECT_TRUE(Eventually([&] { return FindByText(content, "Continue watching") != nullptr; }));
 }
