@@ -26,6 +26,11 @@ ApplicationWindow {
     color: Theme.ink
     onWidthChanged: Theme.windowWidth = width
 
+    function fill(shown: var) {
+        if (shown.sample !== undefined)
+            shown.sample = Qt.binding(() => gallery.sample)
+    }
+
     Binding { id: still; target: Theme; property: "reducedMotion"; value: false }
     Column {
         id: menu
@@ -50,6 +55,6 @@ ApplicationWindow {
         clip: true
         focus: true
         source: gallery.page + ".qml"
-        onLoaded: if (item.sample !== undefined) item.sample = Qt.binding(() => gallery.sample)
+        onLoaded: gallery.fill(item)
     }
 }

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import Tavu.App
 
 // A heading above one row of tiles that scrolls sideways. The last tile shows only in part, which

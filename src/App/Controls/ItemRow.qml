@@ -1,3 +1,4 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
@@ -21,7 +22,7 @@ TileLine {
 
     implicitWidth: 360
     implicitHeight: Math.max(frame.height, texts.height) + 2 * Theme.s2
-    Accessible.name: [title, subtitle, detail].filter(text => text).join(", ")
+    Accessible.name: title + (subtitle ? ", " + subtitle : "") + (detail ? ", " + detail : "")
 
     component Line: PlainText {
         width: parent.width

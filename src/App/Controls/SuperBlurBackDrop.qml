@@ -15,7 +15,7 @@ Item {
         visible: backDrop.isBlurringEnabled
         sourceItem: backDrop.visible && visible ? backDrop.behind : null
         sourceRect: Qt.rect(backDrop.x, backDrop.y, backDrop.width, backDrop.height)
-        textureSize: Qt.size(Math.ceil(width / backDrop.blurAmount), Math.ceil(height / backDrop.blurAmount))
+        textureSize { width: Math.ceil(backDrop.width / backDrop.blurAmount); height: Math.ceil(backDrop.height / backDrop.blurAmount) }
         smooth: true
     }
     Rectangle { anchors.fill: parent; color: backDrop.tintColor }

@@ -36,7 +36,6 @@ Item {
             focus: true
             Keys.onEscapePressed: if (stage.question) stage.question.Answer(-1)
             buttons: Repeater {
-                id: buttons
                 model: stage.question ? stage.question.commands : []
                 ActionButton {
                     required property int index

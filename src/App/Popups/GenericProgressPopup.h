@@ -10,8 +10,7 @@ namespace Tavu {
 /// dismisses it lets the work go on unseen.
 class GenericProgressPopup : public ModalDialog<std::any> {
     Q_OBJECT
-    QML_ELEMENT
-    QML_UNCREATABLE("Made in C++")
+    QML_ANONYMOUS
     Q_PROPERTY(QString title MEMBER title_ CONSTANT)
 
 public:

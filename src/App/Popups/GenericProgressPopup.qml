@@ -2,7 +2,7 @@ import QtQuick
 import Tavu.App
 
 PopupFrame {
-    required property GenericProgressPopup popup
+    required property var popup
 
     heading: popup.title
     busy: true

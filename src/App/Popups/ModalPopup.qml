@@ -1,3 +1,4 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Templates as T
@@ -43,7 +44,7 @@ Popup {
     onAboutToShow: focusBefore = parent.Window.activeFocusItem
     Component.onDestruction: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
 
-    contentItem: FocusScope {
+    contentItem: FocusScope {          // qmllint disable deferred-property-id
         implicitWidth: view.implicitWidth
         implicitHeight: view.implicitHeight
         focus: true

@@ -30,23 +30,23 @@ protected:
 TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
     const auto store = MakeStore();
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    std::array<Viewer, 17> viewers;
+    std::array<Viewer, 36> viewers;  // several requests at once may overtake each other, but not so many
     for (int i = 0; i < 12; ++i) store->Bring(Poster(i), viewers[i]);
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 6; }));
 
-    for (int i = 12; i < 17; ++i) store->Bring(Poster(i), viewers[i]);
-    viewers[16].isInSight = false;
+    for (int i = 12; i < 36; ++i) store->Bring(Poster(i), viewers[i]);
+    viewers[35].isInSight = false;
     Async::Home::Settle();  // they wait for their turn
     store->GiveUp(Poster(14), viewers[14]);
     store->GiveUp(Poster(0), viewers[0]);  // too late: it is finished for whoever comes back
     EXPECT_EQ(Asked().size(), 6);
 
     server.Release();
-    EXPECT_TRUE(Eventually([&] { return viewers[16].picture.has_value(); }));
+    EXPECT_TRUE(Eventually([&] { return viewers[35].picture.has_value(); }));
     EXPECT_TRUE(Eventually([&] { return !store->Find(Poster(0)).isNull(); }));
     const auto place = [&](int number) { return Asked().indexOf(QString::number(number) + " at 40x60"); };
-    EXPECT_LT(place(15), place(12)) << "the newest wish first";
-    EXPECT_LT(place(12), place(16)) << "what is out of sight last";
+    EXPECT_LT(place(34), place(12)) << "the newest wish first";
+    EXPECT_LT(place(34), place(35)) << "what is out of sight last";
     EXPECT_EQ(place(14), -1) << "nobody wanted it any more";
     EXPECT_FALSE(viewers[0].picture.has_value());
 }

@@ -31,7 +31,7 @@ class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(QString art READ Art NOTIFY propertiesChanged)
     Q_PROPERTY(QString compositeImage READ CompositeImage NOTIFY propertiesChanged)
-    Q_PROPERTY(ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
+    Q_PROPERTY(Tavu::ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
     Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
     Q_PROPERTY(QString librarySectionIcon READ LibrarySectionIcon NOTIFY propertiesChanged)
     Q_PROPERTY(bool cloudSyncVisibility READ CloudSyncVisibility NOTIFY propertiesChanged)

@@ -34,8 +34,8 @@ RowsView {
             id: row
 
             required property TavuHubDataSource item
-            readonly property bool isScene: [TavuHubDataSource.ContinueWatching, TavuHubDataSource.HomeVideo].includes(item.look)
-            readonly property bool isSquare: [TavuHubDataSource.Music, TavuHubDataSource.Photo, TavuHubDataSource.Playlist].includes(item.look)
+            readonly property bool isScene: item.look === TavuHubDataSource.ContinueWatching || item.look === TavuHubDataSource.HomeVideo
+            readonly property bool isSquare: item.look === TavuHubDataSource.Music || item.look === TavuHubDataSource.Photo || item.look === TavuHubDataSource.Playlist
 
             width: home.width
             heading: item.title

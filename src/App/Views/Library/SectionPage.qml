@@ -6,7 +6,7 @@ TileGrid {
     id: wall
 
     required property var page
-    required property SectionPageDataSource dataSource
+    required property var dataSource
 
     focus: true
     topPadding: Theme.s3

@@ -10,7 +10,7 @@ ApplicationWindow {
     required property Dialogs dialogs
     required property Toast toast
     property PageFrame rootFrame: null         // nothing while the application starts
-    readonly property Item root: host.item     // the splash page, or the shell
+    readonly property var root: host.item      // the splash page, or the shell
 
     width: 1440
     height: 900

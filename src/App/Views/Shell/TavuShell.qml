@@ -69,7 +69,7 @@ FocusScope {
         clip: true                             // rows scroll away under the edge of the menu
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
-        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: ["Loading", "Refreshing"].includes(shell.dataSource.pageState) }
+        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.dataSource.pageState === "Loading" || shell.dataSource.pageState === "Refreshing" }
 
         Column {
             id: warning
