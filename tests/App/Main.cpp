@@ -2,7 +2,20 @@
 
 #include <QGuiApplication>
 
+namespace {
+
+QtMessageHandler previousHandler;
+
+/// What QML complains of is a fault in a view, though the window goes on without it.
+void FailWhenQmlComplains(QtMsgType type, const QMessageLogContext& context, const QString& message) {
+    if (message.startsWith("qrc:/")) ADD_FAILURE() << message.toStdString();
+    previousHandler(type, context, message);
+}
+
+}  // namespace
+
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    previousHandler = qInstallMessageHandler(FailWhenQmlComplains);
     return RunTests<QGuiApplication>(argc, argv);
 }

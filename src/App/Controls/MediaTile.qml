@@ -1,4 +1,3 @@
-pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
@@ -45,7 +44,86 @@ Tile {
         Loader {
             anchors.fill: parent
             active: tile.wasLit || tile.progress > 0 || tile.resumable || tile.unwatched > 0 || tile.badge || tile.isSelecting
-            sourceComponent: extras
+            // What only some tiles need, and what only some of those.
+            // qmllint disable unqualified
+            sourceComponent: Item {
+                Loader {
+                    anchors.fill: parent
+                    active: tile.wasLit
+                    sourceComponent: StateLayer {
+                        property real size: tile.pressed ? 0.98 : tile.isLit ? 1.03 : 1
+
+                        control: tile
+                        radius: art.radius
+                        onSizeChanged: frame.scale = size
+
+                        Behavior on size { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
+                    }
+                }
+                Loader {
+                    id: resume
+                    anchors { left: parent.left; bottom: parent.bottom; margins: Theme.s2 }
+                    active: tile.resumable && !tile.isSelecting
+                    sourceComponent: Rectangle {
+                        width: 36
+                        height: 36
+                        radius: 18
+                        color: tile.isLit ? Theme.accent : Theme.scrim
+
+                        Icon { anchors.centerIn: parent; glyph: "play-fill"; color: tile.isLit ? Theme.accentInk : Theme.text }
+                        MouseArea {
+                            anchors { fill: parent; margins: -Theme.s1 }
+                            Accessible.role: Accessible.Button
+                            Accessible.name: qsTr("Play")
+                            onClicked: tile.playRequested()
+                        }
+                    }
+                }
+                ProgressLine {
+                    anchors {
+                        left: resume.active ? resume.right : parent.left
+                        right: parent.right
+                        bottom: parent.bottom
+                        margins: Theme.s3
+                        bottomMargin: resume.active ? 24 : Theme.s3
+                    }
+                    visible: tile.progress > 0 && tile.progress < 1
+                    value: tile.progress
+                }
+                Loader {
+                    anchors { top: parent.top; right: parent.right; margins: Theme.s2 }
+                    active: tile.unwatched > 0 || tile.badge
+                    sourceComponent: Rectangle {
+                        width: Math.max(height, count.implicitWidth + Theme.s3)
+                        height: 24
+                        radius: 12
+                        color: Theme.scrim
+
+                        PlainText {
+                            id: count
+                            anchors.centerIn: parent
+                            text: tile.unwatched > 0 ? tile.unwatched : ""
+                            font: Theme.badge
+                            color: Theme.text
+                        }
+                        Icon { anchors.centerIn: parent; glyph: count.text ? "" : tile.badge; size: 14 }
+                    }
+                }
+                Loader {
+                    anchors { top: parent.top; left: parent.left; margins: Theme.s2 }
+                    active: tile.isSelecting
+                    sourceComponent: Rectangle {
+                        width: 28
+                        height: 28
+                        radius: 14
+                        color: tile.isSelected ? Theme.accent : Theme.scrim
+                        border { width: tile.isSelected ? 0 : 2; color: Theme.text }
+
+                        Icon { anchors.centerIn: parent; glyph: tile.isSelected ? "check-lg" : ""; size: 16; color: Theme.accentInk }
+                    }
+                }
+            }
+            // qmllint enable unqualified
         }
     }
     Rectangle {
@@ -74,88 +152,5 @@ Tile {
         color: Theme.textSoft
         elide: Text.ElideRight
         horizontalAlignment: name.horizontalAlignment
-    }
-
-    // What only some tiles need, and what only some of those.
-    Component {
-        id: extras
-
-        Item {
-            Loader {
-                anchors.fill: parent
-                active: tile.wasLit
-                sourceComponent: StateLayer {
-                    property real size: tile.pressed ? 0.98 : tile.isLit ? 1.03 : 1
-
-                    control: tile
-                    radius: art.radius
-                    onSizeChanged: frame.scale = size
-
-                    Behavior on size { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
-                }
-            }
-            Loader {
-                id: resume
-                anchors { left: parent.left; bottom: parent.bottom; margins: Theme.s2 }
-                active: tile.resumable && !tile.isSelecting
-                sourceComponent: Rectangle {
-                    width: 36
-                    height: 36
-                    radius: 18
-                    color: tile.isLit ? Theme.accent : Theme.scrim
-
-                    Icon { anchors.centerIn: parent; glyph: "play-fill"; color: tile.isLit ? Theme.accentInk : Theme.text }
-                    MouseArea {
-                        anchors { fill: parent; margins: -Theme.s1 }
-                        Accessible.role: Accessible.Button
-                        Accessible.name: qsTr("Play")
-                        onClicked: tile.playRequested()
-                    }
-                }
-            }
-            ProgressLine {
-                anchors {
-                    left: resume.active ? resume.right : parent.left
-                    right: parent.right
-                    bottom: parent.bottom
-                    margins: Theme.s3
-                    bottomMargin: resume.active ? 24 : Theme.s3
-                }
-                visible: tile.progress > 0 && tile.progress < 1
-                value: tile.progress
-            }
-            Loader {
-                anchors { top: parent.top; right: parent.right; margins: Theme.s2 }
-                active: tile.unwatched > 0 || tile.badge
-                sourceComponent: Rectangle {
-                    width: Math.max(height, count.implicitWidth + Theme.s3)
-                    height: 24
-                    radius: 12
-                    color: Theme.scrim
-
-                    PlainText {
-                        id: count
-                        anchors.centerIn: parent
-                        text: tile.unwatched > 0 ? tile.unwatched : ""
-                        font: Theme.badge
-                        color: Theme.text
-                    }
-                    Icon { anchors.centerIn: parent; glyph: count.text ? "" : tile.badge; size: 14 }
-                }
-            }
-            Loader {
-                anchors { top: parent.top; left: parent.left; margins: Theme.s2 }
-                active: tile.isSelecting
-                sourceComponent: Rectangle {
-                    width: 28
-                    height: 28
-                    radius: 14
-                    color: tile.isSelected ? Theme.accent : Theme.scrim
-                    border { width: tile.isSelected ? 0 : 2; color: Theme.text }
-
-                    Icon { anchors.centerIn: parent; glyph: tile.isSelected ? "check-lg" : ""; size: 16; color: Theme.accentInk }
-                }
-            }
-        }
     }
 }

@@ -1,4 +1,3 @@
-pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
@@ -19,11 +18,14 @@ Rectangle {
         anchors.centerIn: parent
         asynchronous: true             // most pictures have a source a moment later
         active: picture.glyph && (picture.hasFailed || !picture.source)
+        // Loaders of Qt 6.4 make no bound components.
+        // qmllint disable unqualified
         sourceComponent: Icon {
             glyph: picture.glyph
             size: Math.min(32, picture.width / 3)
             color: Theme.textFaint
         }
+        // qmllint enable unqualified
     }
     BetterImage {
         id: image

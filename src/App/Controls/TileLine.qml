@@ -1,4 +1,3 @@
-pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
@@ -22,6 +21,7 @@ Tile {
         id: states                     // made when the pointer or the keyboard comes by for the first time
         anchors.fill: parent
         active: false
-        sourceComponent: StateLayer { control: line; gap: -3 }   // the ring stays inside: lines touch each other
+        // The ring stays inside: lines touch each other.
+        sourceComponent: StateLayer { control: line; gap: -3 }   // qmllint disable unqualified
     }
 }

@@ -1,4 +1,3 @@
-pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
@@ -125,6 +124,6 @@ FocusScope {
         z: 3
         active: shell.panel === "servers"
         focus: active
-        sourceComponent: ServerPicker { dataSource: shell.dataSource; onClosed: shell.panel = "" }
+        sourceComponent: ServerPicker { dataSource: shell.dataSource; onClosed: shell.panel = "" }   // qmllint disable unqualified
     }
 }
