@@ -61,7 +61,7 @@ TEST_F(MyTavuClientsTest, SignInAndSwitchUsers) {
     EXPECT_TRUE(jane.IsSignedIn() && jane.isInHome && !jane.isRestricted && !jane.IsPinProtected());
     EXPECT_EQ(Await(client.GetAccountAsync(jane.accessToken)), jane);
 
-    EXPECT_EQ(Failure(client.SwitchHomeUserAsync(1002, "0 00", jane.accessToken)), "403 That PIN is wrong");
+    EXPECT_EQ(Failure(client.SwitchHomeUserAsync(1002, "0 00", jane.accessToken)), "401 That PIN is wrong");
     EXPECT_EQ(service.Log().back().body, "pin=0%2000");
     MyTavuAccount tom = Await(client.SwitchHomeUserAsync(1002, "4711", jane.accessToken));
     tom.Lock();
