@@ -3,6 +3,7 @@
 #include "Model/Library/OpenServer.h"
 #include "UserInterface.h"
 
+#include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
 #include <Core/Application/Bootstrap.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
@@ -44,8 +45,11 @@ void LogWhenShown(const QQuickWindow& window) {
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
-void AddBehaviors(Tavu::AppCore& core, QWindow& window, Tavu::Preferences& preferences) {
+void AddBehaviors(Tavu::AppCore& core, QWindow& window, Tavu::Preferences& preferences, TavuServerManager& manager) {
+    core.Behaviors().Add(std::make_shared<Tavu::LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(
+        manager, *connectionClock));
     core.Behaviors().Add(Async::Make<Tavu::AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
+    core.Behaviors().Add(std::make_shared<Tavu::ReactToUserSignOutApplicationBehavior>(manager));
 }
 
 /// The application ends when it is ready to, not when its window closes or somebody wants it to end.
@@ -108,7 +112,7 @@ int main(int argc, char** argv) {
     auto core =
         Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, *preferences, serverManager, *serverFinder,
                                                          *accountFollower, *userInterface, marker, *connectionClock});
-    AddBehaviors(*core, window, *preferences);
+    AddBehaviors(*core, window, *preferences, serverManager);
     core->FollowSleep(*sleep);
     FollowWishesToEnd(*core, window);
     QObject::connect(&instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);

@@ -12,12 +12,16 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
+    Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
 
 public:
     ~TavuShell() override;
 
     /// Null until it is there and somebody may see what is in it.
     PageFrame* InnerFrame() const { return innerFrame_.get(); }
+
+    /// Nobody may see any of it before the PIN is entered.
+    bool IsLocked() const;
 
     bool IsTavuShell() const override { return true; }
     void OnNavigatedTo(NavigationMode mode) override;
@@ -28,6 +32,7 @@ public:
 
 signals:
     void innerFrameChanged();
+    void isLockedChanged();
 
 private:
     /// Waits for the PIN of a locked account.

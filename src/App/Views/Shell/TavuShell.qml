@@ -13,6 +13,8 @@ FocusScope {
     property string panel                      // beside the page: "servers"
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: dataSource.isShellMenuVisible
+    readonly property bool hasArt: true
+    readonly property bool isLocked: page.isLocked
 
     function toggleMenu() {
         if (Theme.narrow) isMenuOpen = !isMenuOpen
