@@ -226,6 +226,18 @@ TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
     EXPECT_TRUE(Shows("Home"));
 }
 
+TEST_P(Pause, SaysWhenTheAccountIsNotValidAnyMore) {
+    SignIn("tom", "lantern");
+    ASSERT_TRUE(Shows("Home"));
+    service.EndSessions("tom");
+    Restart();
+    ASSERT_TRUE(Shows("Please Sign In Again"));
+    Press("OK");
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+    EXPECT_FALSE(program->hasEnded);
+}
+
 TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));
