@@ -32,9 +32,9 @@ Popup {
 
     T.Overlay.modal: Rectangle {
         color: popup.covers ? Theme.ink : Qt.rgba(0.02, 0.025, 0.035, 0.62)
-        TapHandler { onTapped: popup.dialog.OnBackPress() }
+        TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() }
     }
-    T.Overlay.modeless: Item { TapHandler { onTapped: popup.dialog.OnBackPress() } }
+    T.Overlay.modeless: Item { TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() } }
 
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
@@ -56,7 +56,7 @@ Popup {
                          || event.key === Qt.Key_Left && event.modifiers === Qt.AltModifier
             if (isHome && popup.dialog.canBeDismissed) popup.homeRequested()
             if (isBack) popup.dialog.OnBackPress()
-            event.accepted = isHome || isBack
+            event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }
 
         Loader {

@@ -3,6 +3,7 @@
 #include <App/Facets/BackgroundArtFacet.h>
 #include <App/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/ExceptionText.h>
 
 namespace Tavu {
 

@@ -54,6 +54,7 @@ ApplicationWindow {
         hasMenu: window.root?.hasMenu ?? false
         canGoBack: window.root?.canGoBack ?? false
         hasFeedback: false
+        Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
         onMenuToggled: window.root.toggleMenu()
         onBackRequested: window.root.goBack()
         onFullScreenRequested: window.toggleFullScreen()
