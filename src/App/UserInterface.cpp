@@ -44,6 +44,7 @@ UserInterface::UserInterface(const QUrl& window)
     engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+    keys_.emplace(*window_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
 }

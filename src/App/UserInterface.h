@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Helpers/AcceleratorDispatcher.h"
 #include "Model/Account/HomeUserSelection.h"
 #include "Pages/PageFrame.h"
 #include "Pictures/PictureStore.h"
@@ -53,6 +54,7 @@ private:
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;
+    std::optional<AcceleratorDispatcher> keys_;
 };
 
 }  // namespace Tavu

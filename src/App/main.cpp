@@ -1,11 +1,13 @@
 #include "Helpers/AutoHideCursor.h"
 #include "Helpers/DisplayMetrics.h"
 #include "Model/Library/OpenServer.h"
+#include "Pictures/ManageMemoryPressure.h"
 #include "UserInterface.h"
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
 #include <Core/Application/Bootstrap.h>
+#include <Core/Application/PublishDevice.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -45,11 +47,15 @@ void LogWhenShown(const QQuickWindow& window) {
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
-void AddBehaviors(Tavu::AppCore& core, QWindow& window, Tavu::Preferences& preferences, TavuServerManager& manager) {
-    core.Behaviors().Add(std::make_shared<Tavu::LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(
-        manager, *connectionClock));
-    core.Behaviors().Add(Async::Make<Tavu::AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
-    core.Behaviors().Add(std::make_shared<Tavu::ReactToUserSignOutApplicationBehavior>(manager));
+void AddBehaviors(Tavu::ApplicationBehaviors& behaviors, QWindow& window, Tavu::Preferences& preferences,
+                  TavuServerManager& serverManager, const Platform::MemoryPressure& memoryPressure) {
+    using namespace Tavu;
+    behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager,
+                                                                                                   *connectionClock));
+    behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
+    behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
+    behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure));
 }
 
 /// The application ends when it is ready to, not when its window closes or somebody wants it to end.
@@ -112,7 +118,8 @@ int main(int argc, char** argv) {
     auto core =
         Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, *preferences, serverManager, *serverFinder,
                                                          *accountFollower, *userInterface, marker, *connectionClock});
-    AddBehaviors(*core, window, *preferences, serverManager);
+    const Platform::MemoryPressure memoryPressure;
+    AddBehaviors(core->Behaviors(), window, *preferences, serverManager, memoryPressure);
     core->FollowSleep(*sleep);
     FollowWishesToEnd(*core, window);
     QObject::connect(&instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);

@@ -36,6 +36,7 @@ Rectangle {
         leftPadding: 0
         rightPadding: 0
         spacing: 5
+        ringGap: Theme.narrow ? -3 : 3
         font: Theme.narrow ? Theme.badge : Theme.label
     }
 

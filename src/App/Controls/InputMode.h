@@ -16,6 +16,8 @@ public:
     InputMode();
 
     bool KeyboardInUse() const { return keyboardInUse_; }
+    /// For those who have nothing else: without a key press.
+    void ShowKeyboard() { SetKeyboardInUse(true); }
 
 signals:
     void keyboardInUseChanged();

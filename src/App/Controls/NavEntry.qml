@@ -21,7 +21,7 @@ AbstractButton {
         radius: height / 2
         color: entry.chosen ? Theme.glass : "transparent"
 
-        StateLayer { control: entry; radius: parent.radius }
+        StateLayer { control: entry; radius: parent.radius; gap: -3 }
     }
 
     Icon {

@@ -12,9 +12,12 @@ bool IsIntendedAsShortcut(const QQuickItem* focused) {
         const auto* list = focused->property("popup").value<QObject*>();
         return !list || !list->property("visible").toBool();
     }
-    for (; focused; focused = focused->parentItem())
-        if (focused->inherits("QQuickPopupItem")) return false;  // a menu, or the list of a combo box
-    return true;
+    return !IsInPopup(focused);
+}
+
+bool IsInPopup(const QQuickItem* item) {
+    while (item && !item->inherits("QQuickPopupItem")) item = item->parentItem();
+    return item != nullptr;
 }
 
 }  // namespace Tavu

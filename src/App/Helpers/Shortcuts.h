@@ -8,4 +8,7 @@ namespace Tavu {
 /// or move a slider.
 bool IsIntendedAsShortcut(const QQuickItem* focused);
 
+/// In a popup, a menu or the list of a combo box.
+bool IsInPopup(const QQuickItem* item);
+
 }  // namespace Tavu

@@ -53,6 +53,9 @@ void PageBase::GoForward() {
     if (frame_) frame_->GoForward();
 }
 
+bool PageBase::OnBackPress() { return frame_ && frame_->GoBack(); }
+bool PageBase::OnForwardPress() { return frame_ && frame_->GoForward(); }
+
 void PageBase::GoHome() {
     if (IsTavuShell()) {
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->GoHome();

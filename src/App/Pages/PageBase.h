@@ -8,6 +8,8 @@
 
 #include <QPointer>
 
+class QKeyEvent;
+
 namespace Tavu {
 
 class PageFrame;
@@ -45,6 +47,15 @@ public:
     Q_INVOKABLE void GoHome();
     /// Brings what the page shows again.
     virtual Async::Task<> RefreshAsync();
+    /// Before that, when the user asked for it.
+    virtual void OnUserRefresh() {}
+
+    // What the user wants, by whatever key or button. False when it leads nowhere.
+
+    virtual bool OnBackPress();
+    virtual bool OnForwardPress();
+    /// Keys of the page's own, before those that all pages have. True when it took the key.
+    virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 
     // What happens to the page. Who overrides one of these calls the base, which tells the facets.
 

@@ -42,11 +42,14 @@ void PageHost::Show() {
     Clear();
     page_ = page;
     if (page) item_ = MakeItem(*page);
+    if (item_ && window() && !page->IsTavuShell())
+        focus_ = std::make_unique<PageFocus>(*this, *item_, qobject_cast<PageDataSource*>(page->UntypedDataSource()));
     emit itemChanged();
     if (page) page->OnPageActivated();
 }
 
 void PageHost::Clear() {
+    focus_.reset();
     item_.reset();
     if (const auto page = std::exchange(page_, nullptr)) page->OnPageDeactivated();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "PageFocus.h"
 #include "PageFrame.h"
 
 #include <QQuickItem>
@@ -16,6 +17,7 @@ class PageHost : public QQuickItem {
     Q_PROPERTY(QQuickItem* item READ Item NOTIFY itemChanged)
 
 public:
+    PageHost() { setFlag(ItemIsFocusScope); }
     ~PageHost() override;
 
     PageFrame* Frame() const { return frame_; }
@@ -40,6 +42,7 @@ private:
     QPointer<PageFrame> frame_;
     std::shared_ptr<PageBase> page_;  ///< goes after its items
     std::unique_ptr<QQuickItem> item_;
+    std::unique_ptr<PageFocus> focus_;
 };
 
 }  // namespace Tavu

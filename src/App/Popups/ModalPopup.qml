@@ -34,9 +34,9 @@ Popup {
     // The window hides its pages under one that covers them.
     T.Overlay.modal: Rectangle {
         color: popup.covers ? "transparent" : Qt.rgba(0.02, 0.025, 0.035, 0.62)
-        TapHandler { onTapped: popup.dialog.OnBackPress() }
+        TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() }
     }
-    T.Overlay.modeless: Item { TapHandler { onTapped: popup.dialog.OnBackPress() } }
+    T.Overlay.modeless: Item { TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() } }
 
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
@@ -70,7 +70,7 @@ Popup {
                          || event.key === Qt.Key_Left && event.modifiers === Qt.AltModifier
             if (isHome && popup.dialog.canBeDismissed) popup.homeRequested()
             if (isBack) popup.dialog.OnBackPress()
-            event.accepted = isHome || isBack
+            event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }
 
         Loader {

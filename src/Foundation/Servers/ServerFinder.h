@@ -32,9 +32,7 @@ public:
     Async::Task<> RestoreAsync() override;
     Async::Task<> StartAsync(std::stop_token lifetime) override;
     Async::Task<> RefreshAsync() override;
-    void Resume(std::stop_token lifetime) override {
-        discovery_->SetAppLifetimeCancellationToken(std::move(lifetime));
-    }
+    void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
 
 private:
     TavuNet::TavuServerManager& manager_;

@@ -48,9 +48,10 @@ TEST(SavedItems, KeepAllThatTheServerSaid) {
 }
 
 TEST(SavedItems, KeepWhatTheUserDid) {
-    const auto item = ReadItem("<Video key='13' type='movie' title='Salt &amp; \"Lantern\"'><Media><Part>"
-                               "<Stream id='1' streamType='2' selected='1'/><Stream id='2' streamType='2'/>"
-                               "</Part></Media></Video>");
+    const auto item = ReadItem(
+        "<Video key='13' type='movie' title='Salt &amp; \"Lantern\"'><Media><Part>"
+        "<Stream id='1' streamType='2' selected='1'/><Stream id='2' streamType='2'/>"
+        "</Part></Media></Video>");
     item->SetViewOffset(std::chrono::minutes(7));
     item->addressParameters.Set("type", "a b");
     item->isDetailedItem = true;

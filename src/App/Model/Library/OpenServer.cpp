@@ -11,7 +11,8 @@ using namespace TavuNet;
 
 Async::Task<> OpenServerAsync(QString address, std::stop_token token) {
     auto* manager = TavuServerManager::Current();
-    const auto connection = std::make_shared<TavuConnection>(QUrl(address).adjusted(QUrl::RemovePath | QUrl::RemoveQuery));
+    const auto connection =
+        std::make_shared<TavuConnection>(QUrl(address).adjusted(QUrl::RemovePath | QUrl::RemoveQuery));
     connection->ownership = ConnectionOwnership::Owned;
     const auto root = co_await TavuClient(connection).GetContainerAsync("/", token);
     const QString id = root->Get("machineIdentifier");

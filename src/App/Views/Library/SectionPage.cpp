@@ -2,6 +2,7 @@
 
 #include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/Pages/NavigateByItem.h>
+#include <Net/Tracing/ExceptionText.h>
 
 namespace Tavu {
 

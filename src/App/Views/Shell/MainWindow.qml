@@ -58,6 +58,7 @@ ApplicationWindow {
         hasMenu: !window.isCovered && (window.root?.hasMenu ?? false)
         canGoBack: !window.isCovered && (window.root?.canGoBack ?? false)
         hasFeedback: false
+        Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
         onMenuToggled: window.root.toggleMenu()
         onBackRequested: window.root.goBack()
         onFullScreenRequested: window.toggleFullScreen()

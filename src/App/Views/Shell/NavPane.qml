@@ -28,7 +28,7 @@ Item {
             Accessible.name: qsTr("%1. Choose a server").arg(text)
             ToolTip.text: text
             ToolTip.visible: pane.compact && hovered
-            background: Item { StateLayer { control: serverButton; radius: height / 2 } }
+            background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3 } }
             Keys.onReturnPressed: clicked()
             onClicked: pane.serversRequested()
 
@@ -53,11 +53,11 @@ Item {
             Icon { anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter } visible: !pane.compact; glyph: "chevron-expand"; size: 14; color: Theme.textFaint }
         }
 
-        Flickable {
+        KeyboardScroller {
             Layout.fillWidth: true
             Layout.fillHeight: true
             contentHeight: entries.height
-            boundsBehavior: Flickable.StopAtBounds
+            flickableDirection: Flickable.VerticalFlick
             clip: true
 
             Column {

@@ -20,7 +20,7 @@ SidePanel {
         columns: 1
         rowSpacing: Theme.s1
         focus: true
-        Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        Component.onCompleted: nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
         onItemClicked: item => { picker.dataSource.SelectServer(item.id); picker.closed() }
 
         delegate: ItemRow {

@@ -1,10 +1,14 @@
 #include "TavuShell.h"
 
+#include <App/Helpers/AcceleratorDispatcher.h>
 #include <App/Pages/NavigationHelper.h>
+#include <App/Popups/ModalDialog.h>
 #include <App/Views/Home/MainPage.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Tracing/ExceptionText.h>
+
+#include <QKeyEvent>
 
 namespace Tavu {
 
@@ -16,6 +20,8 @@ const QString innerFrameKey = QStringLiteral("InnerFrame");
 
 /// After it has stood there for that long, a page may be out of date.
 constexpr std::chrono::minutes refreshPeriod{15};
+
+constexpr int pageKeyPriority = 10;
 
 }  // namespace
 
@@ -52,7 +58,15 @@ void TavuShell::OnDropped() {
     if (auto* suspension = SuspensionManager::Current()) suspension->UnregisterFrame(innerFrameKey);
 }
 
+void TavuShell::RegisterPageScope(Async::Scope& scope) {
+    SuspendResumePage::RegisterPageScope(scope);
+    if (auto* dispatcher = AcceleratorDispatcher::Current())
+        dispatcher->RegisterAcceleratorKeyActivatedEventsObserver(
+            scope.Context(), pageKeyPriority, [this](const QKeyEvent& event) { return OnKey(event); });
+}
+
 void TavuShell::OnPageChanged() {
+    CloseFlyouts();
     DataSource().OnPageChanged(innerFrame_->CurrentPage());
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
 }
@@ -68,7 +82,59 @@ Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
 void TavuShell::RefreshPage() {
     if (DataSource().IsMainPage() || !innerFrame_)
         return TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
-    if (auto* page = innerFrame_->CurrentPage()) TavuNet::LogExceptionIfFaulted(page->RefreshAsync());
+    if (auto* page = innerFrame_->CurrentPage()) {
+        page->OnUserRefresh();
+        TavuNet::LogExceptionIfFaulted(page->RefreshAsync());
+    }
+}
+
+void TavuShell::CloseFlyouts() {
+    SetProperty(flyout_, QString(), &TavuShell::flyoutChanged);
+    SetProperty(isMenuOpen_, false, &TavuShell::isMenuOpenChanged);
+}
+
+bool TavuShell::OnBackPress() {
+    const auto* popups = PopupHost::Current();
+    if (popups && popups->Top()) return popups->Top()->OnBackPress();
+    if (!flyout_.isEmpty() || isMenuOpen_) {
+        CloseFlyouts();
+        return true;
+    }
+    return innerFrame_ && innerFrame_->CurrentPage() && innerFrame_->CurrentPage()->OnBackPress();
+}
+
+bool TavuShell::OnForwardPress() {
+    return flyout_.isEmpty() && innerFrame_ && innerFrame_->CurrentPage() &&
+           innerFrame_->CurrentPage()->OnForwardPress();
+}
+
+/// What all pages have in common. A key that is held down counts once.
+bool TavuShell::OnKey(const QKeyEvent& event) {
+    PageBase* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
+    if (!page) return false;
+    if (page->OnAcceleratorKeyActivated(event)) return true;
+    if (event.type() != QEvent::KeyPress || event.isAutoRepeat()) return false;
+    const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
+    switch (event.key()) {
+        case Qt::Key_Escape:
+        case Qt::Key_Backspace:
+        case Qt::Key_Back: return !modifiers && OnBackPress();
+        case Qt::Key_Left: return modifiers == Qt::AltModifier && OnBackPress();
+        case Qt::Key_Forward: return !modifiers && OnForwardPress();
+        case Qt::Key_Right: return modifiers == Qt::AltModifier && OnForwardPress();
+        case Qt::Key_F5:
+        case Qt::Key_Refresh:
+        case Qt::Key_Reload:
+            if (!flyout_.isEmpty()) return false;
+            RefreshPage();
+            return true;
+        case Qt::Key_F12:
+        case Qt::Key_HomePage:
+            if (!flyout_.isEmpty()) return false;
+            page->GoHome();
+            return true;
+        default: return false;
+    }
 }
 
 }  // namespace Tavu

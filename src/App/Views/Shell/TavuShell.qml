@@ -9,27 +9,52 @@ FocusScope {
     required property var page
     required property TavuShellDataSource dataSource
     property bool isMenuFolded: !Theme.wide
-    property bool isMenuOpen: false            // over the page, in a narrow window
-    property string panel                      // beside the page: "servers"
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: dataSource.isShellMenuVisible
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
 
-    function toggleMenu() {
-        if (Theme.narrow) isMenuOpen = !isMenuOpen
-        else isMenuFolded = !isMenuFolded
+    // What lies over the page takes the keyboard, and gives it back.
+    readonly property bool isCovered: page.isMenuOpen || page.flyout !== ""
+    property Item focusBefore
+    onIsCoveredChanged: {
+        if (isCovered)
+            return
+        host.focus = true                      // no more what is hidden now
+        if (focusBefore)
+            focusBefore.forceActiveFocus(Qt.PopupFocusReason)
     }
-    function goBack() { page.innerFrame.currentPage.GoBack() }
+
+    function toggleMenu() {
+        if (!Theme.narrow) {
+            isMenuFolded = !isMenuFolded
+            return
+        }
+        if (!isCovered) focusBefore = Window.activeFocusItem
+        page.isMenuOpen = !page.isMenuOpen
+        if (page.isMenuOpen) drawer.takeKeyboard()
+    }
     // Asking again for what is shown closes it.
-    function toggle(name: string) { panel = panel === name ? "" : name }
+    function toggle(name: string) {
+        if (!isCovered) focusBefore = Window.activeFocusItem
+        page.flyout = page.flyout === name ? "" : name
+    }
+    function goBack() { page.OnBackPress() }
+
+    // An arrow key that was not used leads on within this part of the window, or else to what is nearest in the next.
+    function walk(event: KeyEvent, part: Item, next: Item) {
+        const go = where => where !== null && TwoDimensionalKeyboardNavigation.Move(where, event.key)
+        event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && (go(part) || go(next))
+    }
+    // To where the keyboard was there.
+    function returnToPage() { host.forceActiveFocus(Qt.OtherFocusReason) }
+    function isSideways(event: KeyEvent): bool { return event.key === Qt.Key_Left || event.key === Qt.Key_Right }
 
     focus: true
 
-    Connections {
-        target: shell.page.innerFrame
-        function onNavigated() { shell.panel = ""; shell.isMenuOpen = false }
-    }
+    // The extra buttons of a mouse.
+    TapHandler { acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
+    TapHandler { acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
 
     Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.dataSource.backgroundArt || Theme.sessionBackground }
 
@@ -40,34 +65,45 @@ FocusScope {
         visible: width > 0
         dataSource: shell.dataSource
         onServersRequested: shell.toggle("servers")
+        Keys.onPressed: event => shell.walk(event, menu, shell.isSideways(event) ? area : null)
     }
 
+    // The heading above the page, and its commands, which a narrow window has below it.
     Item {
-        id: header
-        anchors { left: menu.right; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s1 : Theme.s5 }
-        height: visible ? 56 : 0
-        visible: shell.hasMenu && shell.dataSource.trail.length > 0
-
-        Trail {
-            anchors { left: parent.left; verticalCenter: parent.verticalCenter }
-            places: shell.dataSource.trail
-            onChosen: place => shell.dataSource.GoToBreadcrumb(place)
-        }
-    }
-    CommandBar {
-        id: bar
-        anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
-        y: Theme.narrow ? parent.height - height : (header.height - height) / 2
-        width: Theme.narrow ? parent.width : implicitWidth
+        id: heading
+        anchors { left: menu.right; right: parent.right; top: parent.top; bottom: parent.bottom }
         z: 1
-        visible: header.visible
-        commands: Action { icon.name: "arrow-repeat"; text: qsTr("Refresh"); onTriggered: shell.page.RefreshPage() }
+        Keys.onPressed: event => { if (shell.isSideways(event)) shell.walk(event, heading, menu) }
+
+        Item {
+            id: header
+            anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s1 : Theme.s5 }
+            height: visible ? 56 : 0
+            visible: shell.hasMenu && shell.dataSource.trail.length > 0
+            Keys.onDownPressed: shell.returnToPage()
+
+            Trail {
+                anchors { left: parent.left; verticalCenter: parent.verticalCenter }
+                places: shell.dataSource.trail
+                onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+            }
+        }
+        CommandBar {
+            id: bar
+            anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
+            y: Theme.narrow ? parent.height - height : (header.height - height) / 2
+            width: Theme.narrow ? parent.width : implicitWidth
+            visible: header.visible
+            Keys.onPressed: event => { if (event.key === (Theme.narrow ? Qt.Key_Up : Qt.Key_Down)) shell.returnToPage() }
+            commands: Action { icon.name: "arrow-repeat"; text: qsTr("Refresh"); onTriggered: shell.page.RefreshPage() }
+        }
     }
 
     Item {
         id: area
-        anchors { left: menu.right; right: parent.right; top: header.bottom; bottom: parent.bottom; bottomMargin: Theme.narrow && bar.visible ? bar.height : 0 }
+        anchors { fill: heading; topMargin: header.height; bottomMargin: Theme.narrow && bar.visible ? bar.height : 0 }
         clip: true                             // rows scroll away under the edge of the menu
+        Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
         BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.dataSource.pageState === "Loading" || shell.dataSource.pageState === "Refreshing" }
@@ -105,27 +141,37 @@ FocusScope {
     // The menu of a narrow window lies over the page.
     Item {
         anchors.fill: parent
-        visible: Theme.narrow && shell.hasMenu && drawer.x > -drawer.width
+        visible: Theme.narrow && shell.hasMenu && (shell.page.isMenuOpen || drawer.x > -drawer.width)
         z: 2
 
-        Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width; TapHandler { onTapped: shell.isMenuOpen = false } }
+        Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width; TapHandler { onTapped: shell.page.isMenuOpen = false } }
         Rectangle {
             id: drawer
             width: Math.min(280, shell.width - Theme.s7)
             height: parent.height
-            x: shell.isMenuOpen ? 0 : -width
+            x: shell.page.isMenuOpen ? 0 : -width
             color: Theme.surface
 
+            function takeKeyboard() {
+                forceActiveFocus(Qt.PopupFocusReason)
+                TwoDimensionalKeyboardNavigation.Move(drawer, Qt.Key_Down)      // on to the first entry
+            }
+
             Behavior on x { NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
-            NavPane { anchors.fill: parent; dataSource: shell.dataSource; onServersRequested: { shell.isMenuOpen = false; shell.toggle("servers") } }
+            NavPane {
+                anchors.fill: parent
+                dataSource: shell.dataSource
+                onServersRequested: { shell.toggle("servers"); shell.page.isMenuOpen = false }
+                Keys.onPressed: event => shell.walk(event, drawer, null)
+            }
         }
     }
 
     Loader {
         anchors { fill: parent; topMargin: -Theme.titleBar }
         z: 3
-        active: shell.panel === "servers"
+        active: shell.page.flyout === "servers"
         focus: active
-        sourceComponent: ServerPicker { dataSource: shell.dataSource; onClosed: shell.panel = "" }   // qmllint disable unqualified
+        sourceComponent: ServerPicker { dataSource: shell.dataSource; onClosed: shell.page.flyout = "" }   // qmllint disable unqualified
     }
 }

@@ -81,7 +81,8 @@ TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
     emit foundation.events.itemViewed(tile->Item(), std::chrono::minutes(1));
     EXPECT_LT(tile->ItemProgress()->ProgressRatio(), progress);
     EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "the row may have another order now";
-    EXPECT_TRUE(Eventually([&] { return tile->ItemProgress()->ProgressRatio() == progress; })) << "as the server has it";
+    EXPECT_TRUE(Eventually([&] { return tile->ItemProgress()->ProgressRatio() == progress; }))
+        << "as the server has it";
     EXPECT_EQ(Data().Rows()[0].get(), row);
     EXPECT_EQ(row->Tiles()[1].get(), tile);
 }

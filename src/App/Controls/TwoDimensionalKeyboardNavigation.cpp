@@ -1,0 +1,98 @@
+#include "TwoDimensionalKeyboardNavigation.h"
+
+#include "TileView.h"
+
+#include <QQuickWindow>
+
+#include <cmath>
+#include <tuple>
+
+namespace Tavu {
+
+namespace {
+
+/// What can have the focus, with the view around it when it is a tile.
+struct Target {
+    QQuickItem* item;
+    TileView* view = nullptr;
+};
+
+void Collect(const QQuickItem& area, std::vector<Target>& targets) {
+    for (QQuickItem* item : area.childItems()) {
+        if (!item->isVisible() || !item->isEnabled()) continue;
+        if (auto* view = qobject_cast<TileView*>(item)) {
+            for (QQuickItem* tile : view->childItems())
+                if (tile->isVisible()) targets.push_back({tile, view});
+        } else {
+            if (item->activeFocusOnTab()) targets.push_back({item});
+            Collect(*item, targets);
+        }
+    }
+}
+
+QRectF Place(const QQuickItem& item) { return {item.mapToScene({0, 0}), item.size()}; }
+
+/// Where it will be when everything has come to rest: who presses keys fast is ahead of what slides into sight.
+QRectF PlaceInSight(const QQuickItem& item) {
+    QRectF place = Place(item);
+    for (const QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
+        if (!around->inherits("QQuickFlickable")) continue;
+        const QRectF view = Place(*around);
+        const QPointF last = view.bottomRight() - place.bottomRight() + place.topLeft();
+        place.moveTo(std::max(view.left(), std::min(place.left(), last.x())),
+                     std::max(view.top(), std::min(place.top(), last.y())));
+    }
+    return place;
+}
+
+/// How far it is in the direction of an arrow key; 0 for other keys.
+double Ahead(int key, QPointF way) {
+    switch (key) {
+        case Qt::Key_Left: return -way.x();
+        case Qt::Key_Right: return way.x();
+        case Qt::Key_Up: return -way.y();
+        case Qt::Key_Down: return way.y();
+        default: return 0;
+    }
+}
+
+/// What differs by less than about fifty pixels stands in one line.
+double Rank(double distance) { return std::nearbyint(std::trunc(distance) / 100); }
+
+}  // namespace
+
+bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
+    const bool isSideways = key == Qt::Key_Left || key == Qt::Key_Right;
+    const QQuickItem* focused = area->window() ? area->window()->activeFocusItem() : nullptr;
+    if (!focused) return false;
+    const bool isInside = area->isAncestorOf(focused);
+    const QRectF here = isInside ? Place(*focused) : PlaceInSight(*focused);
+    const QRectF inSight = Place(*area);
+
+    std::vector<Target> targets;
+    Collect(*area, targets);
+    const Target* nearest = nullptr;
+    std::tuple<bool, bool, double, double, double> best;
+    for (const Target& target : targets) {
+        const QRectF there = Place(*target.item);
+        const QPointF way = there.topLeft() - here.topLeft();
+        const double ahead = Ahead(key, way);
+        const double aside = std::abs(isSideways ? way.y() : way.x());
+        if (ahead <= 0 || target.item == focused) continue;
+        // Another row of the same page is not beside this one.
+        if (isInside && isSideways && (there.bottom() <= here.top() || there.top() >= here.bottom())) continue;
+        if (!isInside && !there.intersects(inSight)) continue;
+        const bool isStranger = target.item->parentItem() != focused->parentItem();
+        const bool isFar = ahead >= 800 || aside >= 800;
+        const std::tuple distance(isStranger, isFar, Rank(aside), Rank(ahead), ahead);
+        if (nearest && distance >= best) continue;
+        nearest = &target;
+        best = distance;
+    }
+    if (!nearest) return false;
+    if (nearest->view) nearest->view->SetCurrentIndex(nearest->item->property("index").toInt());
+    nearest->item->forceActiveFocus(Qt::OtherFocusReason);
+    return true;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,31 @@
+#include "AcceleratorDispatcher.h"
+
+#include "Shortcuts.h"
+
+#include <QKeyEvent>
+#include <QQuickWindow>
+
+#include <algorithm>
+
+namespace Tavu {
+
+AcceleratorDispatcher::AcceleratorDispatcher(QQuickWindow& window) : window_(window) {
+    window.installEventFilter(this);
+}
+
+void AcceleratorDispatcher::RegisterAcceleratorKeyActivatedEventsObserver(QObject* context, int priority,
+                                                                          Observer observer) {
+    std::erase_if(observers_, [](const auto& entry) { return !entry.second.context; });
+    observers_.emplace(priority, Entry{context, std::move(observer)});
+}
+
+bool AcceleratorDispatcher::eventFilter(QObject*, QEvent* event) {
+    if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
+    if (!IsIntendedAsShortcut(window_.activeFocusItem())) return false;
+    const auto observers = observers_;  // a key may open another page, with observers of its own
+    return std::ranges::any_of(observers, [event](const auto& entry) {
+        return entry.second.context && entry.second.observer(static_cast<QKeyEvent&>(*event));
+    });
+}
+
+}  // namespace Tavu

@@ -1,0 +1,142 @@
+#include <App/Controls/InputMode.h>
+#include <App/Controls/TileView.h>
+#include <App/Model/Base/ObservableCollection.h>
+#include <App/Model/Items/TavuItemDataSource.h>
+#include <App/Pages/PageFocus.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Support/Await.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+#include <QQuickView>
+#include <QTest>
+
+using namespace Tavu;
+
+/// A wall of 500 tiles in five columns, which is left and opened again, and a button beside it.
+class PageFocusTest : public testing::Test {
+protected:
+    using Rows = ObservableCollection<TavuItemDataSource>;
+
+    static std::vector<Rows::Pointer> Make(int count) {
+        std::vector<Rows::Pointer> rows;
+        while (int(rows.size()) < count) rows.push_back(Async::Make<TavuItemDataSource>());
+        return rows;
+    }
+
+    void SetUp() override {
+        window.engine()->addImportPath(":/qt/qml");
+        component.setData(R"(
+            import QtQuick
+            import Tavu.App
+            Item {
+                required property ListModel rows
+                width: 500; height: 500
+                FocusScope {
+                    objectName: "host"; focus: true; width: 400; height: 500
+                    TileGrid {
+                        objectName: "view"; focus: true; anchors.fill: parent; columns: 5; columnSpacing: 0; rowSpacing: 0
+                        model: parent.parent.rows
+                        delegate: Tile { required property var item; implicitHeight: 100 }
+                    }
+                }
+                ActionButton { objectName: "button"; x: 400; text: "Elsewhere" }
+            })",
+                          {});
+        rows->Append(Make(500));
+        Open();
+    }
+    void TearDown() override { focus.reset(); }
+
+    void Open() {
+        focus.reset();
+        auto* root = qobject_cast<QQuickItem*>(
+            component.createWithInitialProperties({{"rows", QVariant::fromValue(rows.get())}}));
+        ASSERT_TRUE(root) << component.errorString().toStdString();
+        window.setContent({}, nullptr, root);
+        window.show();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+        focus = std::make_unique<PageFocus>(*Find("host"), *Find("view"), data.get());
+    }
+    QQuickItem* Find(const char* name) { return window.rootObject()->findChild<QQuickItem*>(name); }
+    qreal Offset() { return Find("view")->property("contentY").toReal(); }
+    /// Whether the tile of `row` comes to have the keyboard.
+    bool ComesTo(const Rows::Pointer& row) {
+        return Eventually([&] { return window.activeFocusItem()->property("item").value<QObject*>() == row.get(); });
+    }
+    void GoTo(int row) {
+        auto* tiles = Find("view")->findChild<TileView*>();
+        ASSERT_TRUE(Eventually([&] { return tiles->CurrentTile(); }));
+        tiles->SetCurrentIndex(row);
+        tiles->CurrentTile()->forceActiveFocus();
+        Find("view")->setProperty("contentY", row / 5 * 100 - 130);
+    }
+
+    const std::shared_ptr<Rows> rows = Async::Make<Rows>();
+    const std::shared_ptr<PageDataSource> data = Async::Make<PageDataSource>();
+    QQuickView window;
+    QQmlComponent component{window.engine()};
+    std::unique_ptr<PageFocus> focus;
+};
+
+TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
+    const auto* mode = window.engine()->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    EXPECT_TRUE(ComesTo((*rows)[0]));
+    EXPECT_FALSE(mode->KeyboardInUse()) << "nobody has pressed a key";
+
+    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    preferences->RemoteControlFriendlyInterface.Set(true);
+    focus.reset();
+    data->backState.reset();
+    Open();
+    EXPECT_TRUE(ComesTo((*rows)[0]));
+    EXPECT_TRUE(mode->KeyboardInUse());
+}
+
+TEST_F(PageFocusTest, ComesBackToTheSameTile) {
+    const Rows::Pointer previous = (*rows)[206], here = (*rows)[207];
+    const auto remove = [&](const Rows::Pointer& row) {
+        for (int i = 0; i < rows->Count(); ++i)
+            if ((*rows)[i] == row) return rows->Remove(i);
+    };
+    const struct {
+        const char* meanwhile;
+        std::function<void()> change;
+        Rows::Pointer expected;
+    } cases[] = {
+        {"nothing", [] {}, here},
+        {"others came before it", [&] { rows->Insert(0, Make(5)); }, here},
+        {"it went", [&] { remove(here); }, previous},
+    };
+    for (const auto& [meanwhile, change, expected] : cases) {
+        int row = 0;
+        while ((*rows)[row] != here) ++row;
+        GoTo(row);
+        const qreal offset = Offset();
+        focus.reset();
+        change();
+        Open();
+        EXPECT_TRUE(ComesTo(expected)) << meanwhile;
+        EXPECT_EQ(Offset(), offset) << meanwhile;
+    }
+}
+
+TEST_F(PageFocusTest, WaitsForRowsUntilTheUserGoesElsewhere) {
+    for (const bool isElsewhere : {false, true}) {
+        GoTo(300);
+        const qreal offset = Offset();
+        focus.reset();
+        rows->Clear();
+        Open();
+        QTest::qWait(50);
+        if (isElsewhere) Find("button")->forceActiveFocus();
+        rows->Append(Make(500));
+        if (isElsewhere) {
+            QTest::qWait(100);
+            EXPECT_EQ(window.activeFocusItem(), Find("button"));
+        } else {
+            EXPECT_TRUE(ComesTo((*rows)[300]));
+            EXPECT_EQ(Offset(), offset);
+        }
+    }
+}

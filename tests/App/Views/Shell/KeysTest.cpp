@@ -1,0 +1,173 @@
+#include <App/Controls/TileView.h>
+#include <App/Model/Library/OpenServer.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Popups/Dialogs.h>
+#include <App/UserInterface.h>
+#include <App/Views/Shell/BlankPage.h>
+#include <App/Views/Shell/TavuShell.h>
+#include <Foundation/Foundation.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+#include <QMetaEnum>
+
+#include <iostream>
+
+using namespace Tavu;
+
+/// The whole window beside a server, for people without a mouse. Prints where each key leads.
+class Keys : public testing::Test {
+protected:
+    void SetUp() override {
+        TavuNet::TaskHelper::SetSynchronizationContext();
+        NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
+                                        NavigationPage::AlbumPage, [] { return Async::Make<BlankPage>(); }});
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        userInterface->NavigateToShell();
+        ASSERT_TRUE(Eventually([&] { return IsAtTile(); })) << "the first has it";
+        ASSERT_TRUE(Eventually([&] { return FindByText(window.contentItem(), "Movies"); })) << "the menu is there";
+        std::cout << "                " << Where() << std::endl;
+    }
+
+    bool IsAtTile() { return qobject_cast<TileView*>(window.activeFocusItem()->parentItem()); }
+    /// What has the keyboard, as people read it.
+    std::string Where() {
+        const QQuickItem* focused = window.activeFocusItem();
+        for (const char* name : {"title", "text", "placeholderText"})
+            if (const QString text = focused->property(name).toString(); !text.isEmpty()) return text.toStdString();
+        return focused->metaObject()->className();
+    }
+    std::string Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(&window, key, modifiers);
+        const auto keyName = QMetaEnum::fromType<Qt::Key>().valueToKey(key);
+        std::cout << qPrintable(QString(keyName).leftJustified(16)) << Where() << std::endl;
+        return Where();
+    }
+    QString PageName() { return dynamic_cast<PageBase*>(PageNavigation::Current())->Type().name; }
+    bool IsAt(const QString& page) {
+        return Eventually([&] { return PageName() == page && (page == "MainPage" ? IsAtTile() : Where() == "Play"); });
+    }
+    /// From the first tile of the home page.
+    void OpenAlbum() {
+        Press(Qt::Key_Down);
+        Press(Qt::Key_Down);
+        Press(Qt::Key_Right);
+        album = Press(Qt::Key_Right);
+        Press(Qt::Key_Return);
+        ASSERT_TRUE(IsAt("AlbumPage"));
+    }
+
+    Foundation foundation;
+    TavuNet::TavuServerManager manager;
+    StandIn::MediaServer server;
+    const std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
+    QQuickWindow& window = userInterface->Window();
+    std::string album;
+};
+
+TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
+    const std::string first = Where();
+    EXPECT_EQ(Press(Qt::Key_Left), "Playlists");
+    EXPECT_EQ(Press(Qt::Key_Down), "Movies");
+    TakePicture(window, "keys-menu");
+    EXPECT_EQ(Press(Qt::Key_Right), first);
+    EXPECT_EQ(Press(Qt::Key_Up), "Refresh");
+    TakePicture(window, "keys-commands");
+    EXPECT_EQ(Press(Qt::Key_Down), first);
+
+    OpenAlbum();
+    server.ClearLog();
+    Press(Qt::Key_Escape);
+    ASSERT_TRUE(IsAt("MainPage"));
+    EXPECT_EQ(Where(), album);
+    std::cout << "                " << Where() << std::endl;
+    TakePicture(window, "keys-row");
+    for (const HttpRequest& request : server.Log())
+        EXPECT_TRUE(request.target.startsWith("/photo/")) << request.target.toStdString() << " was there already";
+}
+
+TEST_F(Keys, StopOnceAtEachRow) {
+    const std::string first = Where();
+    Press(Qt::Key_Right);
+    EXPECT_EQ(Press(Qt::Key_Tab), "Eleven Lanterns");
+    EXPECT_EQ(Press(Qt::Key_Tab), "Ines Varga");
+    Press(Qt::Key_Backtab);
+    Press(Qt::Key_Backtab);
+    EXPECT_EQ(Press(Qt::Key_Left), first) << "each row remembers its tile";
+}
+
+TEST_F(Keys, WalkThroughANarrowWindow) {
+    window.resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return window.contentItem()->width() == 420; }));
+    Click(*FindByText(window.contentItem(), "Menu"));
+    EXPECT_EQ(Press(Qt::Key_Down), "Home");
+    EXPECT_TRUE(Eventually([&] { return window.activeFocusItem()->mapToScene({}).x() > 0; })) << "it slides in";
+    TakePicture(window, "keys-narrow-menu");
+    EXPECT_EQ(Press(Qt::Key_Escape), "Menu") << "closed";
+    for (int row = 0; row < 6; ++row) Press(Qt::Key_Down);
+    EXPECT_EQ(Where(), "Refresh");
+    TakePicture(window, "keys-narrow-commands");
+    Press(Qt::Key_Up);
+    EXPECT_TRUE(IsAtTile());
+}
+
+TEST_F(Keys, LeadBackAndForward) {
+    using Modifiers = Qt::KeyboardModifiers;
+    const std::pair<Qt::Key, Modifiers> ways[] = {{Qt::Key_Escape, {}}, {Qt::Key_Backspace, {}},
+                                                  {Qt::Key_Back, {}},   {Qt::Key_Left, Qt::AltModifier},
+                                                  {Qt::Key_F12, {}},    {Qt::Key_HomePage, {}}};
+    OpenAlbum();
+    for (const auto& [key, modifiers] : ways) {
+        Press(key, modifiers);
+        EXPECT_TRUE(IsAt("MainPage")) << key;
+        if (key == Qt::Key_F12) break;  // nobody can come forward again
+        Press(Qt::Key_Right, Qt::AltModifier);
+        EXPECT_TRUE(IsAt("AlbumPage")) << key;
+    }
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(PageName(), "MainPage");
+}
+
+TEST_F(Keys, AreLeftToTextAndPasswords) {
+    OpenAlbum();
+    server.ClearLog();
+    for (const char* box : {"Title", "PIN"}) {
+        ASSERT_EQ(Press(Qt::Key_Down), box);
+        for (const Qt::Key key : {Qt::Key_A, Qt::Key_Backspace, Qt::Key_Backspace, Qt::Key_F5, Qt::Key_F12}) Press(key);
+        EXPECT_EQ(PageName(), "AlbumPage");
+        EXPECT_EQ(Where(), box);
+    }
+}
+
+TEST_F(Keys, ChooseAnAnswer) {
+    const std::string first = Where();
+    enum class Answer { Yes, No };
+    const auto answer = Dialogs::AskAsync(Question<Answer>{.name = "TestDialog",
+                                                           .title = "Delete?",
+                                                           .commands = {{"Yes", Answer::Yes}, {"No", Answer::No}},
+                                                           .defaultOutcome = Answer::No});
+    ASSERT_TRUE(Eventually([&] { return Where() == "No"; }));
+    Press(Qt::Key_F12);
+    EXPECT_EQ(Press(Qt::Key_Left), "Yes");
+    Press(Qt::Key_Return);
+    EXPECT_EQ(Await(answer), Answer::Yes);
+    EXPECT_TRUE(Eventually([&] { return Where() == first; }));
+}
+
+TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
+    OpenAlbum();
+    auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
+    shell->setProperty("flyout", "servers");
+    ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
+    Press(Qt::Key_Escape);
+    EXPECT_EQ(shell->property("flyout"), "");
+    EXPECT_EQ(PageName(), "AlbumPage");
+    EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
+
+    QTest::mouseClick(&window, Qt::BackButton, {}, {900, 700});
+    EXPECT_TRUE(IsAt("MainPage"));
+    QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
+    EXPECT_TRUE(IsAt("AlbumPage"));
+}
