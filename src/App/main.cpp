@@ -1,5 +1,6 @@
 #include "Helpers/AutoHideCursor.h"
 #include "Helpers/DisplayMetrics.h"
+#include "Helpers/StartMarks.h"
 #include "Model/Library/OpenServer.h"
 #include "Pictures/ManageMemoryPressure.h"
 #include "UserInterface.h"
@@ -36,14 +37,6 @@ void ReadReleaseInformation() {
     QFile file(":/ReleaseInfo.txt");
     file.open(QIODevice::ReadOnly);
     ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
-}
-
-/// The line tells how long people waited.
-void LogWhenShown(const QQuickWindow& window) {
-    const auto log = [] {
-        TavuTrace::Info("[{0}] - window shown after {1} ms", "main", Platform::TimeSinceStart().count());
-    };
-    QObject::connect(&window, &QQuickWindow::frameSwapped, qApp, log, Qt::SingleShotConnection);
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
@@ -113,7 +106,7 @@ int main(int argc, char** argv) {
     auto userInterface = Async::Make<Tavu::UserInterface>();
     QQuickWindow& window = userInterface->Window();
     Tavu::FollowWindow(window, *foundation.display);
-    LogWhenShown(window);
+    Tavu::LogWhenShown("window");
     auto sleep = Async::Make<Platform::SleepWatch>();
     auto core =
         Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, *preferences, serverManager, *serverFinder,
