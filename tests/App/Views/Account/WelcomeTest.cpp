@@ -292,6 +292,7 @@ TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     program.emplace(state);
     ASSERT_TRUE(Shows("Home")) << "nobody can sign in";
+    Await(program->follower->SignInFromCredentialsAsync());  // so that the next one does not share this failure
     service.EndDisturbances();
     Press("Refresh");
     ASSERT_TRUE(Shows("Who’s watching?"));
