@@ -158,6 +158,7 @@ TEST_F(MyTavuSessionTest, SignsOutOfTheAccountAndStaysInTheNetwork) {
     SignIn("jane", "harbour");
     Discover();
     EXPECT_EQ(Find(attic)->Connections().size(), 2);
+    Find(cabin)->version = {0, 9};  // too old to be used, and hers all the same
     session.SignOutMyTavu();
     EXPECT_FALSE(Account().IsSignedIn());
     EXPECT_EQ(Find(cabin), nullptr);
