@@ -180,6 +180,18 @@ TEST_F(MyTavuSessionTest, ANewTitleOpensNoLock) {
     EXPECT_EQ(changes, std::vector({SignedIn, Updated}));
 }
 
+TEST_F(MyTavuSessionTest, GoesOnWithANewAccessToken) {
+    SignIn("jane", "harbour");
+    service.EndSessions("jane");
+    service.Disturb("/users/account.xml", [](HttpAnswer& answer) {
+        answer = HttpAnswer::Xml("<user id='1001' home='1'><authentication-token>jane-2</authentication-token></user>");
+    });
+    EXPECT_TRUE(Await(session.TryRefreshMyTavuAccountAsync()));
+    EXPECT_EQ(Account().accessToken, "jane-2");
+    EXPECT_TRUE(Discover());
+    EXPECT_EQ(refusals, 0);
+}
+
 TEST_F(MyTavuSessionTest, TellsOnceThatTheServiceRefusesTheToken) {
     SignIn("jane", "harbour");
     service.EndSessions("jane");
