@@ -150,8 +150,10 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
 Async::Task<bool> MyTavuSession::TryRefreshMyTavuAccountAsync() { return TryRefreshAsync(manager_.AccountToken()); }
 
 Async::Task<bool> MyTavuSession::TryRefreshAsync(std::stop_token account) {
+    const auto refresh = RefreshAsync(Timeouts::MyTavuDefault, account);
+    co_await refresh.Ended();  // a new access token ends whoever waits in the name of the old one
     try {
-        co_return co_await RefreshAsync(Timeouts::MyTavuDefault, account);
+        co_return refresh.Get();
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode == 401 || failure.statusCode == 422) emit manager_.myTavuUnauthorizedError();
     } catch (const std::exception&) {

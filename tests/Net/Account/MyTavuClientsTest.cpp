@@ -73,6 +73,13 @@ TEST_F(MyTavuClientsTest, SignInAndSwitchUsers) {
     EXPECT_EQ(service.Tokens(), std::set<QByteArray>({"jane-1", "tom-1"}));
 }
 
+TEST_F(MyTavuClientsTest, ReadTimesThatTheClocksHereSkip) {
+    qputenv("TZ", "Europe/Berlin");
+    service.On("GET /users/account.xml", HttpAnswer::Xml("<user><authentication-token>jane-1</authentication-token>"
+                                                         "<joined-at>2014-03-30 02:30:00 UTC</joined-at></user>"));
+    EXPECT_EQ(Await(client.GetAccountAsync("jane-1")).joinedAt, QDateTime(QDate(2014, 3, 30), QTime(2, 30), Qt::UTC));
+}
+
 TEST_F(MyTavuClientsTest, CreateAnAccount) {
     EXPECT_EQ(Failure(client.CreateAccountAsync("", "", "")), Resources::GetString("UsernameRequired"));
     EXPECT_EQ(Failure(client.CreateAccountAsync("ann", "", "")), Resources::GetString("EmailRequired"));
