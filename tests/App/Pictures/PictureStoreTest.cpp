@@ -48,6 +48,8 @@ TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
     EXPECT_LT(place(34), place(12)) << "the newest wish first";
     EXPECT_LT(place(34), place(35)) << "what is out of sight last";
     EXPECT_EQ(place(14), -1) << "nobody wanted it any more";
+    const auto hasPicture = [](const Viewer& viewer) { return viewer.picture.has_value(); };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::count_if(viewers, hasPicture) == 34; })) << "all but those two";
     EXPECT_FALSE(viewers[0].picture.has_value());
 }
 
