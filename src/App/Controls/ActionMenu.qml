@@ -22,6 +22,7 @@ Menu {
     background: Card {}
     delegate: MenuLine {}
     onAboutToShow: if (Theme.keyboardInUse) currentIndex = firstLine()
+    onVisibleChanged: if (visible) lines.showFirstLine()
 
     function widest(): real {
         let width = 0
@@ -44,6 +45,13 @@ Menu {
     }
 
     contentItem: ListView {
+        id: lines
+
+        function showFirstLine() {
+            forceLayout()
+            positionViewAtIndex(menu.firstLine(), ListView.Contain)
+        }
+
         implicitHeight: contentHeight
         model: menu.contentModel
         currentIndex: menu.currentIndex
