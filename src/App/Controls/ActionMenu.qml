@@ -22,7 +22,7 @@ Menu {
     background: Card {}
     delegate: MenuLine {}
     onAboutToShow: if (Theme.keyboardInUse) currentIndex = firstLine()
-    onVisibleChanged: if (visible) lines.showFirstLine()
+    onVisibleChanged: if (visible) showFirstLine(contentItem as ListView)
 
     function widest(): real {
         let width = 0
@@ -44,14 +44,12 @@ Menu {
         return first
     }
 
+    function showFirstLine(lines: ListView) {
+        lines.forceLayout()
+        lines.positionViewAtIndex(firstLine(), ListView.Contain)
+    }
+
     contentItem: ListView {
-        id: lines
-
-        function showFirstLine() {
-            forceLayout()
-            positionViewAtIndex(menu.firstLine(), ListView.Contain)
-        }
-
         implicitHeight: contentHeight
         model: menu.contentModel
         currentIndex: menu.currentIndex
