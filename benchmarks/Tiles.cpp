@@ -8,6 +8,7 @@
 #include <App/Model/Base/ObservableCollection.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Pictures/PictureStore.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 
 #include <sys/resource.h>
@@ -40,7 +41,10 @@ std::shared_ptr<Films> MakeFilms(int count, const QByteArray& posters) {
         if (!posters.isEmpty()) text += " thumb=\"" + posters + QByteArray::number(i % 500) + ".jpg\"";
         text += " key=\"/library/metadata/" + number + "\"/>";
     }
-    const auto container = TavuNet::TavuContainer::FromXml({}, "/library/sections/1/all", text + "</MediaContainer>");
+    // Items without a server show no pictures.
+    const auto client = posters.isEmpty() ? nullptr : TavuNet::TavuClient::FromAbsoluteUrl(posters);
+    const auto container =
+        TavuNet::TavuContainer::FromXml(client, "/library/sections/1/all", text + "</MediaContainer>");
     std::vector<Films::Pointer> rows;
     for (const auto& item : container->Children()) rows.push_back(Async::Make<DetailedItemDataSourceBase>(item));
     const auto films = Async::Make<Films>();

@@ -28,8 +28,9 @@ protected:
         const auto* item = qvariant_cast<DetailedItemDataSourceBase*>(window.activeFocusItem()->property("item"));
         return item ? item->Title() : QString();
     }
-    /// With all its pictures.
+    /// With all its pictures and symbols.
     QImage TakeWholePicture(const QString& name) {
+        window.grabWindow();  // the first frame of a page makes its tiles
         EXPECT_TRUE(Eventually([&] { return IsWhole(*window.contentItem()); }));
         return TakePicture(window, name);
     }
@@ -38,6 +39,8 @@ private:
     static bool IsWhole(const QQuickItem& item) {
         const auto* image = qobject_cast<const Tavu::BetterImage*>(&item);
         if (image && !image->Source().isEmpty() && !image->IsOpened()) return false;
+        constexpr int isLoading = 2;
+        if (item.inherits("QQuickLoader") && item.property("status").toInt() == isLoading) return false;
         const QVariant isReady = item.property("isReady");
         return (!isReady.isValid() || isReady.toBool()) &&
                std::ranges::all_of(item.childItems(),

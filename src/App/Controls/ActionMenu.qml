@@ -26,6 +26,7 @@ Menu {
     background: Card {}
     delegate: MenuLine {}
     onAboutToShow: if (Theme.keyboardInUse) currentIndex = firstLine()
+    onVisibleChanged: if (visible) showFirstLine(contentItem as ListView)
 
     function widest(): real {
         let width = 0
@@ -45,6 +46,11 @@ Menu {
                 first = i
         }
         return first
+    }
+
+    function showFirstLine(lines: ListView) {
+        lines.forceLayout()
+        lines.positionViewAtIndex(firstLine(), ListView.Contain)
     }
 
     contentItem: ListView {

@@ -139,7 +139,10 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
             }
         }
     )");
-    const auto isOpen = [&] { return FindByText(window->contentItem(), "Language 20"); };
+    const auto isOpen = [&] {
+        const auto* line = FindByText(window->contentItem(), "Language 20");
+        return line && line->mapToScene({}).y() < window->height() - line->height();
+    };
     Press({Qt::Key_Return});
     ASSERT_TRUE(Eventually(isOpen)) << "the present choice is in view";
     TakePicture(*window, "control-menu");

@@ -27,7 +27,7 @@ QString ItemProgressDataSource::FriendlyDuration() const {
 }
 
 int ItemProgressDataSource::TimeRemaining() const {
-    return int(duration_cast<minutes>(item_->Duration() - OffsetOf(*item_)).count());
+    return int(duration_cast<minutes>(std::max(0ms, item_->Duration() - OffsetOf(*item_))).count());
 }
 
 double ItemProgressDataSource::ProgressRatio() const {
@@ -39,7 +39,7 @@ double ItemProgressDataSource::ProgressRatio() const {
 bool ItemProgressDataSource::IsProgressVisible() const { return OffsetOf(*item_) != 0ms; }
 
 bool ItemProgressDataSource::UnwatchedFlagVisibility() const {
-    return GetItemWatchedStatus(*item_) == ItemWatchedStatus::Unwatched;
+    return item_->IsVideoItem() && GetItemWatchedStatus(*item_) == ItemWatchedStatus::Unwatched;
 }
 
 }  // namespace Tavu

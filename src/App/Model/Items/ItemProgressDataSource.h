@@ -38,6 +38,7 @@ public:
     bool IsProgressVisible() const;
     /// Also an item not begun yet, where a row is there for going on with things.
     bool IsResumable() const { return isFromResumableHub || IsProgressVisible(); }
+    /// Songs and photos carry no such mark.
     bool UnwatchedFlagVisibility() const;
 
     bool isFromResumableHub = false;

@@ -76,6 +76,12 @@ TEST(DetailedItemDataSourceBase, TakesOverWhatARefreshBrought) {
     EXPECT_NE(tile->Image(), image);
 }
 
+TEST(DetailedItemDataSourceBase, MarksOnlyVideosAsNotSeenYet) {
+    EXPECT_TRUE(Show("<Video type='episode'/>")->ItemProgress()->UnwatchedFlagVisibility());
+    EXPECT_FALSE(Show("<Photo type='photo'/>")->ItemProgress()->UnwatchedFlagVisibility());
+    EXPECT_FALSE(Show("<Track type='track'/>")->ItemProgress()->UnwatchedFlagVisibility());
+}
+
 TEST(DetailedItemDataSourceBase, IsEqualWhenItsItemIs) {
     const auto film = Show("<Video type='movie' key='/1'/>");
     EXPECT_EQ(*film, *Show("<Video type='movie' key='/1' viewCount='1'/>"));
