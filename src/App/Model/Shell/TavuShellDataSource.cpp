@@ -71,10 +71,12 @@ bool TavuShellDataSource::IsDiscoveryInProgress() const { return manager_.IsDisc
 void TavuShellDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     const auto refresh = [this](PageRefreshReason reason) { LogExceptionIfFaulted(RefreshStateAsync(reason)); };
     QObject* context = scope.Context();
-    connect(&manager_, &TavuServerManager::primaryServerChanged, context, [this, refresh] {
+    connect(&manager_, &TavuServerManager::primaryServerChanged, context, [this, refresh](const Server& previous) {
         const QString before = primaryServerId_;
         FollowPrimaryServer();
-        if (manager_.PrimaryServer() && primaryServerId_ != before) refresh(PageRefreshReason::PrimaryServerSwitch);
+        if (!manager_.PrimaryServer()) return;
+        if (primaryServerId_ != before) refresh(PageRefreshReason::PrimaryServerSwitch);
+        else if (!previous) refresh(PageRefreshReason::FullRefresh);  // it has been found again
     });
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] {
         emit isDiscoveryInProgressChanged();

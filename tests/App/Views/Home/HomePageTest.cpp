@@ -113,6 +113,18 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 }
 
+TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
+    manager.SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    manager.SetMyTavuAccount({.accessToken = "ben", .id = 2}, TavuNet::AccountChange::Switched);
+    ASSERT_FALSE(manager.PrimaryServer());
+    ASSERT_FALSE(manager.PrimaryServerId().isEmpty());
+    userInterface->NavigateToShell();
+    ASSERT_TRUE(Eventually([&] { return IsShown("No server found"); }));
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
 TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     Open();
     const QStringList titles = Titles();
