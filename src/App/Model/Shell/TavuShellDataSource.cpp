@@ -281,6 +281,14 @@ void TavuShellDataSource::OnResumedState() {
 
 // The user chooses a server.
 
+void TavuShellDataSource::LookForServers() { LogExceptionIfFaulted(LookForServersAsync(Token())); }
+
+/// Once the list stands still, so that it does not slide in and grow at the same time.
+Async::Task<> TavuShellDataSource::LookForServersAsync(std::stop_token token) {
+    co_await connectionClock->DelayAsync(std::chrono::seconds(1), token);
+    co_await RefreshDevicesAsync();
+}
+
 void TavuShellDataSource::SelectServer(const QString& id) { LogExceptionIfFaulted(TrySetPrimaryServerAsync(id)); }
 
 Async::Task<> TavuShellDataSource::TrySetPrimaryServerAsync(QString id) {

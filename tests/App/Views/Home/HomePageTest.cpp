@@ -108,6 +108,17 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     TakePicture(window, "home-no-connection");
     EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
 
+    auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
+    shell->setProperty("flyout", "servers");
+    const auto isAtServer = [&] { return window.activeFocusItem()->property("title") == "Attic"; };
+    ASSERT_TRUE(Eventually(isAtServer));
+    shell->RefreshPage();
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
+    EXPECT_TRUE(isAtServer()) << "the user is there";
+    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
+    QTest::keyClick(&window, Qt::Key_Escape);
+    EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
+
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     QTest::keyClick(&window, Qt::Key_Return);
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
@@ -123,6 +134,22 @@ TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     ASSERT_TRUE(Eventually([&] { return IsShown("No server found"); }));
     Await(OpenServerAsync(server->Url().toString(), {}));
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
+TEST_F(HomePage, HasAMenuForFingers) {
+    Open();
+    window.resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return window.contentItem()->width() == 420 && !IsShown("Movies"); }));
+    const auto drag = [&](int from, int to) {
+        QTest::mousePress(&window, Qt::LeftButton, {}, {from, 400});
+        for (int step = 1; step <= 10; ++step) QTest::mouseMove(&window, {from + (to - from) * step / 10, 400});
+        QTest::mouseRelease(&window, Qt::LeftButton, {}, {to, 400});
+    };
+    drag(10, 250);
+    EXPECT_TRUE(Eventually([&] { return IsShown("Movies"); }));
+    TakePictureAt({420, 800}, "home-narrow-menu");
+    drag(250, 10);
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); }));
 }
 
 TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
