@@ -8,7 +8,9 @@ FocusScope {
 
     required property var page
     required property TavuShellDataSource dataSource
-    property bool isMenuFolded: !Theme.wide
+    property bool isMenuFolded: !Theme.wide    // until the user wants it otherwise, in a window of this width
+    readonly property bool isWide: Theme.wide
+    onIsWideChanged: isMenuFolded = !isWide
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: dataSource.isShellMenuVisible
 

@@ -46,9 +46,18 @@ protected:
             for (const auto& tile : hub->Tiles()) titles << tile->Title();
         return titles;
     }
+    /// A picture in it is still on its way.
+    static bool IsIncomplete(const QQuickItem* item) {
+        if (!item->isVisible()) return false;
+        const bool isPicture = !item->property("source").toString().isEmpty();
+        return (isPicture && item->property("isOpened") == false) ||
+               std::ranges::any_of(item->childItems(), &HomePage::IsIncomplete);
+    }
     void TakePictureAt(QSize size, const QString& name) {
         window.resize(size);
-        QTest::qWait(700);  // until pictures and menus have come to rest, for people to look at
+        QTest::qWait(300);
+        Eventually([&] { return !IsIncomplete(window.contentItem()); });
+        QTest::qWait(400);  // until everything has come to rest, for people to look at
         TakePicture(window, name);
     }
 
