@@ -210,7 +210,13 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
     const auto turn = co_await refreshing_.Obtain(lifetime);
     if (pendingRefreshReason_ == PageLoad) reason = std::exchange(pendingRefreshReason_, None);
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", shellTag, EnumName(reason));
-    if (!isMainPage_ && reason != FullRefresh && reason != PageLoad && Page()) Page()->GoHome();
+    const auto log = [reason](const char* step) {
+        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", shellTag, EnumName(reason), step);
+    };
+    if (!isMainPage_ && reason != FullRefresh && reason != PageLoad && Page()) {
+        log("Forcing navigation to home page");
+        Page()->GoHome();
+    }
 
     const Server before = manager_.PrimaryServer();
     const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
@@ -220,9 +226,11 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
 
     // Both ask the network, so they do it at the same time.
     std::vector<Async::Task<bool>> questions;
-    if (before && !std::exchange(isInitialConnectionTestDone_, true))
+    if (before && !std::exchange(isInitialConnectionTestDone_, true)) {
+        log("doing initial connection testing on primary server...");
         questions.push_back(
             before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime));
+    }
     isInitialConnectionTestDone_ = true;
     if ((reason == PageLoad || reason == FullRefresh) && manager_.MyTavuAccount().IsSignedIn())
         questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
@@ -232,18 +240,23 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
 
     const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
     std::optional<Async::Task<>> search;
-    if (isWholeAccount && !isReachable()) search = RefreshDevicesAsync();
+    if (isWholeAccount && !isReachable()) {
+        log("refreshing devices since primary server is not available...");
+        search = RefreshDevicesAsync();
+    }
     if (!isReachable() && manager_.IsDiscoveringServers()) co_await WaitForServerAsync(lifetime);
     if (!isReachable() && search) co_await *search;
 
     const Server server = manager_.PrimaryServer();
     if (server && IsNewRelayConnectionRequiredFor(*server)) co_await ActivateRelayConnectionAsync(server, lifetime);
     if (willBeSuperseded && server) {
+        log("Setting pending refresh reason");
         pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
         co_return;
     }
 
     co_await RefreshPageStateAsync(reason);
+    log("Refreshing nav bar sections");
     menu_->Libraries().SetFetching(true);
     const auto menu = menu_->RefreshStateAsync(lifetime);
     co_await menu.Ended();
