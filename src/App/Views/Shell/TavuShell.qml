@@ -85,10 +85,19 @@ FocusScope {
             visible: shell.hasMenu && shell.dataSource.trail.length > 0
             Keys.onDownPressed: shell.returnToPage()
 
-            Trail {
-                anchors { left: parent.left; verticalCenter: parent.verticalCenter }
-                places: shell.dataSource.trail
-                onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+            Item {
+                id: space
+                anchors { fill: parent; rightMargin: Theme.narrow ? 0 : bar.width + Theme.s4 }
+                clip: trail.width > width
+
+                // Of a way that is too long, the end is in view.
+                Trail {
+                    id: trail
+                    anchors { left: parent.left; leftMargin: Math.min(0, space.width - width); verticalCenter: parent.verticalCenter }
+                    room: space.width
+                    places: shell.dataSource.trail
+                    onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+                }
             }
         }
         CommandBar {
