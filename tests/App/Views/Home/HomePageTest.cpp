@@ -73,8 +73,10 @@ TEST_F(HomePage, ShowsTheShelvesInEveryWindow) {
     Open();
     EXPECT_TRUE(Eventually([&] { return IsShown("Movies") && IsShown("Playlists"); }));
     TakePictureAt({1440, 900}, "home");
-    TakePictureAt({900, 700}, "home-medium");
     TakePictureAt({420, 800}, "home-narrow");
+    TakePictureAt({900, 700}, "home-medium");
+    const auto place = [&](const char* text) { return FindByText(window.contentItem(), text)->mapToScene({}).x(); };
+    EXPECT_EQ(place("The Varne Inquiry"), place("Continue watching")) << "the row begins below its heading";
 }
 
 TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
