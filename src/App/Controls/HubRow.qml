@@ -77,6 +77,15 @@ FocusScope {
     }
     KeyboardScroller {
         id: area
+
+        // At the beginning it stays there when the margin changes with the window.
+        property real firstBefore: 0
+        onFirstChanged: {
+            if (contentX <= firstBefore)
+                contentX = first
+            firstBefore = first
+        }
+
         anchors { top: head.bottom; topMargin: hub.heading ? Theme.s3 : 0; left: parent.left; right: parent.right }
         height: tiles.height
         flickableDirection: Flickable.HorizontalFlick

@@ -25,7 +25,7 @@ Item {
         implicitWidth: 44
         implicitHeight: Theme.titleBar
         glyphSize: 16
-        foreground: Theme.textSoft
+        foreground: Window.active ? Theme.textSoft : Theme.textFaint
         ringGap: -3
     }
 
@@ -41,7 +41,7 @@ Item {
             leftPadding: Theme.s2
             text: bar.name
             font: Theme.label
-            color: Theme.textSoft
+            color: Window.active ? Theme.textSoft : Theme.textFaint
             visible: !Theme.narrow
         }
     }

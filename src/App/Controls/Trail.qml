@@ -8,6 +8,7 @@ Row {
     id: trail
 
     property var places: []
+    property real room: Infinity               // a longer name of the last place is shortened
 
     signal chosen(int index)
 
@@ -24,6 +25,8 @@ Row {
 
             PlainText {
                 anchors.verticalCenter: parent.verticalCenter
+                width: Math.min(implicitWidth, trail.room)
+                elide: Text.ElideRight
                 text: step.modelData
                 font: step.alone ? Theme.headline : Theme.label
                 color: Theme.text

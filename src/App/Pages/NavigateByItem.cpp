@@ -2,17 +2,30 @@
 
 #include "NavigationHelper.h"
 
+#include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/Views/Library/SectionPage.h>
+#include <Net/Model/ItemTypes.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
 
 namespace Tavu {
 
-using TavuNet::TavuItem, TavuNet::TavuItemType;
+using TavuNet::MetadataType, TavuNet::TavuItem, TavuNet::TavuItemType;
 
 namespace {
 
+/// A clip that was taken like a photo and stands among them.
+bool IsVideoFromPhotoLibrary(const TavuItem& item) {
+    if (item.Type() != TavuItemType::ClipItem) return false;
+    const auto* shell = TavuShellDataSource::Current();
+    const auto section = shell ? shell->Menu().FindSection(item.LibrarySectionUuid()) : nullptr;
+    if (section && section->Type() == TavuItemType::PhotoSection) return true;
+    const auto type = item.GetEnum<MetadataType>("libraryType");
+    return type == MetadataType::Photo || type == MetadataType::PhotoAlbum;
+}
+
 std::optional<NavigationPage> PageFor(const TavuItem& item) {
+    if (IsVideoFromPhotoLibrary(item)) return NavigationPage::PhotoGalleryPage;
     switch (item.Type()) {
         case TavuItemType::MovieItem:
         case TavuItemType::ClipItem:

@@ -30,7 +30,8 @@ Async::Task<> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     for (int row = popups->Count() - 1; row >= 0; --row)
         if ((*popups)[row].get() == this) popups->Remove(row);
     if (auto* present = PopupHost::Current()) emit present->changed();
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup closed", ClassName());
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup closed with {1} outcome", ClassName(),
+                                       OutcomeName());
     emit closed();
 }
 

@@ -2,6 +2,7 @@
 
 #include <App/Model/Base/ObservableCollection.h>
 #include <Async/Completion.h>
+#include <Net/Tools/EnumNames.h>
 #include <Platform/ProcessWide.h>
 
 #include <QPointF>
@@ -59,6 +60,8 @@ signals:
 protected:
     /// Ends when it is closed, at the latest when `visit` stops.
     Async::Task<> ShowUntilClosedAsync(std::stop_token visit);
+    /// For the log; empty for an outcome without a name.
+    virtual std::string_view OutcomeName() const { return {}; }
 
 private:
     bool IsAtButton() const { return buttonOriginPoint.has_value(); }
@@ -83,6 +86,12 @@ public:
 
 protected:
     virtual Outcome GetOutcome() const { return {}; }
+
+private:
+    std::string_view OutcomeName() const override {
+        if constexpr (std::is_enum_v<Outcome>) return TavuNet::EnumName(GetOutcome());
+        else return {};
+    }
 };
 
 /// The popups that are open, the topmost last; `PopupLayer` shows them.

@@ -10,15 +10,16 @@ Popup {
 
     property ModalDialogBase dialog
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
+    readonly property point origin: parent.mapFromItem(null, dialog.buttonOriginPoint)
     property Item focusBefore
 
     signal homeRequested
 
     function between(low: real, value: real, high: real): real { return Math.min(Math.max(low, value), high) }
 
-    x: covers ? 0 : dialog.isAtButton ? between(0, dialog.buttonOriginPoint.x - width * (dialog.horizontalPosition === ModalDialogBase.LeftOfButton ? 1 : 0.5), parent.width - width)
+    x: covers ? 0 : dialog.isAtButton ? between(0, origin.x - width * (dialog.horizontalPosition === ModalDialogBase.LeftOfButton ? 1 : 0.5), parent.width - width)
                                       : Math.round((parent.width - width) / 2)
-    y: covers ? 0 : dialog.isAtButton ? between(0, dialog.buttonOriginPoint.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0), parent.height - height)
+    y: covers ? 0 : dialog.isAtButton ? between(0, origin.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0), parent.height - height)
                                       : Math.round((parent.height - height) / 2)
     width: covers ? parent.width : Math.min(implicitWidth, parent.width)
     height: covers ? parent.height : Math.min(implicitHeight, parent.height)

@@ -94,13 +94,17 @@ void MainPageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataS
 void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
     const auto* shell = TavuShellDataSource::Current();
-    if (mode == NavigationMode::Back && shell && shell->PageState() != ShellPageState::Normal) RefreshLater();
+    const bool isShellLoaded = shell && shell->PageState() == ShellPageState::Normal;
+    // The shell loads the page that it finds at its start. One that comes later does so itself, and so does one that is
+    // shown again after a time without a connection.
+    if (shell && (mode == NavigationMode::New) == isShellLoaded) RefreshLater();
     else CheckIfHubsAreSupported();
     SetBreadcrumbs();
 }
 
 void MainPageDataSource::SetBreadcrumbs() {
-    if (auto* shell = TavuShellDataSource::Current()) shell->ShowTrail({NavigationItem(tr("Home"))});
+    if (auto* shell = TavuShellDataSource::Current())
+        shell->ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))});
 }
 
 // What happens to items, here or elsewhere in the application.

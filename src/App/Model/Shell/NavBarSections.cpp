@@ -49,6 +49,13 @@ NavBarSectionsDataSource::NavBarSectionsDataSource() {
         Async::Make<LibrarySectionItem>(NavigationPage::Home, tr("Home"), "house-door-fill"));
 }
 
+std::shared_ptr<TavuItem> NavBarSectionsDataSource::FindSection(const QString& uuid) const {
+    if (uuid.isEmpty()) return nullptr;
+    for (const auto& entry : Libraries().Entries())
+        if (IsSection(*entry) && entry->Section()->LibrarySectionUuid() == uuid) return entry->Section();
+    return nullptr;
+}
+
 Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token) {
     RecreateLibrarySectionStaticContent();
     const auto client = TavuClient::FromPrimaryServer();

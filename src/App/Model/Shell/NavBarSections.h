@@ -79,6 +79,9 @@ public:
     /// The entry of the page on show; null when it has none.
     LibrarySectionItem* SelectedLibrarySection() const { return selected_.get(); }
 
+    /// The section of the library with this UUID; null when the menu has none.
+    std::shared_ptr<TavuNet::TavuItem> FindSection(const QString& uuid) const;
+
     /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// Takes the sections of another server away at once.

@@ -1,5 +1,7 @@
 #include "NavigationItem.h"
 
+#include "TavuShellDataSource.h"
+
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -11,18 +13,29 @@ using namespace TavuNet;
 
 namespace {
 
-/// The first item of a container for which `isWanted` holds; empty without one.
-Async::Task<NavigationItem::Target> FindItemAsync(TavuClient::Pointer client, QString address,
-                                                  std::function<bool(const TavuItem&)> isWanted) {
-    if (!client || address.isEmpty()) co_return {};
+/// The first item of the container at `key`; empty without one.
+Async::Task<NavigationItem::Target> FindFirstItemAsync(TavuClient::Pointer client, QString key) {
+    if (!client) co_return {};
     try {
-        const auto container = co_await client->GetContainerAsync(address);
-        for (const auto& item : container->Children())
-            if (isWanted(*item)) co_return item;
-        TavuTrace::Warning("[{0}] - Nothing to navigate to at {1}", "NavigationItem", address);
+        const auto container = co_await client->GetContainerAsync(key);
+        if (!container->Children().empty()) co_return container->Children().front();
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} unable to navigate to page at {2}: {3}", "NavigationItem",
-                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
+                         GetInnerExceptionChainText(std::current_exception()), key, failure.what());
+    }
+    co_return {};
+}
+
+Async::Task<NavigationItem::Target> FindSectionAsync(TavuClient::Pointer client, QString id) {
+    if (!client) co_return {};
+    try {
+        const auto container = co_await client->GetContainerAsync("/library/sections");
+        for (const auto& section : container->Children())
+            if (section->LibrarySectionUuid() == id) co_return section;
+        TavuTrace::Warning("[{0}] - Could not find section '{1}' on {2}", "NavigationItem", id, client->ToString());
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} unable to navigate to library section ID {2}: {3}", "NavigationItem",
+                         GetInnerExceptionChainText(std::current_exception()), id, failure.what());
     }
     co_return {};
 }
@@ -36,17 +49,19 @@ NavigationItem::NavigationItem(const std::shared_ptr<TavuItem>& item, QString ti
     : title_(std::move(title)), containerKey_(std::move(containerKey)), client_(TavuClient::FromItem(*item)) {}
 
 NavigationItem NavigationItem::ForSectionOf(const TavuContainer& container) {
-    NavigationItem section(container.Get("librarySectionTitle"));
-    section.sectionId_ = container.Get("librarySectionUUID");
+    const QString id = container.Get("librarySectionUUID");
+    const auto* shell = TavuShellDataSource::Current();
+    const auto known = shell ? shell->Menu().FindSection(id) : nullptr;
+    const QString title = container.Get("librarySectionTitle");
+    NavigationItem section(title.isEmpty() && known ? known->GetTitle() : title);
+    section.sectionId_ = id;
     section.client_ = TavuClient::FromItem(container);
     return section;
 }
 
 Async::Task<NavigationItem::Target> NavigationItem::GetNavigationItemAsync() const {
-    if (!sectionId_.isEmpty())
-        return FindItemAsync(client_, "/library/sections",
-                             [id = sectionId_](const TavuItem& section) { return section.LibrarySectionUuid() == id; });
-    if (!containerKey_.isEmpty()) return FindItemAsync(client_, containerKey_, [](const TavuItem&) { return true; });
+    if (!sectionId_.isEmpty()) return FindSectionAsync(client_, sectionId_);
+    if (!containerKey_.isEmpty()) return FindFirstItemAsync(client_, containerKey_);
     const auto known = [](Target target) -> Async::Task<Target> { co_return target; };
     return known(item_ ? Target(item_) : Target());
 }

@@ -76,10 +76,12 @@ bool TavuShellDataSource::IsDiscoveryInProgress() const { return manager_.IsDisc
 void TavuShellDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     const auto refresh = [this](PageRefreshReason reason) { LogExceptionIfFaulted(RefreshStateAsync(reason)); };
     QObject* context = scope.Context();
-    connect(&manager_, &TavuServerManager::primaryServerChanged, context, [this, refresh] {
+    connect(&manager_, &TavuServerManager::primaryServerChanged, context, [this, refresh](const Server& previous) {
         const QString before = primaryServerId_;
         FollowPrimaryServer();
-        if (manager_.PrimaryServer() && primaryServerId_ != before) refresh(PageRefreshReason::PrimaryServerSwitch);
+        if (!manager_.PrimaryServer()) return;
+        if (primaryServerId_ != before) refresh(PageRefreshReason::PrimaryServerSwitch);
+        else if (!previous) refresh(PageRefreshReason::FullRefresh);  // it has been found again
     });
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] {
         emit isDiscoveryInProgressChanged();
@@ -244,7 +246,13 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
     const auto turn = co_await refreshing_.Obtain(lifetime);
     if (pendingRefreshReason_ == PageLoad) reason = std::exchange(pendingRefreshReason_, None);
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", shellTag, EnumName(reason));
-    if (!isMainPage_ && reason != FullRefresh && reason != PageLoad && Page()) Page()->GoHome();
+    const auto log = [reason](const char* step) {
+        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", shellTag, EnumName(reason), step);
+    };
+    if (!isMainPage_ && reason != FullRefresh && reason != PageLoad && Page()) {
+        log("Forcing navigation to home page");
+        Page()->GoHome();
+    }
 
     const Server before = manager_.PrimaryServer();
     const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
@@ -254,9 +262,11 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
 
     // Both ask the network, so they do it at the same time.
     std::vector<Async::Task<bool>> questions;
-    if (before && !std::exchange(isInitialConnectionTestDone_, true))
+    if (before && !std::exchange(isInitialConnectionTestDone_, true)) {
+        log("doing initial connection testing on primary server...");
         questions.push_back(
             before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime));
+    }
     isInitialConnectionTestDone_ = true;
     if (reason == PageLoad || reason == FullRefresh) {
         if (manager_.MyTavuAccount().IsSignedIn()) {
@@ -272,18 +282,23 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
 
     const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
     std::optional<Async::Task<>> search;
-    if (isWholeAccount && !isReachable()) search = RefreshDevicesAsync();
+    if (isWholeAccount && !isReachable()) {
+        log("refreshing devices since primary server is not available...");
+        search = RefreshDevicesAsync();
+    }
     if (!isReachable() && manager_.IsDiscoveringServers()) co_await WaitForServerAsync(lifetime);
     if (!isReachable() && search) co_await *search;
 
     const Server server = manager_.PrimaryServer();
     if (server && IsNewRelayConnectionRequiredFor(*server)) co_await ActivateRelayConnectionAsync(server, lifetime);
     if (willBeSuperseded && server) {
+        log("Setting pending refresh reason");
         pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
         co_return;
     }
 
     co_await RefreshPageStateAsync(reason);
+    log("Refreshing nav bar sections");
     menu_->Libraries().SetFetching(true);
     const auto menu = menu_->RefreshStateAsync(lifetime);
     co_await menu.Ended();
@@ -320,6 +335,14 @@ void TavuShellDataSource::OnResumedState() {
 }
 
 // The user chooses a server.
+
+void TavuShellDataSource::LookForServers() { LogExceptionIfFaulted(LookForServersAsync(Token())); }
+
+/// Once the list stands still, so that it does not slide in and grow at the same time.
+Async::Task<> TavuShellDataSource::LookForServersAsync(std::stop_token token) {
+    co_await connectionClock->DelayAsync(std::chrono::seconds(1), token);
+    co_await RefreshDevicesAsync();
+}
 
 void TavuShellDataSource::SelectServer(const QString& id) { LogExceptionIfFaulted(TrySetPrimaryServerAsync(id)); }
 

@@ -75,6 +75,8 @@ public:
     Q_INVOKABLE void SelectServer(const QString& id);
     Async::Task<> TrySetPrimaryServerAsync(QString id);
 
+    /// For whoever looks at the servers to choose from.
+    Q_INVOKABLE void LookForServers();
     bool IsDiscoveryInProgress() const;
 
     UsersDataSource* Users() const { return users_.get(); }
@@ -129,6 +131,7 @@ private:
 
     Async::Task<> GoToAsync(NavigationItem place);
     void FollowPrimaryServer();
+    Async::Task<> LookForServersAsync(std::stop_token token);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
     Async::Task<bool> ActivateRelayConnectionAsync(Server server, std::stop_token token);
     void AnswerApproval(const std::shared_ptr<TavuNet::TavuConnection>& connection);

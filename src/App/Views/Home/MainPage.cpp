@@ -3,6 +3,7 @@
 #include <App/Facets/BackgroundArtFacet.h>
 #include <App/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/ExceptionText.h>
 
 namespace Tavu {
@@ -15,7 +16,8 @@ void MainPage::Open(BindableBase* shown) {
     const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);
     if (!tile) return;
     const bool isPhoto = tile->Item()->Type() == TavuNet::TavuItemType::PhotoItem;
-    const TavuItemPageNavigationParams parameter{tile->Item(), isPhoto ? "grid" : tile->HubIdentifier()};
+    const QString origin = isPhoto ? "grid" : TavuNet::ToTavuMetricsContext(tile->HubIdentifier()).value_or(QString());
+    const TavuItemPageNavigationParams parameter{tile->Item(), origin};
     TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, tile->Item(), parameter));
 }
 

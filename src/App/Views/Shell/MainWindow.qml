@@ -33,8 +33,14 @@ ApplicationWindow {
         toolTipText: Theme.text
     }
 
+    property int visibilityBefore: Window.AutomaticVisibility
     function toggleFullScreen() {
-        visibility = visibility === Window.FullScreen ? Window.AutomaticVisibility : Window.FullScreen
+        if (visibility === Window.FullScreen) {
+            visibility = visibilityBefore
+        } else {
+            visibilityBefore = visibility
+            visibility = Window.FullScreen
+        }
     }
 
     Binding { target: Theme; property: "windowWidth"; value: window.width }

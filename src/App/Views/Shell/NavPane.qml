@@ -30,6 +30,7 @@ Item {
             ToolTip.visible: pane.compact && hovered
             background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3 } }
             Keys.onReturnPressed: clicked()
+            Keys.onRightPressed: clicked()
             onClicked: pane.serversRequested()
 
             Icon { id: sign; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s4; verticalCenter: parent.verticalCenter } glyph: "hdd-stack-fill"; size: 18; color: Theme.textSoft }
@@ -72,9 +73,19 @@ Item {
                         required property NavBarSection item
                         width: entries.width
                         spacing: 2
-                        visible: item.items.count > 0
+                        visible: item.items.count > 0 || item.isFetching
 
-                        PlainText { leftPadding: Theme.s4; topPadding: Theme.s3; bottomPadding: 4; visible: text && !pane.compact; text: group.item.title; font: Theme.badge; color: Theme.textSoft }
+                        PlainText {
+                            leftPadding: Theme.s4
+                            topPadding: Theme.s3
+                            bottomPadding: 4
+                            visible: text && !pane.compact
+                            text: group.item.title
+                            font: Theme.badge
+                            color: Theme.textSoft
+
+                            BusyLine { x: Theme.s4; y: parent.height - height; width: group.width - 2 * x; running: group.item.isFetching }
+                        }
                         Item { width: parent.width; height: Theme.s4; visible: group.item.title && pane.compact; Rectangle { anchors.centerIn: parent; width: parent.width - Theme.s4; height: 1; color: Theme.hairline } }
                         Repeater {
                             model: group.item.items

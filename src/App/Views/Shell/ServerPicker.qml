@@ -12,6 +12,7 @@ SidePanel {
     busy: dataSource.isDiscoveryInProgress
     Keys.onEscapePressed: closed()
     Keys.onLeftPressed: closed()
+    Component.onCompleted: dataSource.LookForServers()
 
     TileGrid {
         anchors.fill: parent

@@ -63,6 +63,8 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
     if (auto* dispatcher = AcceleratorDispatcher::Current())
         dispatcher->RegisterAcceleratorKeyActivatedEventsObserver(
             scope.Context(), pageKeyPriority, [this](const QKeyEvent& event) { return OnKey(event); });
+    if (auto* popups = PopupHost::Current())
+        connect(popups, &PopupHost::homeRequested, scope.Context(), [this] { GoHome(); });
 }
 
 void TavuShell::OnPageChanged() {

@@ -8,7 +8,9 @@ FocusScope {
 
     required property var page
     required property TavuShellDataSource dataSource
-    property bool isMenuFolded: !Theme.wide
+    property bool isMenuFolded: !Theme.wide    // until the user wants it otherwise, in a window of this width
+    readonly property bool isWide: Theme.wide
+    onIsWideChanged: isMenuFolded = !isWide
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: dataSource.isShellMenuVisible
     readonly property bool hasArt: true
@@ -20,10 +22,13 @@ FocusScope {
     onIsCoveredChanged: {
         if (isCovered)
             return
-        host.focus = true                      // no more what is hidden now
-        if (focusBefore)
+        start.focus = true                     // no more what is hidden now
+        if (focusBefore?.visible)
             focusBefore.forceActiveFocus(Qt.PopupFocusReason)
     }
+    // Where the keyboard begins. It is not taken from what lies over the page, popups included.
+    readonly property Item start: (warning.visible ? refresh : host) as Item
+    onStartChanged: if (!isCovered) start.focus = true
 
     function toggleMenu() {
         if (!Theme.narrow) {
@@ -82,10 +87,19 @@ FocusScope {
             visible: shell.hasMenu && shell.dataSource.trail.length > 0
             Keys.onDownPressed: shell.returnToPage()
 
-            Trail {
-                anchors { left: parent.left; verticalCenter: parent.verticalCenter }
-                places: shell.dataSource.trail
-                onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+            Item {
+                id: space
+                anchors { fill: parent; rightMargin: Theme.narrow ? 0 : bar.width + Theme.s4 }
+                clip: trail.width > width
+
+                // Of a way that is too long, the end is in view.
+                Trail {
+                    id: trail
+                    anchors { left: parent.left; leftMargin: Math.min(0, space.width - width); verticalCenter: parent.verticalCenter }
+                    room: space.width
+                    places: shell.dataSource.trail
+                    onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+                }
             }
         }
         CommandBar {
@@ -114,7 +128,6 @@ FocusScope {
             width: Math.min(420, parent.width - 2 * Theme.pageMargin)
             spacing: Theme.s3
             visible: shell.dataSource.pageState === "NoConnection" && shell.dataSource.isMainPage
-            onVisibleChanged: if (visible) refresh.forceActiveFocus(Qt.OtherFocusReason); else host.forceActiveFocus(Qt.OtherFocusReason)
 
             Icon { anchors.horizontalCenter: parent.horizontalCenter; glyph: "wifi-off"; size: 40; color: Theme.textFaint }
             PlainText {
@@ -138,18 +151,39 @@ FocusScope {
         }
     }
 
-    // The menu of a narrow window lies over the page.
+    // The menu of a narrow window lies over the page. A finger draws it out from the edge, and pushes it back.
     Item {
-        anchors.fill: parent
-        visible: Theme.narrow && shell.hasMenu && (shell.page.isMenuOpen || drawer.x > -drawer.width)
+        id: cover
+        readonly property bool isShown: shell.page.isMenuOpen || drawer.x > -drawer.width
+        anchors { left: parent.left; top: parent.top; bottom: parent.bottom }
+        width: isShown ? parent.width : Theme.s4
+        visible: Theme.narrow && shell.hasMenu
         z: 2
 
-        Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width; TapHandler { onTapped: shell.page.isMenuOpen = false } }
+        DragHandler {
+            id: swipe
+            property real way: 0
+            property real speed: 0             // in pixels a second
+            target: null
+            yAxis.enabled: false
+            onActiveTranslationChanged: if (active) { way = activeTranslation.x; speed = centroid.velocity.x }
+            onActiveChanged: {
+                if (active)
+                    return
+                const opens = Math.abs(speed) >= 100 ? speed > 0 : drawer.x > -drawer.width / 2
+                way = 0
+                if (opens !== shell.page.isMenuOpen)
+                    shell.toggleMenu()
+            }
+        }
+        MouseArea { anchors.fill: parent; onClicked: shell.page.isMenuOpen = false }
+        Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width }
         Rectangle {
             id: drawer
             width: Math.min(280, shell.width - Theme.s7)
             height: parent.height
-            x: shell.page.isMenuOpen ? 0 : -width
+            x: Math.max(-width, Math.min((shell.page.isMenuOpen ? 0 : -width) + swipe.way, 0))
+            visible: cover.isShown
             color: Theme.surface
 
             function takeKeyboard() {
@@ -157,7 +191,7 @@ FocusScope {
                 TwoDimensionalKeyboardNavigation.Move(drawer, Qt.Key_Down)      // on to the first entry
             }
 
-            Behavior on x { NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
+            Behavior on x { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
             NavPane {
                 anchors.fill: parent
                 dataSource: shell.dataSource

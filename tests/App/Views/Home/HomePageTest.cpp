@@ -46,9 +46,18 @@ protected:
             for (const auto& tile : hub->Tiles()) titles << tile->Title();
         return titles;
     }
+    /// A picture in it is still on its way.
+    static bool IsIncomplete(const QQuickItem* item) {
+        if (!item->isVisible()) return false;
+        const bool isPicture = !item->property("source").toString().isEmpty();
+        return (isPicture && item->property("isOpened") == false) ||
+               std::ranges::any_of(item->childItems(), &HomePage::IsIncomplete);
+    }
     void TakePictureAt(QSize size, const QString& name) {
         window.resize(size);
-        QTest::qWait(700);  // until pictures and menus have come to rest, for people to look at
+        QTest::qWait(300);
+        Eventually([&] { return !IsIncomplete(window.contentItem()); });
+        QTest::qWait(400);  // until everything has come to rest, for people to look at
         TakePicture(window, name);
     }
 
@@ -64,8 +73,10 @@ TEST_F(HomePage, ShowsTheShelvesInEveryWindow) {
     Open();
     EXPECT_TRUE(Eventually([&] { return IsShown("Movies") && IsShown("Playlists"); }));
     TakePictureAt({1440, 900}, "home");
-    TakePictureAt({900, 700}, "home-medium");
     TakePictureAt({420, 800}, "home-narrow");
+    TakePictureAt({900, 700}, "home-medium");
+    const auto place = [&](const char* text) { return FindByText(window.contentItem(), text)->mapToScene({}).x(); };
+    EXPECT_EQ(place("The Varne Inquiry"), place("Continue watching")) << "the row begins below its heading";
 }
 
 TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
@@ -108,9 +119,48 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     TakePicture(window, "home-no-connection");
     EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
 
+    auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
+    shell->setProperty("flyout", "servers");
+    const auto isAtServer = [&] { return window.activeFocusItem()->property("title") == "Attic"; };
+    ASSERT_TRUE(Eventually(isAtServer));
+    shell->RefreshPage();
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
+    EXPECT_TRUE(isAtServer()) << "the user is there";
+    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
+    QTest::keyClick(&window, Qt::Key_Escape);
+    EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
+
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     QTest::keyClick(&window, Qt::Key_Return);
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
+TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
+    manager.SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    manager.SetMyTavuAccount({.accessToken = "ben", .id = 2}, TavuNet::AccountChange::Switched);
+    ASSERT_FALSE(manager.PrimaryServer());
+    ASSERT_FALSE(manager.PrimaryServerId().isEmpty());
+    userInterface->NavigateToShell();
+    ASSERT_TRUE(Eventually([&] { return IsShown("No server found"); }));
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
+TEST_F(HomePage, HasAMenuForFingers) {
+    Open();
+    window.resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return window.contentItem()->width() == 420 && !IsShown("Movies"); }));
+    const auto drag = [&](int from, int to) {
+        QTest::mousePress(&window, Qt::LeftButton, {}, {from, 400});
+        for (int step = 1; step <= 10; ++step) QTest::mouseMove(&window, {from + (to - from) * step / 10, 400});
+        QTest::mouseRelease(&window, Qt::LeftButton, {}, {to, 400});
+    };
+    drag(10, 250);
+    EXPECT_TRUE(Eventually([&] { return IsShown("Movies"); }));
+    TakePictureAt({420, 800}, "home-narrow-menu");
+    drag(250, 10);
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); }));
 }
 
 TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
