@@ -92,9 +92,11 @@ bool AppCore::MayRestoreSession() const {
 }
 
 void AppCore::LaunchAgain(const QString& arguments) {
-    if (isLaunching_) return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
     if (interruption_) interruption_->Set(Interruption::Resumed);
+    else if (IsSuspending()) Resume();  // the window had closed, and the end was near
     around_.window.BringToFront();
+    // Without a server the start may never be over, but the user wants to see that.
+    if (isLaunching_) return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
     emit launchedAgain(arguments);
 }
 
@@ -282,7 +284,9 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
     }
     const QScopedValueRollback exiting(isExiting_, true);
     around_.window.Hide();
-    if (!co_await SuspendAsync(reason)) co_return;
+    // When the user came back, it goes on; when only the machine woke up, the end does.
+    while (!co_await SuspendAsync(reason))
+        if (isAppInForeground_) co_return;
     if (isLaunching_) {  // it did not crash
         around_.preferences.StartupConsecutiveCrashCount.Set(startupCrashes_);
         co_await around_.preferences.SavedAsync().Ended();

@@ -148,6 +148,25 @@ TEST_F(AppCoreTest, StaysForWorkAndGoesOnWhenTheUserComesBack) {
     EXPECT_TRUE(window.steps.endsWith("save"));
 }
 
+TEST_F(AppCoreTest, EndsUnlessTheUserComesBack) {
+    Begin(PreviousExecutionState::NotRunning);  // and finds no server, so the start is never over
+    window.steps.clear();
+    const auto exit = core->ExitAsync(SuspensionReason::WindowClosed);
+    ASSERT_FALSE(exit.IsDone());
+    core->LaunchAgain({});
+    Await(exit);
+    EXPECT_FALSE(hasEnded);
+    EXPECT_TRUE(window.steps.contains("front"));
+    EXPECT_FALSE(foundation.lifetime.IsSuspending());
+
+    const auto secondExit = core->ExitAsync(SuspensionReason::WindowClosed);
+    core->SetIsAppInForeground(false);
+    ASSERT_FALSE(secondExit.IsDone());
+    core->Resume();  // the machine slept meanwhile
+    Await(secondExit);
+    EXPECT_TRUE(hasEnded);
+}
+
 TEST_F(AppCoreTest, DoesNotWaitForWorkWhenTheSessionEnds) {
     Begin(PreviousExecutionState::NotRunning);
     core->NotifyShellContentLoaded();
