@@ -132,7 +132,7 @@ int main(int argc, char** argv) {
     core->FollowSleep(*sleep);
     FollowWishesToEnd(*core, window);
     QObject::connect(&*instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);
-    LogExceptionIfFaulted(core->LaunchAsync(arguments));
+    LogExceptionIfFaulted(core->LaunchAsync(arguments, core->Token()));
     if (const QString address = qEnvironmentVariable("TAVU_SERVER"); !address.isEmpty())
         LogExceptionIfFaulted(Tavu::OpenServerAsync(address, core->Token()));
     const int status = QGuiApplication::exec();
