@@ -2,11 +2,13 @@
 
 #include "Controls/ShadowProvider.h"
 #include "Pages/NavigationHelper.h"
+#include "Views/Account/SplashScreenPage.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
 
 #include <Foundation/Pages/PageNavigation.h>
-#include <Net/Devices/TavuConnection.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Platform/Folders.h>
 
 #include <QFont>
@@ -47,21 +49,31 @@ UserInterface::UserInterface(const QUrl& window)
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
 }
 
-void UserInterface::ShowSplashPage() { NavigateToShell(); }
+void UserInterface::ShowSplashPage() {
+    rootFrame_->Navigate(*NavigationHelper::ToPageType<SplashScreenPage>());
+    auto* page = static_cast<SplashScreenPage*>(rootFrame_->CurrentPage());
+    QObject::connect(page, &SplashScreenPage::closed, page, [this] { NavigateToShell(); }, Qt::SingleShotConnection);
+    TavuNet::LogExceptionIfFaulted(page->StartAsync());
+}
 
 void UserInterface::NavigateToShell() {
     rootFrame_->Navigate(*NavigationHelper::ToPageType<TavuShell>());
+    rootFrame_->ClearHistory();
     suspension_->RegisterFrame(rootFrame_, rootFrameKey);
 }
 
 Async::Task<bool> UserInterface::RestoreSessionAsync() {
+    if (SplashScreenPage::IsFirstRunDue()) co_return false;
     try {
         co_await suspension_->RestoreStateAsync();
     } catch (const SuspensionManagerException&) {  // it is in the log
         co_return false;
     }
     suspension_->RegisterFrame(rootFrame_, rootFrameKey);
-    if (dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) co_return true;
+    if (dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) {
+        TavuNet::LogExceptionIfFaulted(EnsureUserIsAuthenticatedAsync());
+        co_return true;
+    }
     suspension_->UnregisterFrame(rootFrameKey);
     co_return false;
 }
@@ -81,9 +93,11 @@ Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
 
 void UserInterface::ShowPreferences(PreferencesPageSection) {}
 
-Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() { co_return; }
-
-void UserInterface::CloseUserQuestion() {}
+Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() {
+    if (auto* page = dynamic_cast<SplashScreenPage*>(rootFrame_->CurrentPage())) co_await page->StartAsync().Ended();
+    else if (TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked)
+        co_await homeUsers_->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
+}
 
 bool UserInterface::IsShowingVideo() const {
     const auto* page = PageNavigation::Current();

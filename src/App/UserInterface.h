@@ -1,6 +1,7 @@
 #pragma once
 
 #include "Helpers/AcceleratorDispatcher.h"
+#include "Model/Account/HomeUserSelection.h"
 #include "Pages/PageFrame.h"
 #include "Pictures/PictureStore.h"
 #include "Popups/Dialogs.h"
@@ -36,7 +37,7 @@ public:
     Async::Task<> ShowMessageAsync(QString title, QString content) override;
     void ShowPreferences(PreferencesPageSection section) override;
     Async::Task<> EnsureUserIsAuthenticatedAsync() override;
-    void CloseUserQuestion() override;
+    void CloseUserQuestion() override { homeUsers_->Close(); }
 
     bool IsShowingVideo() const override;
     bool IsShowingSplashPage() const override;
@@ -48,6 +49,7 @@ private:
     const std::shared_ptr<PopupHost> popups_ = Async::Make<PopupHost>();
     const std::shared_ptr<Dialogs> dialogs_ = Async::Make<Dialogs>();
     const std::shared_ptr<Toast> toast_;
+    const std::shared_ptr<HomeUserSelection> homeUsers_ = Async::Make<HomeUserSelection>();
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     QQmlApplicationEngine engine_;

@@ -1,9 +1,11 @@
 #include "Helpers/AutoHideCursor.h"
 #include "Helpers/DisplayMetrics.h"
+#include "Helpers/StartMarks.h"
 #include "Model/Library/OpenServer.h"
 #include "Pictures/ManageMemoryPressure.h"
 #include "UserInterface.h"
 
+#include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
 #include <Core/Application/Bootstrap.h>
 #include <Core/Application/PublishDevice.h>
@@ -37,20 +39,15 @@ void ReadReleaseInformation() {
     ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
 }
 
-/// The line tells how long people waited.
-void LogWhenShown(const QQuickWindow& window) {
-    const auto log = [] {
-        TavuTrace::Info("[{0}] - window shown after {1} ms", "main", Platform::TimeSinceStart().count());
-    };
-    QObject::connect(&window, &QQuickWindow::frameSwapped, qApp, log, Qt::SingleShotConnection);
-}
-
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
 void AddBehaviors(Tavu::ApplicationBehaviors& behaviors, QWindow& window, Tavu::Preferences& preferences,
                   TavuServerManager& serverManager, const Platform::MemoryPressure& memoryPressure) {
     using namespace Tavu;
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager,
+                                                                                                   *connectionClock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
+    behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure));
 }
 
@@ -122,7 +119,7 @@ int main(int argc, char** argv) {
     QQuickWindow& window = userInterface->Window();
     Tavu::FollowWindow(window, *foundation.display);
     KeepFullScreen(window, *preferences);
-    LogWhenShown(window);
+    Tavu::LogWhenShown("window");
     auto sleep = Async::Make<Platform::SleepWatch>();
     auto core =
         Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, *preferences, serverManager, *serverFinder,

@@ -14,6 +14,10 @@ Menu {
     property string textRole       // the property with a choice's text; without it the choice is the text
     property string checkedRole    // the property that says whether it is the present choice
 
+    // It lies above everything, and must not stay there when its button is hidden.
+    readonly property bool isButtonVisible: parent?.visible ?? true
+    onIsButtonVisibleChanged: if (!isButtonVisible) close()
+
     signal chosen(var choice)
 
     contentWidth: widest()

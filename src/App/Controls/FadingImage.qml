@@ -17,8 +17,8 @@ Item {
     function showAtOnce(next: string) {
         leave.stop()
         const chosen = next || fallback
-        if (chosen && chosen === image.source && image.isOpened) arrive.restart()
-        else if (chosen) image.source = chosen
+        if (chosen === image.source && image.isOpened) arrive.restart()
+        else image.source = chosen
     }
 
     onSourceChanged: {

@@ -41,6 +41,8 @@ ComboBox {
         chosen: select.currentIndex === index
         highlighted: select.highlightedIndex === index
     }
+    onVisibleChanged: if (!visible) popup.close()
+
     popup: Popup {
         y: select.height + Theme.s1
         width: select.width

@@ -1,5 +1,7 @@
 #include "BetterImage.h"
 
+#include <App/Helpers/StartMarks.h>
+
 #include <QQuickWindow>
 #include <QSGImageNode>
 
@@ -103,8 +105,9 @@ bool BetterImage::IsInSight() const {
 
 void BetterImage::OnPictureArrived(const QImage& picture) {
     isWaiting_ = false;
-    if (picture.isNull()) emit imageFailed();
-    else Show(picture);
+    if (picture.isNull()) return emit imageFailed();
+    Show(picture);
+    LogWhenShown("first picture");
 }
 
 QSGNode* BetterImage::updatePaintNode(QSGNode* old, UpdatePaintNodeData*) {

@@ -22,6 +22,7 @@ Item {
         anchors.centerIn: parent
         width: Math.min(480, stage.width - 2 * Theme.s4)
         padding: 0
+        z: 2                                   // above every other popup
         modal: true
         focus: true
         closePolicy: Popup.NoAutoClose

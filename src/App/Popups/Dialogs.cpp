@@ -31,6 +31,12 @@ Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const 
     }
 }
 
+void Dialogs::CloseAll() {
+    for (const auto& [type, kind] : kinds_)
+        for (const auto& dialog : {kind.asked, kind.waiting})
+            if (dialog) dialog->answer.Cancel();
+}
+
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content) {
     enum class Read { Ok };
     co_await Dialogs::AskAsync(Question<Read>{"SimpleDialog", title, content, {{"OK", Read::Ok}}, Read::Ok});

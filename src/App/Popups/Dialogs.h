@@ -89,6 +89,9 @@ public:
         co_return outcome;
     }
 
+    /// All questions have their default answers.
+    void CloseAll();
+
 signals:
     void currentChanged();
 

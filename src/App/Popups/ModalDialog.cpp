@@ -34,4 +34,16 @@ Async::Task<> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     emit closed();
 }
 
+ModalDialogBase* PopupHost::Cover() const {
+    const auto covers = [](const auto& popup) {
+        return popup->Sizing() == ModalDialogBase::SizingMode::ForceFullscreen;
+    };
+    const auto found = std::ranges::find_if(*popups_, covers);
+    return found == popups_->end() ? nullptr : found->get();
+}
+
+void PopupHost::CloseAll() {
+    for (const auto& popup : *popups_) popup->Close();  // each goes in an event of its own
+}
+
 }  // namespace Tavu

@@ -49,7 +49,7 @@ public:
     bool IsOpen() const { return isOpen_; }
     Q_INVOKABLE void Close() { closing_.Set(); }
     /// Closes it; false when it cannot be dismissed now.
-    Q_INVOKABLE bool OnBackPress();
+    Q_INVOKABLE virtual bool OnBackPress();
 
 signals:
     void canBeDismissedChanged();
@@ -91,11 +91,16 @@ class PopupHost : public BindableBase, public Platform::ProcessWide<PopupHost> {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* popups READ Popups CONSTANT)
+    Q_PROPERTY(Tavu::ModalDialogBase* cover READ Cover NOTIFY changed)
 
 public:
     ListModel* Popups() const { return popups_.get(); }
     /// Null when none is open.
     ModalDialogBase* Top() const { return popups_->IsEmpty() ? nullptr : (*popups_)[popups_->Count() - 1].get(); }
+    /// The one that takes the place of the page; null without such a one.
+    ModalDialogBase* Cover() const;
+    /// None of them has another outcome than it has now.
+    void CloseAll();
 
 signals:
     /// Somebody pressed the key for it in a popup, which closes when its page is left.

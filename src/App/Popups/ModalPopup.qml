@@ -23,6 +23,7 @@ Popup {
     width: covers ? parent.width : Math.min(implicitWidth, parent.width)
     height: covers ? parent.height : Math.min(implicitHeight, parent.height)
     padding: 0
+    z: covers ? 1 : 0                      // also above those that open later
     modal: true
     dim: !dialog.isAtButton
     focus: true
@@ -30,8 +31,9 @@ Popup {
     background: null
     visible: true
 
+    // The window hides its pages under one that covers them.
     T.Overlay.modal: Rectangle {
-        color: popup.covers ? Theme.ink : Qt.rgba(0.02, 0.025, 0.035, 0.62)
+        color: popup.covers ? "transparent" : Qt.rgba(0.02, 0.025, 0.035, 0.62)
         TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() }
     }
     T.Overlay.modeless: Item { TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() } }
@@ -39,6 +41,18 @@ Popup {
     enter: Transition {
         NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
         NumberAnimation { property: "scale"; from: 0.97; to: 1; duration: Theme.quick; easing.type: Theme.arrive }
+    }
+
+    // What is loaded below meanwhile may want the keyboard, and gets it when this is closed.
+    readonly property Item focused: parent?.Window.activeFocusItem ?? null
+    onFocusedChanged: if (visible && focused && !isAbovePages(focused)) {
+        focusBefore = focused
+        Qt.callLater(contentItem.forceActiveFocus, Qt.PopupFocusReason)
+    }
+    function isAbovePages(item: Item): bool {
+        while (item && item !== T.Overlay.overlay)
+            item = item.parent
+        return item !== null
     }
 
     onAboutToShow: focusBefore = parent.Window.activeFocusItem

@@ -1,5 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
+import QtQuick.Templates as T
 import Tavu.App
 
 // Where the popups of the window appear, each above the one that opened it.
@@ -15,7 +16,7 @@ Item {
             id: place
             required property ModalDialogBase item
 
-            ModalPopup { parent: stage; dialog: place.item; onHomeRequested: stage.host.homeRequested() }
+            ModalPopup { parent: (covers ? T.Overlay.overlay : stage) as Item; dialog: place.item; onHomeRequested: stage.host.homeRequested() }
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "RegisterPages.h"
 
+#include "Account/SplashScreenPage.h"
 #include "Home/MainPage.h"
 #include "Library/SectionPage.h"
 #include "Shell/BlankPage.h"
@@ -14,6 +15,7 @@ void RegisterPages() {
     const auto view = [](const char* file) { return QUrl(QStringLiteral("qrc:/qt/qml/Tavu/App/Views/") + file); };
 
     RegisterPage<BlankPage>(view("Shell/BlankPage.qml"));
+    RegisterPage<SplashScreenPage>(view("Account/SplashScreenPage.qml"));
     RegisterPage<TavuShell>(view("Shell/TavuShell.qml"));
     RegisterPage<MainPage>(view("Home/MainPage.qml"), NavigationPage::Home);
     RegisterPage<SectionPage>(view("Library/SectionPage.qml"));

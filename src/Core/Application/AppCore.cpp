@@ -73,6 +73,8 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     RegisterInitializationTask(
         around_.serverFinder.StartAsync(around_.foundation.lifetime.ExtendedExecutionCancellationToken()));
 
+    // Before the first page asks.
+    co_await around_.accountFollower.UnlockIfAutomaticSignInAsync(around_.serverManager.AccountToken());
     if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
 }
 

@@ -1,6 +1,12 @@
 #include "AccountFollower.h"
 
+#include "Credentials.h"
+
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -32,7 +38,10 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
             if (preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
             emit events_.myTavuAccountSwitched();
             break;
-        case AccountChange::Unlocked: emit events_.myTavuAccountUnlocked(); break;
+        case AccountChange::Unlocked:
+            if (preferences_.MyTavuAutomaticSignIn()) KeepPinHash();  // the service may have sent a new access token
+            emit events_.myTavuAccountUnlocked();
+            break;
         case AccountChange::Updated:
         case AccountChange::Locked: break;
     }
@@ -42,6 +51,32 @@ Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {
     if (!preferences_.MyTavuAutomaticSignIn()) co_return;
     co_await preferences_.InitializeAsync();
     manager_.TryUnlockMyTavuAccountWithPinHash(preferences_.MyTavuAutomaticSignInPinHash());
+}
+
+Async::Task<> AccountFollower::SignInFromCredentialsAsync() {
+    if (!silentSignIn_ || silentSignIn_->IsDone()) silentSignIn_ = TrySignInFromPasswordVaultCredentialsAsync();
+    return *silentSignIn_;
+}
+
+Async::Task<> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() {
+    const auto credentials = co_await Credentials::GetAsync();
+    if (!credentials)
+        co_return TavuNet::TavuTrace::Debug("[{0}] - No PasswordVault credentials found", "AccountFollower");
+    // The user may have been faster, or may be at it.
+    if (manager_.MyTavuAccount().IsSignedIn() || manager_.Session().IsChoosing()) co_return;
+    try {
+        co_await manager_.Session().SignInMyTavuAsync(credentials->userName, credentials->password,
+                                                      TavuNet::MyTavuSession::PinLock::Closed,
+                                                      Timeouts::SignInMyTavuAccount);
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (TavuNet::IsOperationCanceledException(exception)) throw;
+        TavuNet::TavuTrace::Error("[{0}] - {1} signing into Tavu account using PasswordVault credentials {2}: {3}",
+                                  "AccountFollower", TavuNet::GetInnerExceptionChainText(exception),
+                                  credentials->userName, failure.what());
+        co_return;
+    }
+    co_await UnlockIfAutomaticSignInAsync(manager_.AccountToken());
 }
 
 /// What opens the account at the next start.

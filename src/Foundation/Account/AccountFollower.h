@@ -4,13 +4,14 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Platform/ProcessWide.h>
 
 namespace Tavu {
 
 /// Lets the application follow the server manager's account: the preferences learn whose they are, and everybody who
 /// listens at the `EventManager` hears what happened. Who wants no question at the start (`MyTavuAutomaticSignIn`)
 /// finds his account open. Main thread only.
-class AccountFollower : public QObject, public Async::Object {
+class AccountFollower : public QObject, public Async::Object, public Platform::ProcessWide<AccountFollower> {
     Q_OBJECT
 public:
     /// Before the manager is restored. All of them live longer.
@@ -19,13 +20,19 @@ public:
     /// Opens the account for who wants no question. At the start it happens by itself.
     Async::Task<> UnlockIfAutomaticSignInAsync(std::stop_token account);
 
+    /// Signs in with what the desktop keeps for the user, when nobody is signed in. Anybody may sit there, so a PIN is
+    /// still asked for. What goes wrong is logged. Whoever calls it while it runs waits for the same answer.
+    Async::Task<> SignInFromCredentialsAsync();
+
 private:
+    Async::Task<> TrySignInFromPasswordVaultCredentialsAsync();
     void OnAccountChanged(TavuNet::AccountChange change);
     void KeepPinHash();
 
     TavuNet::TavuServerManager& manager_;
     Preferences& preferences_;
     EventManager& events_;
+    std::optional<Async::Task<>> silentSignIn_;
 };
 
 }  // namespace Tavu

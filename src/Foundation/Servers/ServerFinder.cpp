@@ -31,7 +31,8 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     discovery_->SetAppLifetimeCancellationToken(lifetime);
 
     QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged, &context_, [this](AccountChange change) {
-        if (IsAnotherUser(change)) LogExceptionIfFaulted(RefreshAsync());
+        // News of the same user may be a new access token, which ended the search in the name of the old one.
+        if (IsAnotherUser(change) || change == AccountChange::Updated) LogExceptionIfFaulted(RefreshAsync());
     });
     if (!manager_.PrimaryServer())
         TavuTrace::Info("[{0}] - Stored primary server ID unknown, forcing refresh of all devices...", finderTag);

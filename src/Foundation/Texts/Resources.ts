@@ -35,5 +35,13 @@
     <message><source>AutoDowngradeToInsecureConnection_Never</source><translation>Never</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_Always</source><translation>Always</translation></message>
+
+    <!-- Who of the home sits there -->
+    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Select_User</source><translation>Who’s watching?</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Enter_PIN</source><translation>Enter your PIN</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Wrong_PIN</source><translation>That’s not the PIN</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Switching</source><translation>Switching user…</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
+    <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
 </context>
 </TS>

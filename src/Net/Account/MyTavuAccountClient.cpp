@@ -40,8 +40,9 @@ MyTavuAccount ReadAccount(const QByteArray& text) {
         else if (name == "email") account.emailAddress = content;
         else if (name == "authentication-token") account.accessToken = content;
         else if (name == "joined-at") {
-            const QDateTime time = QDateTime::fromString(content, "yyyy-MM-dd HH:mm:ss 'UTC'");
-            if (time.isValid()) account.joinedAt = QDateTime(time.date(), time.time(), Qt::UTC);
+            // The zone is read, too: not every hour of UTC is one on the clocks here.
+            const QDateTime time = QDateTime::fromString(content, "yyyy-MM-dd HH:mm:ss t");
+            if (time.isValid()) account.joinedAt = time.toUTC();
         }
     }
     if (!account.IsSignedIn()) throw XmlException("There is no access token");

@@ -62,6 +62,12 @@ std::stop_token MyTavuSession::BeginChoice(std::stop_token token) {
     return choice;
 }
 
+std::shared_ptr<void> MyTavuSession::StartChoosing() {
+    const auto choosing = std::make_shared<char>();
+    choosing_ = choosing;
+    return choosing;
+}
+
 Async::Task<> MyTavuSession::SignInMyTavuAsync(QString userName, QString password, PinLock lock, Milliseconds timeout,
                                                std::stop_token token) {
     Invariant::Assert(!userName.isEmpty() && !password.isEmpty(), "somebody signs in");
@@ -79,6 +85,7 @@ Async::Task<> MyTavuSession::CreateMyTavuAccountAsync(QString userName, QString 
 
 Async::Task<> MyTavuSession::SignInAsync(Async::Task<MyTavuAccount> answer, AccountChange change, PinLock lock,
                                          std::stop_token choice) {
+    const auto choosing = StartChoosing();
     MyTavuAccount account = co_await answer;
     const auto homeUsers = HomeUsersFor(account, choice);
     account.isAdmin = IsAdmin(account, co_await homeUsers);
@@ -97,8 +104,14 @@ Async::Task<> MyTavuSession::SwitchHomeUserAsync(qint64 userId, QString pin, Mil
 }
 
 Async::Task<> MyTavuSession::SwitchAsync(Async::Task<MyTavuAccount> answer, std::stop_token choice) {
+    const auto choosing = StartChoosing();
+    const MyTavuAccount before = manager_.MyTavuAccount();
     const auto discovery = manager_.BeginServerDiscovery();  // the new user's servers are on their way
     MyTavuAccount account = co_await answer;
+    if (account.id == before.id) {  // only his PIN was asked for
+        account.isAdmin = before.isAdmin;
+        co_return manager_.SetMyTavuAccount(account, AccountChange::Unlocked);
+    }
     const auto homeUsers = homeUsers_ && HasSucceeded(*homeUsers_) ? *homeUsers_ : HomeUsersFor(account, choice);
     account.isAdmin = IsAdmin(account, co_await homeUsers);
     homeUsers_ = homeUsers;
@@ -137,8 +150,10 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
 Async::Task<bool> MyTavuSession::TryRefreshMyTavuAccountAsync() { return TryRefreshAsync(manager_.AccountToken()); }
 
 Async::Task<bool> MyTavuSession::TryRefreshAsync(std::stop_token account) {
+    const auto refresh = RefreshAsync(Timeouts::MyTavuDefault, account);
+    co_await refresh.Ended();  // a new access token ends whoever waits in the name of the old one
     try {
-        co_return co_await RefreshAsync(Timeouts::MyTavuDefault, account);
+        co_return refresh.Get();
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode == 401 || failure.statusCode == 422) emit manager_.myTavuUnauthorizedError();
     } catch (const std::exception&) {

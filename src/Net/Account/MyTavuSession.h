@@ -37,6 +37,8 @@ public:
     /// The service checks the PIN; null for a user without one.
     Async::Task<> SwitchHomeUserAsync(qint64 userId, QString pin, Milliseconds timeout, std::stop_token token = {});
     void SignOutMyTavu();
+    /// One of these waits for its answer, which another one would end.
+    bool IsChoosing() const { return !choosing_.expired(); }
 
     /// Whether the service knows something new of the signed-in user.
     Async::Task<bool> RefreshMyTavuAccountAsync(Milliseconds timeout);
@@ -52,6 +54,7 @@ public:
 
 private:
     std::stop_token BeginChoice(std::stop_token token);
+    std::shared_ptr<void> StartChoosing();
     Async::Task<> SignInAsync(Async::Task<MyTavuAccount> answer, AccountChange change, PinLock lock,
                               std::stop_token choice);
     Async::Task<> SwitchAsync(Async::Task<MyTavuAccount> answer, std::stop_token choice);
@@ -62,6 +65,7 @@ private:
 
     TavuServerManager& manager_;
     Async::Latest choice_{Token()};
+    std::weak_ptr<void> choosing_;  ///< lives as long as the choice is on its way
     std::optional<std::stop_callback<std::function<void()>>> givenUp_;
     Async::Lock refreshing_;  ///< one after the other, so that no old answer undoes a new one
     std::optional<Async::Task<HomeUsers>> homeUsers_;

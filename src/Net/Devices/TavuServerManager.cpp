@@ -188,9 +188,9 @@ void TavuServerManager::CleanPlayerConnections(const Condition& obsolete) {
     for (const Player& player : CleanDeviceConnections(players_, obsolete)) RemovePlayer(player);
 }
 
-void TavuServerManager::CleanServerConnections(const Condition& obsolete) {
+void TavuServerManager::CleanServerConnections(const Condition& obsolete, ObsoleteServers oldServers) {
     Edit edit(*this);
-    auto servers = AllServers();
+    auto servers = AllServers(oldServers);
     servers.removeOne(selfServer_);
     const auto emptied = CleanDeviceConnections(servers, obsolete);
     if (emptied.isEmpty()) return;

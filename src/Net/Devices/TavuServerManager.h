@@ -95,7 +95,7 @@ public:
     void UpdateSelfServer();
 
     /// Removes all connections that are `obsolete`, and the devices that have none left.
-    void CleanServerConnections(const Condition& obsolete);
+    void CleanServerConnections(const Condition& obsolete, ObsoleteServers oldServers = ObsoleteServers::LeftOut);
     void CleanPlayerConnections(const Condition& obsolete);
 
     // Connections. Whoever learns of one hands it to `MergeConnection`, which finds out whether it is news.

@@ -59,7 +59,8 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     const QString storedId = storedPrimaryServerId_;
     const bool isSwitch = change == AccountChange::Switched;
     CleanServerConnections(
-        [&](const TavuConnection& connection) { return isSwitch || connection.origin == ConnectionOrigin::MyTavu; });
+        [&](const TavuConnection& connection) { return isSwitch || connection.origin == ConnectionOrigin::MyTavu; },
+        ObsoleteServers::Included);
     if (!isSwitch || primaryServer_ == primary) return;
     // What the family watches is mostly on the same server, which will be found again.
     SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");

@@ -30,6 +30,11 @@ TEST_F(ChangingPictures, FadeIntoTheNextWhenItIsThere) {
     fading->setProperty("source", Key(1));  // back before it has gone
     EXPECT_TRUE(shows(Key(1)));
 
+    fading->setProperty("source", "");
+    EXPECT_TRUE(Eventually([&] { return image->property("source") == "" && image->opacity() == 0; }));
+    fading->setProperty("source", Key(1));
+    EXPECT_TRUE(shows(Key(1))) << "the same again after none";
+
     server.On("/photo/:/transcode", HttpAnswer{.status = 404});
     fading->setProperty("fallback", first);
     fading->setProperty("source", Key(2));

@@ -61,7 +61,7 @@ TEST_F(MyTavuClientsTest, SignInAndSwitchUsers) {
     EXPECT_TRUE(jane.IsSignedIn() && jane.isInHome && !jane.isRestricted && !jane.IsPinProtected());
     EXPECT_EQ(Await(client.GetAccountAsync(jane.accessToken)), jane);
 
-    EXPECT_EQ(Failure(client.SwitchHomeUserAsync(1002, "0 00", jane.accessToken)), "403 That PIN is wrong");
+    EXPECT_EQ(Failure(client.SwitchHomeUserAsync(1002, "0 00", jane.accessToken)), "401 That PIN is wrong");
     EXPECT_EQ(service.Log().back().body, "pin=0%2000");
     MyTavuAccount tom = Await(client.SwitchHomeUserAsync(1002, "4711", jane.accessToken));
     tom.Lock();
@@ -71,6 +71,13 @@ TEST_F(MyTavuClientsTest, SignInAndSwitchUsers) {
     EXPECT_EQ(service.Log().back().body, "");
     EXPECT_TRUE(mia.isRestricted);
     EXPECT_EQ(service.Tokens(), std::set<QByteArray>({"jane-1", "tom-1"}));
+}
+
+TEST_F(MyTavuClientsTest, ReadTimesThatTheClocksHereSkip) {
+    qputenv("TZ", "Europe/Berlin");
+    service.On("GET /users/account.xml", HttpAnswer::Xml("<user><authentication-token>jane-1</authentication-token>"
+                                                         "<joined-at>2014-03-30 02:30:00 UTC</joined-at></user>"));
+    EXPECT_EQ(Await(client.GetAccountAsync("jane-1")).joinedAt, QDateTime(QDate(2014, 3, 30), QTime(2, 30), Qt::UTC));
 }
 
 TEST_F(MyTavuClientsTest, CreateAnAccount) {

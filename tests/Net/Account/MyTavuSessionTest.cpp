@@ -158,6 +158,7 @@ TEST_F(MyTavuSessionTest, SignsOutOfTheAccountAndStaysInTheNetwork) {
     SignIn("jane", "harbour");
     Discover();
     EXPECT_EQ(Find(attic)->Connections().size(), 2);
+    Find(cabin)->version = {0, 9};  // too old to be used, and hers all the same
     session.SignOutMyTavu();
     EXPECT_FALSE(Account().IsSignedIn());
     EXPECT_EQ(Find(cabin), nullptr);
@@ -177,6 +178,18 @@ TEST_F(MyTavuSessionTest, ANewTitleOpensNoLock) {
     EXPECT_EQ(Account().title, "Thomas");
     EXPECT_TRUE(Account().isLocked);
     EXPECT_EQ(changes, std::vector({SignedIn, Updated}));
+}
+
+TEST_F(MyTavuSessionTest, GoesOnWithANewAccessToken) {
+    SignIn("jane", "harbour");
+    service.EndSessions("jane");
+    service.Disturb("/users/account.xml", [](HttpAnswer& answer) {
+        answer = HttpAnswer::Xml("<user id='1001' home='1'><authentication-token>jane-2</authentication-token></user>");
+    });
+    EXPECT_TRUE(Await(session.TryRefreshMyTavuAccountAsync()));
+    EXPECT_EQ(Account().accessToken, "jane-2");
+    EXPECT_TRUE(Discover());
+    EXPECT_EQ(refusals, 0);
 }
 
 TEST_F(MyTavuSessionTest, TellsOnceThatTheServiceRefusesTheToken) {

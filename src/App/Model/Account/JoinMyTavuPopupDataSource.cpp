@@ -15,6 +15,10 @@ void Form::SetEmailAddress(const QString& emailAddress) {
 void Form::SetPassword(const QString& password) {
     if (!SetProperty(password_, password, &Form::passwordChanged)) return;
     OnPropertiesChanged();
+    CheckPasswordsMatch();
+}
+
+void Form::CheckPasswordsMatch() {
     ShowWhetherPasswordsMatch(password_.isEmpty() || password2_.isEmpty() || password_ == password2_);
 }
 

@@ -27,6 +27,8 @@ public:
     void SetPassword(const QString& password);
     const QString& Password2() const { return password2_; }
     void SetPassword2(const QString& password);
+    /// For when nobody types any more: half a word is a mistake then.
+    Q_INVOKABLE void CheckPasswordsMatch();
 
     /// While the account service is asked.
     bool IsJoining() const { return isJoining_; }

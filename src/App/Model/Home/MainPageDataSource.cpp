@@ -1,5 +1,6 @@
 #include "MainPageDataSource.h"
 
+#include <App/Helpers/StartMarks.h>
 #include <App/Model/Refresh/ItemRows.h>
 #include <App/Model/Shell/TavuShellDataSource.h>
 #include <Foundation/Events/EventManager.h>
@@ -70,6 +71,7 @@ void MainPageDataSource::Show(const Container& container) {
                      .make = [](const auto& hub) { return Async::Make<TavuHubDataSource>(hub); },
                      .update = [](TavuHubDataSource& row, const auto& hub) { row.SetParent(hub); },
                  });
+    if (!hubs_->IsEmpty()) LogWhenShown("home rows");
 }
 
 bool MainPageDataSource::CheckIfHubsAreSupported() {

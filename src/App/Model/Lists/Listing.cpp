@@ -4,12 +4,23 @@
 
 namespace Tavu {
 
+namespace {
+
+/// The same server, by the way that leads there now: people scroll for long, and come back after a restart.
+TavuNet::TavuClient::Pointer Reach(const TavuNet::TavuClient::Pointer& client) {
+    if (client->DeviceId().isEmpty()) return client;
+    const auto now = TavuNet::TavuClient::FromServer(client->DeviceId(), client->Timeout());
+    return now ? now : client;
+}
+
+}  // namespace
+
 IncrementalLoadingContainer::IncrementalLoadingContainer(TavuNet::TavuClient::Pointer client, QString address,
                                                          int start)
     : Listing(!client || address.isEmpty()), client_(std::move(client)), address_(std::move(address)), start_(start) {}
 
 Async::Task<Listing::Container> IncrementalLoadingContainer::ReadAsync(int count, std::stop_token token) {
-    const Container window = co_await client_->GetContainerAsync(address_, start_, count, token);
+    const Container window = co_await Reach(client_)->GetContainerAsync(address_, start_, count, token);
     start_ += count;
     // Who does not know windows sends everything at once, and no total.
     isComplete_ = !window->Has("totalSize") || int(window->Children().size()) < count;
@@ -29,7 +40,7 @@ Async::Task<Listing::Container> IntersectingContainer::ReadAsync(int, std::stop_
         std::unordered_set<Items::value_type, Equality, Equality> listed;
         Items inOrder;
         for (const QString& address : group) {
-            const Container container = co_await client_->GetContainerAsync(address, token);
+            const Container container = co_await Reach(client_)->GetContainerAsync(address, token);
             for (const auto& item : container->Children())
                 if (listed.insert(item).second) inOrder.push_back(item);
             if (!first) first = container;
@@ -47,7 +58,7 @@ IncrementalLoadingPagedContainer::IncrementalLoadingPagedContainer(TavuNet::Tavu
 
 Async::Task<Listing::Container> IncrementalLoadingPagedContainer::ReadAsync(int, std::stop_token token) {
     Container page = std::exchange(firstPage_, nullptr);
-    if (!page) page = co_await client_->GetContainerAsync(nextPageAddress_, token);
+    if (!page) page = co_await Reach(client_)->GetContainerAsync(nextPageAddress_, token);
 
     nextPageAddress_.clear();
     TavuNet::TavuContainer::Items items;

@@ -25,14 +25,19 @@ public:
         items.Show(Async::Make<IncrementalLoadingContainer>(client_, address));
         TavuNet::LogExceptionIfFaulted(items.LoadMoreItemsAsync());
     }
+    Async::Task<> RefreshStateAsync(std::stop_token token) override {
+        return SimpleIncrementalLoadingPageDataSource::LoadStateAsync({}, token);
+    }
 
 protected:
     /// The first rows, for the saved form of the page.
     TavuNet::TavuContainerState SaveItems() const {
         TavuNet::TavuContainer first(client_, TavuNet::TavuItemType::None, Address());
-        if (const auto* items = this->Items())
-            for (int row = 0; row < std::min(items->Count(), mostSavedItems); ++row)
-                first.Children().push_back((*items)[row]->Item());
+        const auto* items = this->Items();
+        if (!items || items->IsEmpty()) return ToState(first);
+        first.CopyProperties((*items)[0]->Item()->containerProperties);
+        const int count = IsWindow(first) ? std::min(items->Count(), mostSavedItems) : items->Count();
+        for (int row = 0; row < count; ++row) first.Children().push_back((*items)[row]->Item());
         return ToState(first);
     }
     /// The list goes on after them.
@@ -40,7 +45,9 @@ protected:
         const auto first = ToContainer(state);
         if (!first || !client_) return;
         const int count = int(first->Children().size());
-        List().Restore(first->Children(), Async::Make<IncrementalLoadingContainer>(client_, Address(), count));
+        std::shared_ptr<Listing> rest;
+        if (count == 0 || IsWindow(*first)) rest = Async::Make<IncrementalLoadingContainer>(client_, Address(), count);
+        List().Restore(first->Children(), rest);
     }
 
     virtual QString Address() const = 0;
@@ -54,6 +61,9 @@ protected:
 
 private:
     static constexpr int mostSavedItems = 200;
+
+    /// Otherwise the server had sent everything, and would do so again.
+    static bool IsWindow(const TavuNet::TavuContainer& container) { return container.Has("totalSize"); }
 
     IncrementalLoadingCollection<T>& List() {
         if (!this->Items())

@@ -1,12 +1,15 @@
 #include "TavuShellDataSource.h"
 
 #include <App/Helpers/FriendlyTexts.h>
+#include <App/Model/Account/HomeUserSelection.h>
 #include <App/Pages/NavigateByItem.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
+#include <App/Views/Account/SignInMyTavuPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <Async/Together.h>
 #include <Core/Application/AppCore.h>
+#include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -60,7 +63,9 @@ Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDi
 }  // namespace
 
 TavuShellDataSource::TavuShellDataSource()
-    : manager_(*TavuServerManager::Current()), servers_(Async::Make<TavuServerViewModelManager>(manager_)) {}
+    : manager_(*TavuServerManager::Current()),
+      servers_(Async::Make<TavuServerViewModelManager>(manager_)),
+      users_(Async::Make<UsersDataSource>(manager_)) {}
 
 QString TavuShellDataSource::PageStateName() const { return QString::fromLatin1(EnumName(pageState_)); }
 
@@ -154,6 +159,37 @@ Async::Task<> TavuShellDataSource::GoToAsync(NavigationItem place) {
     if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item, item);
 }
 
+// The user.
+
+bool TavuShellDataSource::ChooseUser() {
+    if (!users_->IsSignedIn()) LogExceptionIfFaulted(Async::Make<SignInMyTavuPopup>()->ShowAsync(Token()));
+    else if (users_->IsInHome()) HomeUserSelection::Current()->SwitchUser();
+    else return false;
+    return true;
+}
+
+void TavuShellDataSource::SignOut() {
+    if (users_->IsSignedIn()) manager_.Session().SignOutMyTavu();
+}
+
+/// For who was offline at the start. It may bring a user with a PIN.
+Async::Task<> TavuShellDataSource::SignInSilentlyAsync() {
+    if (auto* account = AccountFollower::Current()) co_await account->SignInFromCredentialsAsync();
+    if (manager_.MyTavuAccount().isLocked && !HomeUserSelection::Current()->IsAsking())
+        co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
+}
+
+Async::Task<> TavuShellDataSource::RefreshUsersAsync() {
+    try {
+        if (users_->IsInHome())
+            co_await manager_.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always);
+        co_await users_->InitializeAsync();
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - {1} refreshing home user accounts: {2}", shellTag,
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
 // The state of it all.
 
 void TavuShellDataSource::SetRefreshState(PageRefreshState state) {
@@ -222,8 +258,14 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
         questions.push_back(
             before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime));
     isInitialConnectionTestDone_ = true;
-    if ((reason == PageLoad || reason == FullRefresh) && manager_.MyTavuAccount().IsSignedIn())
-        questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
+    if (reason == PageLoad || reason == FullRefresh) {
+        if (manager_.MyTavuAccount().IsSignedIn()) {
+            questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
+            LogExceptionIfFaulted(RefreshUsersAsync());
+        } else {
+            LogExceptionIfFaulted(SignInSilentlyAsync());
+        }
+    }
     if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();
     for (const auto& question : questions) co_await question.Ended();
     UpdateShellPageState();

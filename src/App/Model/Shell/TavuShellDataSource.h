@@ -4,6 +4,7 @@
 #include "NavigationItem.h"
 #include "ServerViewModels.h"
 
+#include <App/Model/Account/UsersDataSource.h>
 #include <App/Model/Home/MainPageDataSource.h>
 #include <Async/Lock.h>
 
@@ -37,6 +38,7 @@ class TavuShellDataSource : public PageDataSource, public Platform::ProcessWide<
     Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::ListModel* servers READ ServerList CONSTANT)
     Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
+    Q_PROPERTY(Tavu::UsersDataSource* users READ Users CONSTANT)
     Q_PROPERTY(QStringList trail READ Trail NOTIFY trailChanged)
     Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
 
@@ -75,6 +77,11 @@ public:
 
     bool IsDiscoveryInProgress() const;
 
+    UsersDataSource* Users() const { return users_.get(); }
+    /// Lets somebody sign in, or another one of the home take over. False when the user has to say what he wants.
+    Q_INVOKABLE bool ChooseUser();
+    Q_INVOKABLE void SignOut();
+
     QStringList Trail() const;
     void ShowTrail(const std::vector<NavigationItem>& trail);
     const std::vector<NavigationItem>& Breadcrumbs() const { return trail_; }
@@ -112,6 +119,8 @@ private:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
 
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
+    Async::Task<> SignInSilentlyAsync();
+    Async::Task<> RefreshUsersAsync();
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);
     Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);
     void SetRefreshState(PageRefreshState state);
@@ -127,6 +136,7 @@ private:
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<NavBarSectionsDataSource> menu_ = Async::Make<NavBarSectionsDataSource>();
     const std::shared_ptr<TavuServerViewModelManager> servers_;
+    const std::shared_ptr<UsersDataSource> users_;
     QString primaryServerId_;
     std::vector<NavigationItem> trail_;
     std::vector<NavigationItem> previousTrail_;

@@ -11,6 +11,8 @@ ApplicationWindow {
     required property Toast toast
     property PageFrame rootFrame: null         // nothing while the application starts
     readonly property var root: host.item      // the splash page, or the shell
+    // Nothing of a page can be seen, pressed or read aloud then.
+    readonly property bool isCovered: popups.cover !== null || (root?.isLocked ?? false)
 
     width: 1440
     height: 900
@@ -39,20 +41,22 @@ ApplicationWindow {
     Shortcut { sequence: "F11"; onActivated: window.toggleFullScreen() }
     Shortcut { sequence: "Ctrl+Q"; onActivated: window.close() }
 
-    Backdrop { anchors.fill: parent; source: Theme.sessionBackground; visible: !window.root }
-    Logo { anchors.centerIn: parent; height: 88; visible: !window.root }
+    Backdrop { anchors.fill: parent; source: Theme.sessionBackground; visible: window.isCovered || !(window.root?.hasArt ?? false) }
+    Logo { anchors.centerIn: parent; height: 88; visible: !window.root && !window.isCovered }
 
     PageHost {
         id: host
         anchors { fill: parent; topMargin: Theme.titleBar }
         frame: window.rootFrame
         focus: true
+        visible: !window.isCovered
     }
     TitleBar {
+        visible: !window.popups.cover          // which has its own
         width: parent.width
         name: window.title
-        hasMenu: window.root?.hasMenu ?? false
-        canGoBack: window.root?.canGoBack ?? false
+        hasMenu: !window.isCovered && (window.root?.hasMenu ?? false)
+        canGoBack: !window.isCovered && (window.root?.canGoBack ?? false)
         hasFeedback: false
         Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
         onMenuToggled: window.root.toggleMenu()

@@ -4,7 +4,7 @@ import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import Tavu.App
 
-// The menu of the shell: the server, its libraries, and what is online.
+// The menu of the shell: the server, its libraries, what is online, and the user.
 Item {
     id: pane
 
@@ -92,6 +92,34 @@ Item {
                             }
                         }
                     }
+                }
+            }
+        }
+
+        // An item of its own, since arrow keys go to neighbours first, and the server's button is none.
+        Item {
+            Layout.fillWidth: true
+            implicitHeight: Theme.control
+
+            AbstractButton {
+                id: account
+                readonly property UsersDataSource users: pane.dataSource.users
+
+                anchors.fill: parent
+                text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
+                Accessible.name: !users.isSignedIn ? text : users.isInHome ? qsTr("%1. Switch user").arg(text) : qsTr("%1. Account").arg(text)
+                ToolTip.text: text
+                ToolTip.visible: pane.compact && hovered && text
+                background: Item { StateLayer { control: account; radius: height / 2 } }
+                onClicked: if (!pane.dataSource.ChooseUser()) menu.open()
+
+                TapHandler { acceptedButtons: Qt.RightButton; enabled: account.users.isSignedIn; onTapped: menu.open() }
+                Picture { id: face; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s2; verticalCenter: parent.verticalCenter } width: 32; height: 32; source: account.users.activeUser?.image ?? ""; glyph: "person"; radius: 16 }
+                PlainText { anchors { left: face.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: !pane.compact; text: account.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                ActionMenu {
+                    id: menu
+                    y: -height - Theme.s1
+                    actions: Action { text: qsTr("Sign out"); onTriggered: pane.dataSource.SignOut() }
                 }
             }
         }

@@ -31,10 +31,14 @@ void TavuShell::OnNavigatedTo(NavigationMode mode) {
     SuspendResumePage::OnNavigatedTo(mode);
     if (innerFrame_) return;
     userId_ = TavuServerManager::Current()->MyTavuAccount().id;
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
-            &TavuShell::SetupInitialNavigation);
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this] {
+        SetupInitialNavigation();
+        emit isLockedChanged();
+    });
     SetupInitialNavigation();
 }
+
+bool TavuShell::IsLocked() const { return TavuServerManager::Current()->MyTavuAccount().isLocked; }
 
 void TavuShell::SetupInitialNavigation() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();

@@ -12,6 +12,7 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
+    Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
     /// What is open beside the page, as "servers"; empty for nothing.
     Q_PROPERTY(QString flyout MEMBER flyout_ NOTIFY flyoutChanged)
     /// The menu lies over the page, in a narrow window.
@@ -22,6 +23,9 @@ public:
 
     /// Null until it is there and somebody may see what is in it.
     PageFrame* InnerFrame() const { return innerFrame_.get(); }
+
+    /// Nobody may see any of it before the PIN is entered.
+    bool IsLocked() const;
 
     bool IsTavuShell() const override { return true; }
     void OnNavigatedTo(NavigationMode mode) override;
@@ -36,6 +40,7 @@ public:
 
 signals:
     void innerFrameChanged();
+    void isLockedChanged();
     void flyoutChanged();
     void isMenuOpenChanged();
 

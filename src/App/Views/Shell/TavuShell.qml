@@ -11,6 +11,8 @@ FocusScope {
     property bool isMenuFolded: !Theme.wide
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: dataSource.isShellMenuVisible
+    readonly property bool hasArt: true
+    readonly property bool isLocked: page.isLocked
 
     // What lies over the page takes the keyboard, and gives it back.
     readonly property bool isCovered: page.isMenuOpen || page.flyout !== ""

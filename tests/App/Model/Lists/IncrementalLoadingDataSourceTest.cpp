@@ -1,4 +1,5 @@
 #include <App/Model/Items/TavuItemDataSource.h>
+#include <App/Model/Library/OpenServer.h>
 #include <App/Model/Lists/SimpleIncrementalLoadingPageDataSource.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <StandIn/MediaServer.h>
@@ -10,6 +11,8 @@ namespace {
 
 struct FilmsData : SimpleIncrementalLoadingPageDataSource<TavuItemDataSource> {
     using IncrementalLoadingCollectionDataSource::SetItems;
+    using SimpleIncrementalLoadingPageDataSource::RestoreItems;
+    using SimpleIncrementalLoadingPageDataSource::SaveItems;
     using SimpleIncrementalLoadingPageDataSource::SetClient;
 
     QString Address() const override { return "/library/sections/1/all"; }
@@ -51,7 +54,7 @@ TEST_F(IncrementalLoadingDataSourceTest, CanBeRetriedAndLoadedAgainAfterAFailure
     EXPECT_GT(count, 0);
 
     auto* const items = data->Items();
-    Await(data->LoadStateAsync({}, {}));
+    Await(data->RefreshStateAsync({}));
     EXPECT_EQ(items, data->Items()) << "views keep their list";
     EXPECT_TRUE(Eventually([&] { return items->Count() == count && loads == 0; }));
     EXPECT_EQ(data->containers, 2);
@@ -63,4 +66,29 @@ TEST_F(IncrementalLoadingDataSourceTest, IsNotBusyWithAListThatHasGone) {
     EXPECT_TRUE(Eventually([&] { return loads == 1; }));
     data->SetItems(nullptr);
     EXPECT_EQ(loads, 0);
+}
+
+TEST_F(IncrementalLoadingDataSourceTest, GoesOnAfterARestart) {
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    // The way that was open before leads nowhere now.
+    const auto lost = std::make_shared<TavuNet::TavuConnection>(QUrl("http://127.0.0.1:1"));
+    lost->SetDevice(serverManager.PrimaryServer());
+    const auto client = std::make_shared<const TavuNet::TavuClient>(lost);
+    for (const bool knowsWindows : {true, false}) {
+        SCOPED_TRACE(knowsWindows);
+        if (!knowsWindows)
+            server.On("/library/sections/1/all",
+                      HttpAnswer::Xml("<MediaContainer identifier='com.tavuapp.plugins.library'>"
+                                      "<Video key='/1' type='movie'/><Video key='/2' type='movie'/></MediaContainer>"));
+        data->SetClient(client);
+        Await(data->LoadStateAsync({}, {}));
+        while (!data->Items()->Count() || data->Items()->HasMoreItems()) Await(data->Items()->LoadMoreItemsAsync());
+
+        const auto restored = Async::Make<FilmsData>();
+        restored->SetClient(client);
+        restored->RestoreItems(data->SaveItems());
+        while (restored->Items()->HasMoreItems()) Await(restored->Items()->LoadMoreItemsAsync());
+        EXPECT_EQ(restored->Items()->Count(), data->Items()->Count());
+        EXPECT_TRUE((*restored->Items())[0]->Item()->IsLibraryItem());
+    }
 }

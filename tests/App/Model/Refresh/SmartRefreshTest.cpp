@@ -4,6 +4,8 @@
 #include <App/Model/Refresh/ItemRows.h>
 #include <Support/Containers.h>
 
+#include <gtest/gtest.h>
+
 #include <QAbstractItemModelTester>
 
 #include <random>

@@ -1,0 +1,77 @@
+import QtQuick
+import Tavu.App
+
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property JoinMyTavuPopupDataSource form: popup.dataSource
+
+    component Field: TextBox {
+        width: parent.width
+        onActiveFocusChanged: if (activeFocus) selectAll()
+    }
+
+    heading: qsTr("Create an account")
+    busy: form.isJoining
+    buttons: [
+        ActionButton { id: cancel; flat: true; text: qsTr("Cancel"); enabled: !frame.form.isJoining; onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: qsTr("Create account"); enabled: frame.form.isJoinButtonEnabled; onClicked: frame.popup.Join() }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s3
+        bottomPadding: Theme.s2
+
+        Field {
+            placeholderText: qsTr("User name")
+            text: frame.form.username
+            readOnly: frame.form.isJoining
+            inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
+            onTextEdited: frame.form.username = text
+            onAccepted: email.forceActiveFocus(Qt.TabFocusReason)
+        }
+        Field {
+            id: email
+            placeholderText: qsTr("Email address")
+            text: frame.form.emailAddress
+            readOnly: frame.form.isJoining
+            inputMethodHints: Qt.ImhEmailCharactersOnly
+            focus: true
+            onTextEdited: frame.form.emailAddress = text
+            onAccepted: password.forceActiveFocus(Qt.TabFocusReason)
+            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        }
+        Field {
+            id: password
+            placeholderText: qsTr("Password")
+            text: frame.form.password
+            readOnly: frame.form.isJoining
+            echoMode: TextInput.Password
+            onTextEdited: frame.form.password = text
+            onAccepted: password2.forceActiveFocus(Qt.TabFocusReason)
+        }
+        Field {
+            id: password2
+            placeholderText: qsTr("Password again")
+            text: frame.form.password2
+            readOnly: frame.form.isJoining
+            echoMode: TextInput.Password
+            onTextEdited: frame.form.password2 = text
+            onEditingFinished: frame.form.CheckPasswordsMatch()
+            onAccepted: cancel.forceActiveFocus(Qt.TabFocusReason)
+        }
+        PlainText {
+            width: parent.width
+            leftPadding: 18
+            text: frame.form.errorText
+            font: Theme.caption
+            color: Theme.danger
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+            Accessible.role: Accessible.AlertMessage
+        }
+    }
+}

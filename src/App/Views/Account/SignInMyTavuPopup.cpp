@@ -1,0 +1,42 @@
+#include "SignInMyTavuPopup.h"
+
+#include <Foundation/Account/Credentials.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+void SignInMyTavuPopup::SignIn() {
+    if (IsSignInButtonEnabled()) LogExceptionIfFaulted(SignInAsync());
+}
+
+Async::Task<> SignInMyTavuPopup::SignInAsync() {
+    SetProperty(errorText_, {}, &SignInMyTavuPopup::errorTextChanged);
+    SetSigningIn(true);
+    QString problem;
+    auto& manager = *TavuServerManager::Current();
+    const QString username = username_, password = password_;
+    try {
+        if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
+        co_await manager.Session().SignInMyTavuAsync(username, password, MyTavuSession::PinLock::Open,
+                                                     Timeouts::SignInMyTavuAccount);
+        LogExceptionIfFaulted(Credentials::AddAsync(username, password));  // signing in does not depend on it
+        outcome_ = SignInMyTavuPopupOutcome::SignedIn;
+        Close();
+    } catch (const std::exception& failure) {
+        problem = failure.what();
+    }
+    SetSigningIn(false);
+    SetProperty(errorText_, problem, &SignInMyTavuPopup::errorTextChanged);
+}
+
+void SignInMyTavuPopup::SetSigningIn(bool isSigningIn) {
+    SetProperty(isSigningIn_, isSigningIn, &SignInMyTavuPopup::formChanged);
+    emit canBeDismissedChanged();
+}
+
+}  // namespace Tavu

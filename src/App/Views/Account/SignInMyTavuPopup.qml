@@ -1,0 +1,60 @@
+import QtQuick
+import Tavu.App
+
+PopupFrame {
+    id: frame
+
+    required property var popup
+
+    // What is typed next takes the place of the wrong password.
+    Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) password.selectAll() } }
+
+    heading: qsTr("Sign in")
+    busy: popup.isSigningIn
+    buttons: [
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isSigningIn; onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: qsTr("Sign in"); enabled: frame.popup.isSignInButtonEnabled; onClicked: frame.popup.SignIn() }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s3
+        bottomPadding: Theme.s2
+
+        TextBox {
+            id: username
+            width: parent.width
+            placeholderText: qsTr("User name or email")
+            text: frame.popup.username
+            inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhEmailCharactersOnly
+            readOnly: frame.popup.isSigningIn
+            focus: true
+            onTextEdited: frame.popup.username = text
+            onActiveFocusChanged: if (activeFocus) selectAll()
+            onAccepted: password.forceActiveFocus(Qt.TabFocusReason)
+            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        }
+        TextBox {
+            id: password
+            width: parent.width
+            placeholderText: qsTr("Password")
+            text: frame.popup.password
+            echoMode: TextInput.Password
+            readOnly: frame.popup.isSigningIn
+            onTextEdited: frame.popup.password = text
+            onActiveFocusChanged: if (activeFocus) selectAll()
+            onAccepted: frame.popup.SignIn()
+        }
+        PlainText {
+            width: parent.width
+            leftPadding: 18
+            text: frame.popup.errorText
+            font: Theme.caption
+            color: Theme.danger
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+            Accessible.role: Accessible.AlertMessage
+        }
+    }
+}

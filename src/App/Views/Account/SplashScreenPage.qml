@@ -1,0 +1,65 @@
+import QtQuick
+import Tavu.App
+
+// The first page, over the window's art. For those who are new the logo moves up from where it stood, and makes room.
+FocusScope {
+    id: splash
+
+    required property var page
+    readonly property bool isWelcome: page.isFirstRun
+    readonly property real middle: height / 2 - Theme.titleBar / 2      // of the window
+
+    focus: true
+    onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
+
+    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.isBusy }
+
+    Logo {
+        id: logo
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: Math.round(splash.isWelcome ? welcome.y - height - Theme.s5 : splash.middle - height / 2)
+        height: 88
+
+        Behavior on y { enabled: splash.isWelcome; NumberAnimation { duration: Theme.slow; easing.type: Theme.travel } }
+    }
+
+    Column {
+        id: welcome
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: Math.max(logo.height + Theme.s6, splash.middle - height / 2 + logo.height / 2 - Theme.s5)
+        spacing: Theme.s7
+        visible: opacity > 0
+        opacity: splash.isWelcome ? 1 : 0
+
+        Behavior on opacity { NumberAnimation { duration: Theme.slow } }
+
+        PlainText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            width: Math.min(560, splash.width - 2 * Theme.pageMargin)
+            text: qsTr("Your films, shows, music and photos from your own server, wherever you are.")
+            font: Theme.face(18, Font.Medium, 0)
+            color: Theme.text
+            lineHeight: 1.4
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignHCenter
+        }
+        Column {
+            anchors.horizontalCenter: parent.horizontalCenter
+            spacing: Theme.s3
+
+            ActionButton { id: signIn; width: 320; implicitHeight: 52; highlighted: true; focus: true; text: qsTr("Sign in"); onClicked: splash.page.SignIn() }
+            ActionButton { width: 320; implicitHeight: 52; text: qsTr("Create an account"); onClicked: splash.page.CreateAccount() }
+        }
+    }
+    Flow {
+        id: foot
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.s6 }
+        width: Math.min(without.width + later.width + spacing, splash.width - 2 * Theme.pageMargin)
+        spacing: Theme.s3
+        visible: welcome.visible
+        opacity: welcome.opacity
+
+        ActionButton { id: without; flat: true; foreground: Theme.textSoft; text: qsTr("Use it without an account"); onClicked: splash.page.Skip() }
+        ActionButton { id: later; flat: true; foreground: Theme.textSoft; text: qsTr("Not now"); onClicked: splash.page.Close() }
+    }
+}

@@ -1,0 +1,212 @@
+#include "SwitchHomeUserAccountPopup.h"
+
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto switchTag = "SwitchHomeUserAccountPopupDataSource";
+constexpr int pinLength = 4;
+
+/// The service, or what stands before it, is out of order. That says nothing against the user.
+bool IsTransientHttpErrorCode(int status) { return status == 407 || (status >= 502 && status <= 504); }
+
+bool IsWrongPin(const TavuHttpException& failure) {
+    return (failure.statusCode == 401 || failure.statusCode == 422) &&
+           !QByteArrayView(failure.what()).contains("Invalid authentication token");
+}
+
+/// What comes of the wish to go on as another user, or as the same.
+enum class Answer { Yes, WrongPin, UnknownUser, No, None };
+
+Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin) {
+    auto& manager = *TavuServerManager::Current();
+    if (!manager.MyTavuAccount().IsSignedIn()) co_return Answer::None;
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Switching home user account to #{1} ({2})",
+                                       switchTag, user->id, user->isProtected ? "pin-protected" : "not pin-protected");
+    try {
+        co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount);
+        co_return Answer::Yes;
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (IsOperationCanceledException(exception)) throw;
+        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+        if (!refusal || IsTransientHttpErrorCode(refusal->statusCode)) {
+            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Warning,
+                                               "[{0}] - {1} switching home user account (will try offline): {2}",
+                                               switchTag, GetInnerExceptionChainText(exception), failure.what());
+            co_return Answer::None;
+        }
+        if (user->isProtected && IsWrongPin(*refusal)) {
+            TavuTrace::Info("[{0}] - Incorrect PIN entered for home user account to #{1}", switchTag, user->id);
+            co_return Answer::WrongPin;
+        }
+        TavuTrace::Error("[{0}] - HTTP error {1} while switching home user account (will log off): {2}", switchTag,
+                         refusal->statusCode, failure.what());
+        co_return refusal->statusCode == 404 ? Answer::UnknownUser : Answer::No;
+    }
+}
+
+/// What the account on this device can say by itself: nothing about other users.
+Answer AskAccount(const UserDataSource& user, const QString& pin) {
+    auto& manager = *TavuServerManager::Current();
+    if (user.id != manager.MyTavuAccount().id) return Answer::None;
+    if (manager.TryUnlockMyTavuAccount(pin)) return Answer::Yes;
+    return manager.MyTavuAccount().IsPinProtected() ? Answer::WrongPin : Answer::None;
+}
+
+QString Text(const char* name) {
+    return Resources::GetString(QStringLiteral("SwitchHomeUserAccountPopupDataSource_") + name);
+}
+
+}  // namespace
+
+SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
+    : initiative_(initiative), users_(Async::Make<UsersDataSource>(*TavuServerManager::Current())) {
+    connect(this, &ModalDialogBase::opened, this, [this] { LogExceptionIfFaulted(OfferUsersAsync()); });
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (change != AccountChange::SignedOut || !IsOpen()) return;
+        TavuTrace::Warning("[{0}] - User got signed out, closing popup", "SwitchHomeUserAccountPopup");
+        Close();
+    });
+}
+
+Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
+    std::exception_ptr failure;
+    try {
+        co_await users_->InitializeAsync();
+    } catch (const std::exception&) {
+        failure = std::current_exception();
+    }
+    if (!IsOpen()) co_return;
+    if (failure) {  // nobody can go on in this account
+        TavuTrace::Error("[{0}] - {1} initializing UsersDataSource: {2}", "AppCore",
+                         GetInnerExceptionChainText(failure), GetMessage(failure));
+        auto& manager = *TavuServerManager::Current();
+        if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
+        co_return Close();
+    }
+    if (initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
+    for (int index = 0; index < users_->Users().Count(); ++index)
+        if (users_->Users()[index].get() == users_->ActiveUser()) SetSelectedIndex(index);
+    SetState(AccountSelection);
+}
+
+// Choosing a user.
+
+int SwitchHomeUserAccountPopup::SelectedIndex() const {
+    const auto& users = users_->Users();
+    const auto selected = std::ranges::find(users, selectedUser_);
+    return selected == users.end() ? -1 : int(selected - users.begin());
+}
+
+void SwitchHomeUserAccountPopup::SetSelectedIndex(int index) {
+    if (index < 0 || index >= users_->Users().Count()) return;
+    const auto user = users_->Users()[index];
+    if (SetProperty(selectedUser_, user, &SwitchHomeUserAccountPopup::selectedUserChanged))
+        TavuTrace::Verbose("[{0}] - Selected user with ID #{1}", switchTag, user->id);
+}
+
+void SwitchHomeUserAccountPopup::SelectUser(int index) {
+    if (uiState_ != Invalid && uiState_ != AccountSelection) return;
+    SetSelectedIndex(index);
+    if (!selectedUser_) return;
+    TavuTrace::Verbose("[{0}] - Selecting user #{1}", switchTag, selectedUser_->id);
+    // Who manages the home needs nobody's PIN, as long as it is known that he sits there.
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
+    const bool isPinNeeded = selectedUser_->isProtected && (!account.isAdmin || account.isLocked);
+    SetState(isPinNeeded ? PinEntry : SwitchingAccount);
+}
+
+void SwitchHomeUserAccountPopup::GoToPinEntry(const QString& digit) {
+    if (uiState_ != AccountSelection || !selectedUser_) return;
+    SetState(PinEntry);
+    SetPin(digit);
+}
+
+void SwitchHomeUserAccountPopup::SetPin(const QString& pin) {
+    if (uiState_ != PinEntry || !SetProperty(pin_, pin, &SwitchHomeUserAccountPopup::pinChanged)) return;
+    if (pin.size() == pinLength) SetState(SwitchingToProtectedAccount);
+}
+
+bool SwitchHomeUserAccountPopup::OnBackPress() {
+    if (!CanGoBack()) return false;
+    SetState(AccountSelection);
+    return true;
+}
+
+void SwitchHomeUserAccountPopup::SetState(UiState state) {
+    if (state == AccountSelection || state == PinEntry) SetProperty(pin_, {}, &SwitchHomeUserAccountPopup::pinChanged);
+    if (!SetProperty(uiState_, state, &SwitchHomeUserAccountPopup::uiStateChanged)) return;
+    SetHeader(GetHeaderTextFromUiState());
+    if (state == SwitchingAccount || state == SwitchingToProtectedAccount) LogExceptionIfFaulted(SwitchAccountAsync());
+}
+
+QString SwitchHomeUserAccountPopup::GetHeaderTextFromUiState() const {
+    switch (uiState_) {
+        case AccountSelection: return Text("GetHeaderTextFromUiState_Select_User");
+        case PinEntry: return Text("GetHeaderTextFromUiState_Enter_PIN");
+        case WrongPinEntered: return Text("GetHeaderTextFromUiState_Wrong_PIN");
+        case SwitchingAccount:
+        case SwitchingToProtectedAccount:
+        case SwitchedAccount:
+            return Text(initiative_ == Initiative::User ? "GetHeaderTextFromUiState_Switching"
+                                                        : "GetHeaderTextFromUiState_Signing_In");
+        case Invalid:
+        case FailedToSwitchAccount:
+        case Cancelled: break;
+    }
+    return {};
+}
+
+// Switching.
+
+Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync() {
+    const auto user = selectedUser_;
+    const QString pin = user->isProtected ? pin_ : QString();
+    Answer answer = co_await AskAccountServiceAsync(user, pin);
+    if (answer == Answer::None) answer = AskAccount(*user, pin);
+    if (!IsOpen()) co_return;
+
+    switch (answer) {
+        case Answer::Yes:
+            SetState(SwitchedAccount);
+            outcome_ = SwitchHomeUserAccountPopupOutcome::Switched;
+            Close();
+            break;
+        case Answer::WrongPin:
+            SetState(WrongPinEntered);
+            co_await connectionClock->DelayAsync(500ms, Token());
+            SetState(PinEntry);
+            break;
+        case Answer::UnknownUser:
+            SetHeader("User not found");
+            co_await connectionClock->DelayAsync(1s, Token());
+            [[fallthrough]];
+        default: co_await FailAsync(answer != Answer::None);
+    }
+}
+
+Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
+    SetState(FailedToSwitchAccount);
+    outcome_ = SwitchHomeUserAccountPopupOutcome::Failed;
+    const auto isRead = ShowSimpleDialogAsync("Error", Text("OutcomeMessage_FailedToSwitchAccount"));
+    EventManager& events = *EventManager::Current();
+    if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this
+    co_await isRead;
+    Close();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,96 @@
+#pragma once
+
+#include <App/Model/Account/UsersDataSource.h>
+#include <App/Popups/ModalDialog.h>
+
+namespace Tavu {
+
+enum class SwitchHomeUserAccountPopupOutcome { Cancel = 0, Failed = 1, Switched = 2 };
+
+/// "Who's watching?" Covers everything from the moment it is shown, while the users are still on their way. The account
+/// service switches to the chosen one; without it he who was here last opens his account by his PIN alone. Its outcome
+/// is none when there was nothing to answer any more.
+class SwitchHomeUserAccountPopup : public ModalDialog<std::optional<SwitchHomeUserAccountPopupOutcome>> {
+    Q_OBJECT
+    QML_NAMED_ELEMENT(SwitchHomeUserAccountPopupDataSource)  // the file that shows it has the other name
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(UiState uiState READ State NOTIFY uiStateChanged)
+    Q_PROPERTY(QString header READ Header NOTIFY headerChanged)
+    Q_PROPERTY(Tavu::ListModel* users READ UserList CONSTANT)
+    Q_PROPERTY(int selectedIndex READ SelectedIndex WRITE SetSelectedIndex NOTIFY selectedUserChanged)
+    Q_PROPERTY(Tavu::UserDataSource* selectedUser READ SelectedUser NOTIFY selectedUserChanged)
+    Q_PROPERTY(QString pin READ Pin WRITE SetPin NOTIFY pinChanged)
+    Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY uiStateChanged)
+
+public:
+    enum class UiState {
+        Invalid = 0,  ///< the users are on their way
+        AccountSelection = 1,
+        PinEntry = 2,
+        WrongPinEntered = 3,  ///< for a moment
+        SwitchingAccount = 4,
+        SwitchingToProtectedAccount = 5,
+        SwitchedAccount = 6,
+        FailedToSwitchAccount = 7,
+        Cancelled = 8,
+    };
+    Q_ENUM(UiState)
+
+    /// Whether the user wants it, or the application has to ask.
+    enum class Initiative { User, Application };
+
+    explicit SwitchHomeUserAccountPopup(Initiative initiative);
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Account/SwitchHomeUserAccountPopup.qml"); }
+    SizingMode Sizing() const override { return SizingMode::ForceFullscreen; }
+    bool CanBeDismissed() const override { return false; }
+    /// From the PIN back to the users, when there are several.
+    bool CanGoBack() const { return uiState_ == UiState::PinEntry && users_->Users().Count() > 1; }
+    bool OnBackPress() override;
+
+    UiState State() const { return uiState_; }
+    const QString& Header() const { return header_; }
+    ListModel* UserList() const { return users_->UserList(); }
+    int SelectedIndex() const;
+    /// Chooses nobody yet.
+    void SetSelectedIndex(int index);
+    UserDataSource* SelectedUser() const { return selectedUser_.get(); }
+    /// The chosen one goes on, or is asked for his PIN.
+    Q_INVOKABLE void SelectUser(int index);
+
+    /// The digits so far. The fourth sends them.
+    const QString& Pin() const { return pin_; }
+    void SetPin(const QString& pin);
+    /// A digit typed before the PIN was asked for belongs to it.
+    Q_INVOKABLE void GoToPinEntry(const QString& digit);
+
+signals:
+    void uiStateChanged();
+    void headerChanged();
+    void selectedUserChanged();
+    void pinChanged();
+
+protected:
+    std::optional<SwitchHomeUserAccountPopupOutcome> GetOutcome() const override { return outcome_; }
+
+private:
+    using enum UiState;
+
+    Async::Task<> OfferUsersAsync();
+    void SetState(UiState state);
+    void SetHeader(const QString& header) { SetProperty(header_, header, &SwitchHomeUserAccountPopup::headerChanged); }
+    QString GetHeaderTextFromUiState() const;
+
+    Async::Task<> SwitchAccountAsync();
+    Async::Task<> FailAsync(bool isRefused);
+
+    const Initiative initiative_;
+    const std::shared_ptr<UsersDataSource> users_;
+    std::shared_ptr<UserDataSource> selectedUser_;
+    QString pin_;
+    UiState uiState_ = UiState::Invalid;
+    QString header_;
+    std::optional<SwitchHomeUserAccountPopupOutcome> outcome_;
+};
+
+}  // namespace Tavu

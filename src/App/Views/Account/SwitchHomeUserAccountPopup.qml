@@ -1,0 +1,145 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// "Who's watching?" over the window's art. Whoever is chosen moves up from among the others and types his PIN.
+FocusScope {
+    id: view
+
+    required property var popup
+    readonly property var mainWindow: Window.window
+    readonly property int uiState: popup.uiState
+    readonly property bool isList: uiState === SwitchHomeUserAccountPopupDataSource.AccountSelection
+    readonly property bool isLoading: uiState === SwitchHomeUserAccountPopupDataSource.Invalid
+    readonly property bool isWrong: uiState === SwitchHomeUserAccountPopupDataSource.WrongPinEntered
+    readonly property bool isPinVisible: isWrong || uiState === SwitchHomeUserAccountPopupDataSource.PinEntry || uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
+
+    onIsListChanged: {
+        if (!isList) return
+        users.currentIndex = popup.selectedIndex
+        users.forceActiveFocus(Qt.OtherFocusReason)
+    }
+    onIsPinVisibleChanged: if (isPinVisible) pin.forceActiveFocus(Qt.OtherFocusReason)
+
+    TitleBar {
+        width: parent.width
+        name: view.mainWindow?.title ?? ""
+        hasMenu: false
+        hasFeedback: false
+        canGoBack: view.isPinVisible && users.count > 1         // for a moment it does nothing, but nothing jumps
+        onBackRequested: view.popup.OnBackPress()
+        onFullScreenRequested: view.mainWindow.toggleFullScreen()
+    }
+    BusyLine {
+        anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: Theme.titleBar }
+        running: view.isLoading || view.uiState === SwitchHomeUserAccountPopupDataSource.SwitchingAccount || view.uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
+    }
+    Logo { anchors.centerIn: parent; height: 88; visible: view.isLoading }
+
+    Column {
+        anchors { centerIn: parent; verticalCenterOffset: Theme.narrow ? 0 : -Theme.s4 }
+        spacing: Theme.narrow ? Theme.s6 : Theme.s7
+
+        PlainText {
+            anchors.horizontalCenter: parent.horizontalCenter
+            width: view.width - 2 * Theme.pageMargin
+            text: view.popup.header
+            font: Theme.narrow ? Theme.headline : Theme.display
+            color: Theme.text
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignHCenter
+            Accessible.role: Accessible.Heading
+        }
+        GridView {
+            id: users
+            readonly property int size: Theme.narrow ? 112 : 144
+            readonly property int columns: Math.max(1, Math.min(count, Math.floor((view.width - 2 * Theme.s5) / cellWidth)))
+
+            anchors.horizontalCenter: parent.horizontalCenter
+            width: columns * cellWidth
+            height: Math.min(contentHeight, view.height - Theme.titleBar - 200)
+            cellWidth: size + Theme.s6
+            cellHeight: size + 48 + Theme.s5
+            visible: view.isList
+            model: view.popup.users
+            highlightMoveDuration: 0
+            keyNavigationEnabled: true
+            boundsBehavior: Flickable.StopAtBounds
+            interactive: contentHeight > height
+            onCurrentIndexChanged: if (view.isList) view.popup.selectedIndex = currentIndex
+
+            // Tab goes through the users as the arrows do, and on from the last.
+            function step(by: int, event: KeyEvent) {
+                event.accepted = currentIndex + by >= 0 && currentIndex + by < count
+                if (event.accepted) currentIndex += by
+            }
+            Keys.onTabPressed: event => step(1, event)
+            Keys.onBacktabPressed: event => step(-1, event)
+            Keys.onPressed: event => {
+                event.accepted = /^[0-9]$/.test(event.text)
+                if (event.accepted && !event.isAutoRepeat) view.popup.GoToPinEntry(event.text)
+            }
+
+            delegate: FocusScope {
+                id: place
+                required property UserDataSource item
+                required property int index
+
+                width: users.cellWidth
+                height: users.cellHeight
+
+                UserBadge {
+                    x: Theme.s4
+                    y: Theme.s2
+                    size: users.size
+                    user: place.item
+                    focus: true
+                    activeFocusOnTab: false
+                    onClicked: {
+                        chosen.comeFrom(this)
+                        view.popup.SelectUser(place.index)
+                    }
+                }
+            }
+        }
+        UserBadge {
+            id: chosen
+
+            // The way from its place among the others.
+            function comeFrom(other: UserBadge) {
+                start = other.mapToItem(view, other.width / 2, other.size / 2)
+            }
+            property point start
+
+            anchors.horizontalCenter: parent.horizontalCenter
+            size: Theme.narrow ? 144 : 176
+            user: view.popup.selectedUser
+            enabled: false
+            visible: !view.isList && !view.isLoading
+            onVisibleChanged: if (visible && start !== Qt.point(0, 0)) settled.start()
+            transform: Translate { id: way }
+
+            Timer {
+                id: settled            // then everything is in its place
+                interval: 0
+                onTriggered: {
+                    const end = chosen.mapToItem(view, chosen.width / 2, chosen.size / 2)
+                    way.x = chosen.start.x - end.x
+                    way.y = chosen.start.y - end.y
+                    chosen.start = Qt.point(0, 0)
+                    arrival.restart()
+                }
+            }
+            NumberAnimation { id: arrival; target: way; properties: "x,y"; to: 0; duration: Theme.calm; easing.type: Theme.travel }
+        }
+        PinEntryControl {
+            id: pin
+            anchors.horizontalCenter: parent.horizontalCenter
+            visible: view.isPinVisible
+            pin: view.popup.pin
+            isReadOnly: view.uiState !== SwitchHomeUserAccountPopupDataSource.PinEntry
+            isWrong: view.isWrong
+            onTyped: pin => view.popup.pin = pin
+        }
+    }
+}

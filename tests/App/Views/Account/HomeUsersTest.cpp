@@ -1,0 +1,157 @@
+#include <App/Model/Account/HomeUserSelection.h>
+#include <App/UserInterface.h>
+#include <Foundation/Events/EventManager.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/TavuException.h>
+#include <StandIn/AccountService.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+
+using namespace std::chrono_literals;
+using StandIn::AccountService;
+using TavuNet::MyTavuSession;
+
+/// Tom was here last. He has a PIN.
+class HomeUsers : public testing::Test {
+protected:
+    void SetUp() override {
+        TavuNet::TaskHelper::SetSynchronizationContext();
+        TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    }
+
+    Async::Task<bool> Ask() {
+        service.EndDisturbances();
+        Await(manager.Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
+        const auto answer = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
+        EXPECT_TRUE(Shows("Who’s watching?"));
+        return answer;
+    }
+    bool Shows(const QString& text) {
+        return Eventually([&] { return FindByText(window.contentItem(), text) != nullptr; });
+    }
+    bool IsBright(const QString& picture, QPoint place) {
+        return TakePicture(window, picture).pixelColor(place).lightness() > 80;
+    }
+    void Press(const QString& text) {
+        ASSERT_TRUE(Shows(text)) << text.toStdString();
+        Click(*FindByText(window.contentItem(), text));
+    }
+    void Type(const QByteArray& keys) {
+        for (const char key : keys) QTest::keyClick(&window, key);
+    }
+
+    AccountService service;
+    Tavu::EventManager events;
+    TavuNet::TavuServerManager manager;
+    Tavu::UserInterface userInterface;
+    QQuickWindow& window = userInterface.Window();
+    Tavu::HomeUserSelection* selection = Tavu::HomeUserSelection::Current();
+};
+
+TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
+    bool isRefused = false;
+    QObject::connect(&events, &Tavu::EventManager::myTavuUnauthorizedError, &events, [&] { isRefused = true; });
+    enum End { In, AskedAgain, Failed, Refused };
+    const auto refusal = AccountService::Refusal;
+    const struct {
+        const char* user;
+        QByteArray pin;
+        std::optional<HttpAnswer> answer;  // else the service decides
+        End end;
+        const char* text = "";
+    } cases[] = {
+        {"Tom", "4711", {}, In},
+        {"Mia", "", {}, In},
+        {"Tom", "1234", {}, AskedAgain},
+        {"Tom", "4711", refusal(422, "No"), AskedAgain},
+        {"Tom", "4711", refusal(401, "Invalid authentication token"), Refused},
+        {"Mia", "", refusal(401, "No"), Refused},
+        {"Tom", "4711", refusal(404, "Who?"), Refused, "User not found"},
+        {"Tom", "4711", refusal(500, "Oh"), Refused},
+        // Nobody is there to ask, but Tom's own PIN is known here.
+        {"Tom", "4711", refusal(407, "Proxy"), In},
+        {"Tom", "4711", refusal(502, "Oh"), In},
+        {"Tom", "4711", refusal(503, "Out for lunch"), In},
+        {"Tom", "4711", HttpAnswer{.hangsUp = true}, In},
+        {"Tom", "1234", refusal(504, "Late"), AskedAgain},
+        {"Mia", "", refusal(502, "Oh"), Failed},
+    };
+    for (const auto& [user, pin, answer, end, text] : cases) {
+        SCOPED_TRACE(std::string(user) + ' ' + pin.toStdString() + ' ' + std::to_string(answer ? answer->status : 0));
+        isRefused = false;
+        const auto isChosen = Ask();
+        if (answer) service.Disturb("POST /api/home/users/*/switch", [&](HttpAnswer& given) { given = *answer; });
+        Press(user);
+        if (!pin.isEmpty()) {
+            ASSERT_TRUE(Shows("Enter your PIN"));
+            Type(pin);
+        }
+        if (*text) EXPECT_TRUE(Shows(text));
+        if (end == AskedAgain) {
+            EXPECT_TRUE(Shows("That’s not the PIN"));
+            EXPECT_TRUE(manager.MyTavuAccount().isLocked);
+            EXPECT_TRUE(Shows("Enter your PIN"));
+            Type("47");  // the old digits are gone
+            EXPECT_FALSE(isChosen.IsDone());
+            selection->Close();
+        } else if (end != In) {
+            ASSERT_TRUE(Shows("Tavu could not switch to this user."));
+            Press("OK");
+        }
+        EXPECT_EQ(Await(isChosen), end == In);
+        EXPECT_EQ(isRefused, end == Refused);
+        if (end == In) EXPECT_FALSE(manager.MyTavuAccount().isLocked);
+        if (end == In) EXPECT_EQ(manager.MyTavuAccount().title, user);
+    }
+}
+
+TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
+    const auto isChosen = Ask();
+    Type("a4");  // for who is marked, and that is who was here last
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    EXPECT_TRUE(Eventually([&] { return IsBright("home-users-pin", {720, 400}); })) << "his face is there";
+    Type("x7");
+    QTest::keyClick(&window, Qt::Key_Backspace);
+    Type("71");
+    QTest::keyClick(&window, Qt::Key_Escape);  // back to the others, and the digits are forgotten
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_TRUE(Eventually([&] { return IsBright("home-users", {545, 440}); }));
+    window.resize(420, 800);
+    EXPECT_TRUE(Eventually([&] { return IsBright("home-users-narrow", {140, 320}); }));
+    window.resize(1440, 900);
+    QTest::keyClick(&window, Qt::Key_Escape);  // here it does nothing
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+
+    service.Disturb("POST /api/home/users/*/switch",
+                    [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Type("47111234");  // who types on while the service thinks does not ask it again
+    ASSERT_TRUE(Shows("Signing in…"));
+    Type("4711");
+    service.Release();
+    EXPECT_TRUE(Await(isChosen));
+    EXPECT_EQ(service.Log("/api/home/users/1002/switch").size(), 1u);
+}
+
+TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
+    for (const int status : {503, 500, 404}) {
+        Await(manager.Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
+        service.Disturb("/api/home/users", [&](auto& answer) { answer = AccountService::Refusal(status, "Oh"); });
+        EXPECT_THROW(Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+                     TavuNet::TavuException);
+        const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
+        ASSERT_TRUE(Shows("Enter your PIN")) << "he is the only one, so nobody has to choose";
+        Type("4711");
+        EXPECT_TRUE(Await(isChosen)) << status;
+        service.EndDisturbances();
+    }
+    service.EndSessions("tom");
+    EXPECT_THROW(Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+                 TavuNet::TavuException);
+    manager.LockMyTavuAccount();
+    EXPECT_FALSE(Await(selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application)));
+    EXPECT_FALSE(manager.MyTavuAccount().IsSignedIn());
+}

@@ -1,0 +1,311 @@
+#include <App/UserInterface.h>
+#include <Core/Application/AccountBehaviors.h>
+#include <Core/Application/AppCore.h>
+#include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Account/Credentials.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/ServerFinder.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/ServerManagerState.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <StandIn/AccountService.h>
+#include <Support/Await.h>
+#include <Support/Keyring.h>
+#include <Support/Pictures.h>
+
+#include <QDir>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+
+namespace {
+
+/// Remembers the account from run to run, and keeps off the network.
+struct KeptAccount : IServerFinder, Async::Object {
+    explicit KeptAccount(TavuNet::TavuServerManagerState& state) : state(state) {}
+    Async::Task<> RestoreAsync() override {
+        TavuNet::TavuServerManager::Current()->Restore(state);
+        co_return;
+    }
+    Async::Task<> StartAsync(std::stop_token) override { co_return; }
+    Async::Task<> RefreshAsync() override { co_return; }
+    void Resume(std::stop_token) override {}
+    TavuNet::TavuServerManagerState& state;
+};
+
+/// The program from its start to its end.
+struct Program {
+    explicit Program(TavuNet::TavuServerManagerState& state) : account(Async::Make<KeptAccount>(state)) {
+        preferences->PreviousVersion.Set(Preferences::Version());
+        Await(preferences->MigrateAsync());
+        auto& behaviors = core->Behaviors();
+        behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(manager, clock));
+        behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(manager));
+        QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
+        Await(core->LaunchAsync({}));
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(&userInterface->Window()));
+    }
+    ~Program() {
+        Await(core->ExitAsync(SuspensionReason::WindowClosed));
+        account->state = manager.GetPersistenceState();
+    }
+
+    Foundation foundation;
+    std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    TavuNet::TavuServerManager manager;
+    std::shared_ptr<AccountFollower> follower = Async::Make<AccountFollower>(manager, *preferences, foundation.events);
+    std::shared_ptr<KeptAccount> account;
+    std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
+    Platform::RunMarker marker{QDir::tempPath() +
+                               QStringLiteral("/tavu-program-%1").arg(QCoreApplication::applicationPid())};
+    Async::TurnedClock clock;
+    std::shared_ptr<AppCore> core = Async::Make<AppCore>(
+        AppCore::Around{foundation, *preferences, manager, *account, *follower, *userInterface, marker, clock});
+    bool hasEnded = false;
+};
+
+}  // namespace
+
+/// Presses what it says, by mouse, by finger, or with the keyboard alone.
+class Welcome : public testing::TestWithParam<const char*> {
+protected:
+    void SetUp() override {
+        TavuNet::TaskHelper::SetSynchronizationContext();
+        TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
+        program.emplace(state);
+    }
+
+    QQuickWindow& Window() { return program->userInterface->Window(); }
+    QQuickItem* Find(const QString& text) { return FindByText(Window().contentItem(), text); }
+    bool Shows(const QString& text) {
+        return Eventually([&] { return Find(text) != nullptr; });
+    }
+    void TakePictureAtRest(const QString& name) {
+        QTest::qWait(700);  // until everything is in its place, for people to look at
+        TakePicture(Window(), name);
+    }
+    void Press(const QString& text) {
+        ASSERT_TRUE(Shows(text)) << text.toStdString();
+        const std::string_view by = GetParam();
+        if (by == "keyboard") {
+            const auto isThere = [&] {
+                const auto* focused = Window().activeFocusItem();
+                return focused && focused->property("text").toString() == text;
+            };
+            for (int steps = 0; !isThere() && steps < 40; ++steps) QTest::keyClick(&Window(), Qt::Key_Tab);
+            ASSERT_TRUE(isThere()) << "Tab leads nowhere near " << text.toStdString();
+            QTest::keyClick(&Window(), Qt::Key_Return);
+        } else if (by == "finger") {
+            const auto* item = Find(text);
+            const QPoint place = item->mapToScene(item->boundingRect().center()).toPoint();
+            QTest::touchEvent(&Window(), finger.get()).press(0, place);
+            QTest::touchEvent(&Window(), finger.get()).release(0, place);
+        } else {
+            Click(*Find(text));
+        }
+    }
+    void Type(const QByteArray& keys) {
+        for (const char key : keys) QTest::keyClick(&Window(), key);
+    }
+    void SignIn(const QByteArray& name, const QByteArray& password) {
+        Press("Sign in");
+        ASSERT_TRUE(Shows("Cancel"));
+        Type(name);
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        Type(password);
+        QTest::keyClick(&Window(), Qt::Key_Return);
+    }
+    void Restart() {
+        program.reset();
+        program.emplace(state);
+    }
+    void Sleep(std::chrono::seconds time) {
+        Await(program->core->SuspendAsync(SuspensionReason::MachineSleeps));
+        program->clock.Turn(time);
+        program->core->Resume();
+    }
+
+    StandIn::AccountService service;
+    TavuNet::TavuServerManagerState state;
+    const std::unique_ptr<QPointingDevice> finger{QTest::createTouchDevice()};
+    std::optional<Program> program;
+};
+
+TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
+    ASSERT_TRUE(Shows("Sign in"));
+    SignIn("tom", "candle");
+    EXPECT_TRUE(Shows("Invalid email, username, or password."));
+    TakePictureAtRest("sign-in");
+    Type("lantern");  // the wrong one is marked, so this takes its place
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Shows("Home"));
+
+    Press("Tom");  // the account button: somebody else may sit there now
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_FALSE(Find("Home"));
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    EXPECT_TRUE(Shows("Home"));
+
+    Restart();
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_FALSE(Find("Home"));
+    Type("4711");
+    EXPECT_TRUE(Shows("Home"));
+
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Restart();
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    EXPECT_TRUE(Shows("Home"));
+    service.EndDisturbances();
+
+    program->manager.Session().SignOutMyTavu();
+    EXPECT_TRUE(Shows("Sign in"));
+    Restart();
+    EXPECT_TRUE(Shows("Home")) << "the welcome is for the first time";
+    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+}
+
+INSTANTIATE_TEST_SUITE_P(By, Welcome, testing::Values("mouse", "keyboard", "finger"),
+                         [](const auto& info) { return std::string(info.param); });
+
+/// The same program, for what does not depend on that.
+class Pause : public Welcome {};
+
+TEST_P(Pause, AsksForThePinAfterMoreThanFiveSeconds) {
+    SignIn("tom", "lantern");
+    ASSERT_TRUE(Shows("Home"));
+    Sleep(4s);
+    Async::Home::Settle();
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_FALSE(program->manager.MyTavuAccount().isLocked);
+    Sleep(5s);
+    EXPECT_FALSE(program->manager.MyTavuAccount().isLocked);
+
+    const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Delete", "Really?"));  // it shows something of the page
+    ASSERT_TRUE(Shows("Delete"));
+    Sleep(6s);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_EQ(Await(question), SimpleYesNoDialogOutcome::No);
+    EXPECT_TRUE(Eventually([&] { return !Find("Delete"); }));
+    EXPECT_FALSE(Find("Home"));
+
+    Sleep(6s);  // and falls asleep again
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Type("4711");
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_FALSE(program->hasEnded);
+
+    ASSERT_TRUE(Shows("Tom"));
+    const QPoint account = Find("Tom")->mapToScene({9, 9}).toPoint();
+    QTest::mouseClick(&Window(), Qt::RightButton, {}, account);
+    ASSERT_TRUE(Shows("Sign out"));
+    Sleep(6s);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_TRUE(Eventually([&] { return !Find("Sign out"); })) << "its menu is gone, too";
+}
+
+TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
+    const QSize size = Window().size();
+    Window().resize(420, 800);
+    TakePictureAtRest("welcome-narrow");
+    Window().resize(size);
+    TakePictureAtRest("welcome");
+    Press("Not now");
+    ASSERT_TRUE(Shows("Home"));
+    Restart();
+    Press("Use it without an account");
+    Press("Cancel");
+    Press("Use it without an account");
+    Press("Go on");
+    ASSERT_TRUE(Shows("Home"));
+    Restart();
+    EXPECT_TRUE(Shows("Home"));
+}
+
+TEST_P(Pause, SaysWhenTheAccountIsNotValidAnyMore) {
+    SignIn("tom", "lantern");
+    ASSERT_TRUE(Shows("Home"));
+    service.EndSessions("tom");
+    Restart();
+    ASSERT_TRUE(Shows("Please Sign In Again"));
+    Press("OK");
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+    EXPECT_FALSE(program->hasEnded);
+}
+
+TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
+    Press("Create an account");
+    ASSERT_TRUE(Shows("Create account"));
+    Type("ann@home.example");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    Type("sea");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    Type("sx");
+    EXPECT_TRUE(Shows("Your passwords do not match"));
+    QTest::keyClick(&Window(), Qt::Key_Backspace);
+    EXPECT_TRUE(Eventually([&] { return !Find("Your passwords do not match"); })) << "a correct beginning";
+    Type("ea");
+    QTest::keyClick(&Window(), Qt::Key_Backtab);
+    QTest::keyClick(&Window(), Qt::Key_Backtab);
+    QTest::keyClick(&Window(), Qt::Key_Backtab);
+    Type("ann");
+    TakePictureAtRest("create-account");
+    service.Disturb("/users.xml", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Create account");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Shows("Create account"));
+    service.Release();
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_EQ(program->manager.MyTavuAccount().userName, "ann");
+}
+
+INSTANTIATE_TEST_SUITE_P(By, Pause, testing::Values("mouse"));
+
+/// The desktop keeps the password.
+class Password : public Welcome {
+protected:
+    void SetUp() override {
+        static const PrivateBus bus;
+        keyring.emplace(Keyring::Unlocked);
+        Welcome::SetUp();
+    }
+    std::optional<Keyring> keyring;
+};
+
+TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
+    SignIn("tom", "lantern");
+    ASSERT_TRUE(Shows("Home"));
+    ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
+    program.reset();
+    state = {};  // the file is lost
+    program.emplace(state);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_TRUE(program->manager.MyTavuAccount().isLocked);
+
+    program.reset();
+    state = {};
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program.emplace(state);
+    ASSERT_TRUE(Shows("Home")) << "nobody can sign in";
+    Await(program->follower->SignInFromCredentialsAsync());  // so that the next one does not share this failure
+    service.EndDisturbances();
+    Press("Refresh");
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Type("4711");
+    ASSERT_TRUE(Shows("Home"));
+
+    program->manager.Session().SignOutMyTavu();
+    EXPECT_FALSE(Await(Credentials::GetAsync()).has_value());
+    Restart();
+    ASSERT_TRUE(Shows("Home"));
+    Press("Refresh");
+    Async::Home::Settle();
+    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+}
+
+INSTANTIATE_TEST_SUITE_P(By, Password, testing::Values("mouse"));

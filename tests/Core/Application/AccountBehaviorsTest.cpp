@@ -1,0 +1,33 @@
+#include <Core/Application/AccountBehaviors.h>
+#include <Net/Devices/TavuServerManager.h>
+
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+
+TEST(LockAfterAPause, AsksWhoeverHasAPin) {
+    struct Clock : Async::Clock {
+        Time Now() const override { return now; }
+        Time now{};
+    } clock;
+    TavuNet::TavuServerManager manager;
+    LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior behavior(manager, clock);
+    const struct {
+        const char* pinHash;
+        bool wasLocked;
+        std::chrono::milliseconds pause;
+        bool isLocked;
+    } cases[] = {
+        {"A1", false, 5s, false}, {"A1", false, 5001ms, true},
+        {"A1", true, 1s, true},   {"A1", false, -1h, true},  // somebody has set the clock back
+        {"", false, 1h, false},   {"", true, 1h, true},      // still asked who he is, as since the start
+    };
+    for (const auto& [pinHash, wasLocked, pause, isLocked] : cases) {
+        manager.SetMyTavuAccount({.accessToken = "token", .id = 7, .isLocked = wasLocked, .pinHash = pinHash});
+        behavior.OnSuspending();
+        clock.now += pause;
+        behavior.OnResuming();
+        EXPECT_EQ(manager.MyTavuAccount().isLocked, isLocked) << pinHash << ' ' << pause.count();
+    }
+}
