@@ -79,7 +79,8 @@ Async::Task<bool> UserInterface::RestoreSessionAsync() {
 }
 
 void UserInterface::BringToFront() {
-    window_->show();
+    window_->setWindowStates(window_->windowStates() & ~Qt::WindowMinimized);  // `show` would undo a full screen
+    window_->setVisible(true);
     window_->raise();
     window_->requestActivate();
 }

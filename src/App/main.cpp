@@ -51,6 +51,15 @@ void AddBehaviors(Tavu::ApplicationBehaviors& behaviors, QWindow& window, Tavu::
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure));
 }
 
+/// The next start fills the screen when this run did at its end.
+void KeepFullScreen(QWindow& window, Tavu::Preferences& preferences) {
+    if (preferences.StartInFullScreen()) window.showFullScreen();
+    QObject::connect(&window, &QWindow::visibilityChanged, &preferences, [&](QWindow::Visibility visibility) {
+        if (visibility == QWindow::Hidden || visibility == QWindow::Minimized) return;
+        preferences.StartInFullScreen.Set(visibility == QWindow::FullScreen);
+    });
+}
+
 /// The application ends when it is ready to, not when its window closes or somebody wants it to end.
 void FollowWishesToEnd(Tavu::AppCore& core, QQuickWindow& window) {
     const auto exit = [&core](Tavu::SuspensionReason reason) { LogExceptionIfFaulted(core.ExitAsync(reason)); };
@@ -58,6 +67,9 @@ void FollowWishesToEnd(Tavu::AppCore& core, QQuickWindow& window) {
     QObject::connect(&window, &QWindow::visibleChanged, &core, [exit, &core](bool isVisible) {
         core.SetIsAppInForeground(isVisible);
         if (!isVisible) exit(Tavu::SuspensionReason::WindowClosed);
+    });
+    QObject::connect(&window, &QWindow::activeChanged, &core, [&core, &window] {
+        core.Behaviors().Tell(&Tavu::ApplicationBehavior::OnActivated, window.isActive());
     });
     Platform::FollowTerminationSignals([exit] { exit(Tavu::SuspensionReason::SessionEnds); });
     QObject::connect(&core, &Tavu::AppCore::ended, qApp, &QGuiApplication::quit);
@@ -79,8 +91,8 @@ int main(int argc, char** argv) {
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
     const QString arguments = application.arguments().value(1);
-    Platform::SingleInstance instance;
-    if (!instance.IsFirst() && instance.HandOver(arguments)) return EXIT_SUCCESS;
+    std::optional<Platform::SingleInstance> instance(std::in_place);
+    if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
     Async::Home::Declare();
     TaskHelper::SetSynchronizationContext();
 
@@ -106,6 +118,7 @@ int main(int argc, char** argv) {
     auto userInterface = Async::Make<Tavu::UserInterface>();
     QQuickWindow& window = userInterface->Window();
     Tavu::FollowWindow(window, *foundation.display);
+    KeepFullScreen(window, *preferences);
     Tavu::LogWhenShown("window");
     auto sleep = Async::Make<Platform::SleepWatch>();
     auto core =
@@ -115,12 +128,13 @@ int main(int argc, char** argv) {
     AddBehaviors(core->Behaviors(), window, *preferences, serverManager, memoryPressure);
     core->FollowSleep(*sleep);
     FollowWishesToEnd(*core, window);
-    QObject::connect(&instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);
-    LogExceptionIfFaulted(core->LaunchAsync(arguments));
+    QObject::connect(&*instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);
+    LogExceptionIfFaulted(core->LaunchAsync(arguments, core->Token()));
     if (const QString address = qEnvironmentVariable("TAVU_SERVER"); !address.isEmpty())
         LogExceptionIfFaulted(Tavu::OpenServerAsync(address, core->Token()));
     const int status = QGuiApplication::exec();
 
+    instance.reset();  // who starts it now gets a window of his own
     core.reset();
     sleep.reset();
     userInterface.reset();

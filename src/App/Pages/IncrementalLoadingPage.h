@@ -2,6 +2,7 @@
 
 #include "SuspendResumePage.h"
 
+#include <App/Facets/ProgressBarFacet.h>
 #include <App/Model/Lists/IncrementalLoadingDataSource.h>
 
 namespace Tavu {
@@ -10,6 +11,8 @@ namespace Tavu {
 template <std::derived_from<IncrementalLoadingDataSource> T>
 class IncrementalLoadingPage : public SuspendResumePage<T> {
 public:
+    IncrementalLoadingPage() { this->AddFacet(Async::Make<ProgressBarFacet>()); }
+
     void OnLoadedStateOutOfBandError(std::exception_ptr error) override {
         SuspendResumePage<T>::OnLoadedStateOutOfBandError(error);
         TavuNet::LogExceptionIfFaulted(RecoverAsync(error, this->PageScope().Token()));

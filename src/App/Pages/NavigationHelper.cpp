@@ -22,8 +22,8 @@ const PageType* FindPageType(const auto& condition) {
 Async::Task<bool> NavigateAsync(QPointer<PageFrame> frame, const PageType* type, NavigationParameter parameter) {
     co_await Async::Enter{Async::Home::Current()};
     if (!frame || !type) {
-        TavuNet::TavuTrace::Warning("[{0}] - Not going to {1}: there is no such {2}", "NavigationHelper",
-                                    type ? type->name : QString("a page"), type ? "frame" : "page");
+        TavuNet::TavuTrace::Warning("[{0}] - Could not find {1} while navigating to {2}. Cancelling navigation",
+                                    "NavigationHelper", type ? "frame" : "page", type ? type->name : QString("it"));
         co_return false;
     }
     const QString key = NavigationObjects::Checkin(std::move(parameter));

@@ -28,6 +28,11 @@ PageFrame* PageBase::Frame() const { return frame_; }
 LayoutAwareState PageBase::LayoutState() const { return frame_ ? frame_->LayoutState() : LayoutAwareState::None; }
 std::optional<NavigationPage> PageBase::Kind() const { return type_->page; }
 
+std::vector<std::shared_ptr<PageFacet>> PageBase::Facets() const {
+    const IPageBase* shown = IsTavuShell() ? PageNavigation::Current() : nullptr;
+    return shown ? shown->Facets() : facets_;
+}
+
 void PageBase::AddFacet(std::shared_ptr<PageFacet> facet) {
     facet->SetPage(this);
     facets_.push_back(std::move(facet));

@@ -37,7 +37,7 @@ public:
     std::optional<NavigationPage> Kind() const override;
     /// What is around all other pages is one, too.
     virtual bool IsTavuShell() const { return false; }
-    std::vector<std::shared_ptr<PageFacet>> Facets() const override { return facets_; }
+    std::vector<std::shared_ptr<PageFacet>> Facets() const override;
 
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;

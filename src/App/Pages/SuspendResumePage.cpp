@@ -3,7 +3,6 @@
 #include "NavigationObjects.h"
 #include "PageFrame.h"
 
-#include <App/Model/Base/ProgressBarScope.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
 #include <Foundation/Storage/FileStorage.h>
@@ -118,7 +117,8 @@ void SuspendResumePageBase::OnResumedState() {
 SavedDictionary SuspendResumePageBase::SaveState() const { return {{DataSourceKey, SaveDataSource()}}; }
 
 bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
-    if (ProvideDataSource()) return true;  // who keeps it knows best
+    dataSource_ = ProvideDataSource();
+    if (dataSource_) return true;  // who keeps it knows best
     const auto dataSource = std::ranges::find(state, QString(DataSourceKey), &SavedDictionary::value_type::first);
     if (dataSource != state.end()) dataSource_ = RestoreDataSource(dataSource->second);
     return dataSource_ != nullptr;
@@ -183,7 +183,7 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
 Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
     try {
         if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
-        const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(this));
+        const ProgressBarScope busy(progressBar_);
         co_await work();
         co_return nullptr;
     } catch (...) {

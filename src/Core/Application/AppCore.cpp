@@ -32,16 +32,17 @@ AppCore::AppCore(Around around) : around_(around) {}
 
 AppCore::~AppCore() = default;
 
-Async::Task<> AppCore::LaunchAsync(QString arguments) {
+Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
     const StopwatchTrace trace(TavuEventLevel::Verbose, "[{0}] - OnLaunchAsync took {1}", coreTag);
     isLaunching_ = true;
     CountStart();
     std::exception_ptr failure;
     try {
-        co_await InitializeNewProcessAsync(std::move(arguments));
+        co_await InitializeNewProcessAsync(std::move(arguments), token);
     } catch (...) {
         failure = std::current_exception();
     }
+    Async::ThrowIfCanceled(token);  // what it works with may have gone
     if (failure) {
         TavuTrace::Error("[{0}] - {1} launching: {2}", coreTag, GetInnerExceptionChainText(failure),
                          GetMessage(failure));
@@ -51,11 +52,12 @@ Async::Task<> AppCore::LaunchAsync(QString arguments) {
         co_await ExitAsync(SuspensionReason::WindowClosed);
         co_return;
     }
+    hasPages_ = true;
     around_.preferences.AppState.Set(AppState::Active);
     emit around_.foundation.events.applicationLaunched();
 }
 
-Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments) {
+Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
     // The order counts. A comment alone holds the place of what is not built yet.
     if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
     // The listener for other devices opens.
@@ -94,9 +96,11 @@ bool AppCore::MayRestoreSession() const {
 }
 
 void AppCore::LaunchAgain(const QString& arguments) {
-    if (isLaunching_) return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
     if (interruption_) interruption_->Set(Interruption::Resumed);
+    else if (IsSuspending()) Resume();  // the window had closed, and the end was near
     around_.window.BringToFront();
+    // Without a server the start may never be over, but the user wants to see that.
+    if (isLaunching_) return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
     emit launchedAgain(arguments);
 }
 
@@ -127,7 +131,7 @@ void AppCore::FollowEvents() {
     connect(&events, &EventManager::myTavuAccountUnlocked, this,
             [] { CrashReportHelper::LeaveBreadCrumb("Unlocked MyTavu account"); });
     connect(&events, &EventManager::myTavuUnauthorizedError, this,
-            [this] { LogExceptionIfFaulted(OnUnauthorizedAsync()); });
+            [this] { LogExceptionIfFaulted(OnUnauthorizedAsync(Token())); });
 }
 
 void AppCore::OnSignIn() {
@@ -142,7 +146,7 @@ void AppCore::OnCurrentUserChanged(std::string_view message) {
     behaviors_.Tell(&ApplicationBehavior::OnCurrentUserChanged);
 }
 
-Async::Task<> AppCore::OnUnauthorizedAsync() {
+Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
     LogExceptionIfFaulted(Credentials::RemoveAsync());
     if (!around_.serverManager.MyTavuAccount().IsSignedIn()) co_return;
     const bool mayAsk = !around_.window.IsShowingVideo();
@@ -168,7 +172,7 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
         DoResume();
         co_return false;
     }
-    co_await SaveSessionAsync();
+    if (hasPages_) co_await SaveSessionAsync();
     for (const auto& task : std::exchange(initializationTasks_, {})) co_await task.Ended();
     if (!IsSuspending()) co_return false;  // the machine woke up meanwhile
     around_.foundation.lifetime.OnSuspendingAfterExtendedExecution();
@@ -238,10 +242,10 @@ void AppCore::DoResume() {
     around_.foundation.lifetime.OnResuming();
     around_.serverFinder.Resume(around_.foundation.lifetime.ExtendedExecutionCancellationToken());
     behaviors_.Tell(&ApplicationBehavior::OnResuming);
-    LogExceptionIfFaulted(OnResumingAsync());
+    LogExceptionIfFaulted(OnResumingAsync(Token()));
 }
 
-Async::Task<> AppCore::OnResumingAsync() {
+Async::Task<> AppCore::OnResumingAsync(std::stop_token) {
     co_await around_.accountFollower.UnlockIfAutomaticSignInAsync(around_.serverManager.AccountToken());
     // The last session is reported when it lies far enough back.
     co_await around_.window.EnsureUserIsAuthenticatedAsync();
@@ -284,7 +288,9 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
     }
     const QScopedValueRollback exiting(isExiting_, true);
     around_.window.Hide();
-    if (!co_await SuspendAsync(reason)) co_return;
+    // When the user came back, it goes on; when only the machine woke up, the end does.
+    while (!co_await SuspendAsync(reason))
+        if (isAppInForeground_) co_return;
     if (isLaunching_) {  // it did not crash
         around_.preferences.StartupConsecutiveCrashCount.Set(startupCrashes_);
         co_await around_.preferences.SavedAsync().Ended();

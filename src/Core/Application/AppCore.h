@@ -48,8 +48,8 @@ public:
     // The start.
 
     /// Comes once. `arguments` is what the program was started for: "action=recommendation". Never fails: what went
-    /// wrong is shown, and ends the program.
-    Async::Task<> LaunchAsync(QString arguments);
+    /// wrong is shown, and ends the program. Who closes the window at once ends it with `token`.
+    Async::Task<> LaunchAsync(QString arguments, std::stop_token token = {});
     /// The user started the program again while it runs.
     void LaunchAgain(const QString& arguments);
     /// What the start was for; none without arguments. Whoever acts on it takes it.
@@ -85,11 +85,11 @@ signals:
     void ended();
 
 private:
-    Async::Task<> InitializeNewProcessAsync(QString arguments);
+    Async::Task<> InitializeNewProcessAsync(QString arguments, std::stop_token token);
     void FollowEvents();
     void OnSignIn();
     void OnCurrentUserChanged(std::string_view message);
-    Async::Task<> OnUnauthorizedAsync();
+    Async::Task<> OnUnauthorizedAsync(std::stop_token token);
     bool MayRestoreSession() const;
     void CountStart();
 
@@ -101,7 +101,7 @@ private:
     Async::Task<> FlushLogsAsync();
     Async::Task<> FallAsleepAsync(Async::Deferral deferral);
     void DoResume();
-    Async::Task<> OnResumingAsync();
+    Async::Task<> OnResumingAsync(std::stop_token token);
     void UpdateLastSuccessfulSessionTimestamp();
 
     const Around around_;
@@ -110,6 +110,7 @@ private:
     std::vector<Async::Task<>> initializationTasks_;
     int startupCrashes_ = 0;  ///< starts before this one that did not get as far as the shelves
     bool isLaunching_ = false;
+    bool hasPages_ = false;  ///< before that, those of the last run are still the ones to keep
     bool isExiting_ = false;
     bool isAppInForeground_ = true;
     std::optional<Async::Clock::Time> suspensionTimestamp_;

@@ -70,6 +70,7 @@ void BootstrapCrashReportingAndLogging(Preferences& preferences, const Platform:
 
     const auto& device = Platform::ThisDevice();
     const QLocale language;
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Launching {1} {2}", bootstrapTag, device.systemName, VersionText());
     TavuTrace::Info("Tavu for {0} {1}", device.systemName, VersionText());
     TavuTrace::Info("{0} {1}", device.category, OSVersion::Get().toString());
     TavuTrace::Info("[{0}] - Current culture is {1} - {2}", bootstrapTag, language.bcp47Name(),

@@ -202,6 +202,7 @@ public:
 
     Preference<int> StartupConsecutiveCrashCount{*this, "_StartupConsecutiveCrashCount", Local, 0};
     Preference<QDateTime> LastSuccessfulSessionTimestamp{*this, "_LastSuccessfulSessionTimestamp", Local};
+    Preference<bool> StartInFullScreen{*this, "_StartInFullScreen", Local, false};
     Preference<Tavu::AppState> AppState{*this, "_AppState", Local, Tavu::AppState::Unknown};
 
 private:

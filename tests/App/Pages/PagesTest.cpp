@@ -171,6 +171,7 @@ TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
     const auto story = Async::Make<Story>();
     Page().Watch(story);
     ASSERT_TRUE(Eventually([&] { return story->told == QStringList("loading"); }));
+    EXPECT_TRUE(Page().ProgressBar()->IsBusy());
 
     Page().GoBack();
     EXPECT_TRUE(Shows(0));
@@ -180,6 +181,7 @@ TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
     Page().GoForward();
     EXPECT_TRUE(Shows(1));
     EXPECT_EQ(story->told.join(' '), "loading failed resumed loading loaded");
+    EXPECT_FALSE(Page().ProgressBar()->IsBusy());
 }
 
 TEST_F(PagesTest, GoHomeInOneStep) {

@@ -46,10 +46,12 @@ struct Window : IMainWindow, Async::Object {
 
 /// Keeps off the network.
 struct Finder : IServerFinder, Async::Object {
-    Async::Task<> RestoreAsync() override { co_return; }
+    Async::Task<> RestoreAsync() override { return restored.Awaited(); }
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
     Async::Task<> RefreshAsync() override { co_return; }
     void Resume(std::stop_token) override {}
+
+    Async::Completion<> restored;
 };
 
 struct Work : IExtendedExecutionTasksProvider {
@@ -66,16 +68,18 @@ protected:
         TavuNet::TaskHelper::SetSynchronizationContext();
         preferences->PreviousVersion.Set(Preferences::Version());  // no update in between
         Await(preferences->MigrateAsync());
+        finder->restored.Set();
     }
 
     /// A run of the program after one that ended like this.
-    void Begin(PreviousExecutionState previous) {
+    void Begin(PreviousExecutionState previous) { Await(Start(previous)); }
+    Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
         marker.emplace(folder.filePath("run"));
         core = Async::Make<AppCore>(
             AppCore::Around{foundation, *preferences, manager, *finder, *follower, window, *marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
-        Await(core->LaunchAsync({}));
+        return core->LaunchAsync({}, core->Token());
     }
     PreviousExecutionState WhatTheNextRunFinds() { return Platform::RunMarker(folder.filePath("run")).Previous(); }
 
@@ -125,6 +129,17 @@ TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
     EXPECT_TRUE(foundation.lifetime.IsSuspending());
 }
 
+TEST_F(AppCoreTest, MayBeClosedWhileItStarts) {
+    finder->restored = {};
+    const auto launch = Start(PreviousExecutionState::ClosedByUser);
+    Await(core->ExitAsync(SuspensionReason::WindowClosed));
+    EXPECT_TRUE(hasEnded);
+    core.reset();
+    finder->restored.Set();
+    EXPECT_TRUE(Eventually([&] { return launch.IsDone(); }));
+    EXPECT_EQ(window.steps, QStringList{"hide"}) << "the pages of the last run are still there for the next";
+}
+
 TEST_F(AppCoreTest, StaysForWorkAndGoesOnWhenTheUserComesBack) {
     Begin(PreviousExecutionState::NotRunning);
     core->NotifyShellContentLoaded();
@@ -146,6 +161,25 @@ TEST_F(AppCoreTest, StaysForWorkAndGoesOnWhenTheUserComesBack) {
     Await(secondExit);
     EXPECT_TRUE(hasEnded);
     EXPECT_TRUE(window.steps.endsWith("save"));
+}
+
+TEST_F(AppCoreTest, EndsUnlessTheUserComesBack) {
+    Begin(PreviousExecutionState::NotRunning);  // and finds no server, so the start is never over
+    window.steps.clear();
+    const auto exit = core->ExitAsync(SuspensionReason::WindowClosed);
+    ASSERT_FALSE(exit.IsDone());
+    core->LaunchAgain({});
+    Await(exit);
+    EXPECT_FALSE(hasEnded);
+    EXPECT_TRUE(window.steps.contains("front"));
+    EXPECT_FALSE(foundation.lifetime.IsSuspending());
+
+    const auto secondExit = core->ExitAsync(SuspensionReason::WindowClosed);
+    core->SetIsAppInForeground(false);
+    ASSERT_FALSE(secondExit.IsDone());
+    core->Resume();  // the machine slept meanwhile
+    Await(secondExit);
+    EXPECT_TRUE(hasEnded);
 }
 
 TEST_F(AppCoreTest, DoesNotWaitForWorkWhenTheSessionEnds) {

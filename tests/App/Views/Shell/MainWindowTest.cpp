@@ -27,6 +27,8 @@ TEST_F(MainWindow, ShowsItsNameOverArt) {
 TEST_F(MainWindow, FillsTheScreenAndComesBack) {
     Click(*FindByText(window.contentItem(), "Maximise"));
     EXPECT_TRUE(Eventually([&] { return window.visibility() == QWindow::Maximized; }));
+    userInterface->BringToFront();
+    EXPECT_EQ(window.visibility(), QWindow::Maximized) << "as it was";
     Click(*FindByText(window.contentItem(), "Restore"));
     EXPECT_TRUE(Eventually([&] { return window.visibility() == QWindow::Windowed; }));
 }
