@@ -175,7 +175,7 @@ void TavuShellDataSource::SignOut() {
 }
 
 /// For who was offline at the start. It may bring a user with a PIN.
-Async::Task<> TavuShellDataSource::SignInSilentlyAsync() {
+Async::Task<> TavuShellDataSource::SignInSilentlyAsync(std::stop_token) {
     if (auto* account = AccountFollower::Current()) co_await account->SignInFromCredentialsAsync();
     if (manager_.MyTavuAccount().isLocked && !HomeUserSelection::Current()->IsAsking())
         co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
@@ -273,7 +273,7 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
             questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
             LogExceptionIfFaulted(RefreshUsersAsync());
         } else {
-            LogExceptionIfFaulted(SignInSilentlyAsync());
+            LogExceptionIfFaulted(SignInSilentlyAsync(Token()));
         }
     }
     if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();

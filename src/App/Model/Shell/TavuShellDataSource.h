@@ -121,7 +121,7 @@ private:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
 
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
-    Async::Task<> SignInSilentlyAsync();
+    Async::Task<> SignInSilentlyAsync(std::stop_token token);
     Async::Task<> RefreshUsersAsync();
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);
     Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);

@@ -140,6 +140,7 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     Type("lantern");  // the wrong one is marked, so this takes its place
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Home"));
+    ASSERT_TRUE(Shows("No server found")) << "which takes the keyboard";
 
     Press("Tom");  // the account button: somebody else may sit there now
     ASSERT_TRUE(Shows("Who’s watching?"));
