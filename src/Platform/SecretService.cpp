@@ -31,12 +31,12 @@ Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
     co_return isLocked.isValid() && !isLocked.value().variant().toBool();
 }
 
-/// Runs a `Job`, which deletes itself in the event after the one that comes back from here.
 template <class Job>
-Async::Task<Job*> FinishAsync(QString name, QByteArray secret, std::stop_token token) {
+Async::Task<std::shared_ptr<Job>> FinishAsync(QString name, QByteArray secret, std::stop_token token) {
     if (!co_await IsSecretServiceUnlockedAsync(token)) throw std::runtime_error("No unlocked Secret Service");
     auto* job = new Job(QStringLiteral("tavu"));
     job->setKey(name);
+    job->setAutoDelete(false);  // it would go before we are back
     if constexpr (std::is_same_v<Job, QKeychain::WritePasswordJob>) job->setBinaryData(secret);
     Async::Clock clock;
     Async::Scope patience(token);
@@ -45,10 +45,11 @@ Async::Task<Job*> FinishAsync(QString name, QByteArray secret, std::stop_token t
     try {
         co_await Async::Emitted(job, &QKeychain::Job::finished, patience.Token());
     } catch (const Async::OperationCanceled&) {
+        job->setAutoDelete(true);  // its answer may still come
         Async::ThrowIfCanceled(token);
         throw std::runtime_error("The Secret Service takes too long");
     }
-    co_return job;
+    co_return std::shared_ptr<Job>(job, [](Job* finished) { finished->deleteLater(); });
 }
 
 void ThrowIfFailed(const QKeychain::Job& job) {
@@ -58,7 +59,7 @@ void ThrowIfFailed(const QKeychain::Job& job) {
 }  // namespace
 
 Async::Task<QByteArray> SecretService::ReadAsync(QString name, std::stop_token token) {
-    const auto* job = co_await FinishAsync<QKeychain::ReadPasswordJob>(name, {}, token);
+    const auto job = co_await FinishAsync<QKeychain::ReadPasswordJob>(name, {}, token);
     if (job->error() == QKeychain::EntryNotFound) co_return QByteArray();
     ThrowIfFailed(*job);
     co_return job->binaryData();

@@ -1,3 +1,4 @@
+#include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/UserInterface.h>
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
@@ -49,6 +50,9 @@ struct Program {
     ~Program() {
         Await(core->ExitAsync(SuspensionReason::WindowClosed));
         account->state = manager.GetPersistenceState();
+        core.reset();
+        userInterface.reset();
+        Eventually([] { return !TavuShellDataSource::Current(); });  // as at the end of the main thread
     }
 
     Foundation foundation;
@@ -292,7 +296,7 @@ TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
     state = {};
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     program.emplace(state);
-    ASSERT_TRUE(Shows("Home")) << "nobody can sign in";
+    ASSERT_TRUE(Shows("No server found")) << "nobody can sign in";
     Await(program->follower->SignInFromCredentialsAsync());  // so that the next one does not share this failure
     service.EndDisturbances();
     Press("Refresh");
