@@ -22,7 +22,7 @@ Rectangle {
         // qmllint disable unqualified
         sourceComponent: Icon {
             glyph: picture.glyph
-            size: Math.min(32, picture.width / 3)
+            size: Math.max(16, Math.min(32, picture.width / 3))
             color: Theme.textFaint
         }
         // qmllint enable unqualified

@@ -56,11 +56,23 @@ void PageDataSource::FollowItems(Async::Scope& scope) {
     follow(&EventManager::itemDeleted, &PageDataSource::OnItemDeleted);
 }
 
+void PageDataSource::SetWatched(TavuItem& item, int viewCount) {
+    item.SetViewCount(viewCount);
+    item.SetViewOffset({});
+}
+
+bool PageDataSource::SetViewed(TavuItem& item, std::chrono::milliseconds offset) {
+    if (item.Media().empty()) return false;
+    const auto duration = item.Media().front()->Duration();
+    if (duration.count() && offset > duration) return false;
+    item.SetViewOffset(offset);
+    return true;
+}
+
 void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     auto* shown = FindItem(*this, *item);
     if (shown) {
-        shown->Item()->SetViewCount(viewCount);
-        shown->Item()->SetViewOffset({});
+        SetWatched(*shown->Item(), viewCount);
         shown->OnPropertiesChanged();
     }
     LogNotification(*this, "watched", shown);
@@ -68,15 +80,8 @@ void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount
 
 void PageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
     auto* shown = FindItem(*this, *item);
-    const bool hasMedia = shown && !shown->Item()->Media().empty();
-    if (hasMedia) {
-        const auto duration = shown->Item()->Media().front()->Duration();
-        if (duration == duration.zero() || offset <= duration) {
-            shown->Item()->SetViewOffset(offset);
-            shown->OnPropertiesChanged();
-        }
-    }
-    LogNotification(*this, "viewed", hasMedia);
+    if (shown && SetViewed(*shown->Item(), offset)) shown->OnPropertiesChanged();
+    LogNotification(*this, "viewed", shown && !shown->Item()->Media().empty());
 }
 
 void PageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {

@@ -73,6 +73,11 @@ protected:
     /// Loads the list again.
     virtual void OnItemDeleted(const EventManager::Item& item);
 
+    // What these events say about an item.
+    static void SetWatched(TavuNet::TavuItem& item, int viewCount);
+    /// False when it cannot have been there.
+    static bool SetViewed(TavuNet::TavuItem& item, std::chrono::milliseconds offset);
+
     /// The user came back, so the shell has to show this page's trail again.
     virtual void SetBreadcrumbs() {}
 

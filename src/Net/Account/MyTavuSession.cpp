@@ -137,12 +137,12 @@ Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_to
     MyTavuAccount fresh = co_await MyTavuAccountClient(timeout).GetAccountAsync(accessToken, account);
     const auto homeUsers = HomeUsersFor(fresh, account);
     fresh.isAdmin = IsAdmin(fresh, co_await homeUsers);
+    homeUsers_ = homeUsers;
 
     const MyTavuAccount& present = manager_.MyTavuAccount();
     if (fresh == present) co_return false;
     if (present.isLocked) fresh.Lock();  // a new title opens nothing
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - MyTavu account change detected", sessionTag);
-    homeUsers_ = homeUsers;
     manager_.SetMyTavuAccount(fresh, AccountChange::Updated);
     co_return true;
 }

@@ -110,38 +110,29 @@ void MainPageDataSource::SetBreadcrumbs() {
 // What happens to items, here or elsewhere in the application.
 
 void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
-    auto* events = EventManager::Current();
-    if (!events) return;
-    connect(events, &EventManager::itemWatched, scope.Context(), [this](const EventManager::Item& item, int viewCount) {
-        const auto watch = [viewCount](TavuItem& shown) {
-            shown.SetViewCount(viewCount);
-            shown.SetViewOffset({});
-            return true;
-        };
-        if (ChangeTiles(*item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+    if (EventManager::Current()) FollowItems(scope);
+}
+
+void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+    const auto watch = [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; };
+    if (ChangeTiles(*item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+}
+
+void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
+    const auto view = [offset](TavuItem& shown) { return SetViewed(shown, offset); };
+    if (ChangeTiles(*item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
+}
+
+void MainPageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
+    ChangeTiles(*item, [newRating](TavuItem& shown) {
+        shown.SetRating(newRating);
+        return true;
     });
-    connect(events, &EventManager::itemViewed, scope.Context(),
-            [this](const EventManager::Item& item, std::chrono::milliseconds offset) {
-                const auto view = [offset](TavuItem& shown) {
-                    if (shown.Media().empty()) return false;
-                    const auto duration = shown.Media().front()->Duration();
-                    if (duration.count() && offset > duration) return false;
-                    shown.SetViewOffset(offset);
-                    return true;
-                };
-                if (ChangeTiles(*item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
-            });
-    connect(events, &EventManager::itemRated, scope.Context(),
-            [this](const EventManager::Item& item, std::optional<double> rating) {
-                ChangeTiles(*item, [rating](TavuItem& shown) {
-                    shown.SetRating(rating);
-                    return true;
-                });
-            });
-    connect(events, &EventManager::itemDeleted, scope.Context(), [this](const EventManager::Item& item) {
-        const auto isShown = [](const TavuHubDataSource&) { return true; };
-        if (ChangeTiles(*item, [](TavuItem&) { return false; }, isShown)) RefreshLater();
-    });
+}
+
+void MainPageDataSource::OnItemDeleted(const EventManager::Item& item) {
+    const auto isShown = [](const TavuHubDataSource&) { return true; };
+    if (ChangeTiles(*item, [](TavuItem&) { return false; }, isShown)) RefreshLater();
 }
 
 bool MainPageDataSource::ChangeTiles(const TavuItem& item, const Change& change,

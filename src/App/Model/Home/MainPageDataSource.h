@@ -52,6 +52,10 @@ signals:
 
 protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override;
+    void OnItemWatched(const EventManager::Item& item, int viewCount) override;
+    void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) override;
+    void OnItemRated(const EventManager::Item& item, std::optional<double> newRating) override;
+    void OnItemDeleted(const EventManager::Item& item) override;
     void SetBreadcrumbs() override;
 
 private:

@@ -22,6 +22,8 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -181,10 +183,10 @@ Async::Task<> TavuShellDataSource::SignInSilentlyAsync(std::stop_token) {
         co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
 }
 
-Async::Task<> TavuShellDataSource::RefreshUsersAsync() {
+/// The account's refresh brings them, too.
+Async::Task<> TavuShellDataSource::ShowUsersAsync(Async::Task<bool> refresh) {
+    co_await refresh.Ended();
     try {
-        if (users_->IsInHome())
-            co_await manager_.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always);
         co_await users_->InitializeAsync();
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} refreshing home user accounts: {2}", shellTag,
@@ -259,6 +261,16 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
     const bool willBeSuperseded = reason == PageLoad && !before;
     SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
                                                                      : PageRefreshState::Loading);
+    const auto finish = [this] {
+        menu_->Libraries().SetFetching(false);
+        SetRefreshState(PageRefreshState::Loaded);
+    };
+    // The machine may fall asleep in the middle. What is missing then comes when it is awake.
+    auto interruption = qScopeGuard([this, finish, lifetime] {
+        finish();
+        isCutShort_ = lifetime.stop_requested();
+        if (!Lifetime().stop_requested()) OnAppResumed();  // that is over already
+    });
 
     // Both ask the network, so they do it at the same time.
     std::vector<Async::Task<bool>> questions;
@@ -271,7 +283,7 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
     if (reason == PageLoad || reason == FullRefresh) {
         if (manager_.MyTavuAccount().IsSignedIn()) {
             questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
-            LogExceptionIfFaulted(RefreshUsersAsync());
+            LogExceptionIfFaulted(ShowUsersAsync(questions.back()));
         } else {
             LogExceptionIfFaulted(SignInSilentlyAsync(Token()));
         }
@@ -294,6 +306,7 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
     if (willBeSuperseded && server) {
         log("Setting pending refresh reason");
         pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
+        interruption.dismiss();
         co_return;
     }
 
@@ -302,8 +315,8 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
     menu_->Libraries().SetFetching(true);
     const auto menu = menu_->RefreshStateAsync(lifetime);
     co_await menu.Ended();
-    menu_->Libraries().SetFetching(false);
-    SetRefreshState(PageRefreshState::Loaded);
+    interruption.dismiss();
+    finish();
     if (reason == FullRefresh && !search) co_await RefreshDevicesAsync();
 }
 
@@ -332,6 +345,10 @@ Async::Task<> TavuShellDataSource::RefreshPageStateAsync(PageRefreshReason reaso
 void TavuShellDataSource::OnResumedState() {
     refreshState_ = PageRefreshState::Loaded;  // the pages have their data; fresh ones follow
     LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+}
+
+void TavuShellDataSource::OnAppResumed() {
+    if (std::exchange(isCutShort_, false)) LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::PageLoad));
 }
 
 // The user chooses a server.

@@ -104,6 +104,7 @@ public:
     Async::Task<> RefreshStateAsync(PageRefreshReason reason);
 
     void OnResumedState() override;
+    void OnAppResumed() override;
 
 signals:
     void pageStateChanged();
@@ -122,7 +123,7 @@ private:
 
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
     Async::Task<> SignInSilentlyAsync(std::stop_token token);
-    Async::Task<> RefreshUsersAsync();
+    Async::Task<> ShowUsersAsync(Async::Task<bool> refresh);
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);
     Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);
     void SetRefreshState(PageRefreshState state);
@@ -148,6 +149,7 @@ private:
 
     ShellPageState pageState_ = ShellPageState::NotLoaded;
     PageRefreshState refreshState_ = PageRefreshState::Invalid;
+    bool isCutShort_ = false;  ///< the last refresh, so another has to follow
     PageRefreshReason pendingRefreshReason_ = PageRefreshReason::None;
     bool isInitialConnectionTestDone_ = false;
     bool isMainPage_ = false;

@@ -176,3 +176,19 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     auto* content = userInterface->Window().contentItem();
     EXPECT_TRUE(Eventually([&] { return FindByText(content, "Continue watching") != nullptr; }));
 }
+
+TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
+    server->Disturb("/hubs", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    userInterface->NavigateToShell();
+    ASSERT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); }));
+    foundation.lifetime.OnSuspending(ExtendedExecution::Denied);
+    server->EndDisturbances();
+    server->Release();
+    EXPECT_TRUE(Eventually([] { return TavuShellDataSource::Current()->PageState() == ShellPageState::Normal; }));
+    EXPECT_FALSE(IsShown("Movies"));
+
+    foundation.lifetime.OnResuming();
+    userInterface->NotifyOfAppResuming();
+    EXPECT_TRUE(Eventually([&] { return IsShown("Movies"); }));
+}
