@@ -102,7 +102,7 @@ void Create(QQuickView& view) {
     constexpr int warmUp = 20;
     constexpr int count = 1000;
     const auto films = MakeFilms(warmUp + count, "http://127.0.0.1:1/");
-    QQmlComponent component(view.engine(), QUrl("qrc:/qt/qml/Tavu/App/Controls/ItemTile.qml"));
+    QQmlComponent component(view.engine(), QUrl("qrc:/qt/qml/Tavu/App/Controls/Tiles/ItemTile.qml"));
     std::vector<std::unique_ptr<QObject>> tiles;
     std::vector<double> times;
     std::size_t heap = 0;

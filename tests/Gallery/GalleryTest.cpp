@@ -1,6 +1,6 @@
 #include "GalleryWindow.h"
 
-#include <App/Controls/TileView.h>
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Pictures/BetterImage.h>
 #include <Net/Http/TavuClient.h>
 #include <Support/Await.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Controls/SelectedItems.h>
+#include <App/Controls/Tiles/SelectedItems.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Popups/ModelessMessage.h>
 

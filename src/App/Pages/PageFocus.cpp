@@ -1,7 +1,7 @@
 #include "PageFocus.h"
 
 #include <App/Controls/InputMode.h>
-#include <App/Controls/TileView.h>
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Helpers/Shortcuts.h>
 #include <Foundation/Preferences/Preferences.h>
 

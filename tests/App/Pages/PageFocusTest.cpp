@@ -1,5 +1,5 @@
 #include <App/Controls/InputMode.h>
-#include <App/Controls/TileView.h>
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Base/ObservableCollection.h>
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <App/Pages/PageFocus.h>

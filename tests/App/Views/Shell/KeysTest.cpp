@@ -1,4 +1,4 @@
-#include <App/Controls/TileView.h>
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Library/OpenServer.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>

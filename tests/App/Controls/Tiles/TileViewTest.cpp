@@ -1,4 +1,4 @@
-#include <App/Controls/TileView.h>
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
