@@ -3,6 +3,7 @@
 #include <sodium.h>
 
 #include <array>
+#include <stdexcept>
 
 namespace Platform {
 
@@ -10,6 +11,7 @@ namespace {
 
 struct Keys {
     Keys() {
+        if (sodium_init() < 0) throw std::runtime_error("libsodium finds no source of random numbers");
         randombytes_buf(box.data(), box.size());
         randombytes_buf(hash.data(), hash.size());
     }
