@@ -5,6 +5,8 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Net/Http/TavuClient.h>
 
+#include <algorithm>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -76,6 +78,13 @@ ItemProgressDataSource* DetailedItemDataSourceBase::ItemProgress() const {
     const bool isPlayed = Item() && (Item()->IsMediaItem() || Item()->Type() == TavuItemType::PlaylistDirectory);
     if (isPlayed && !itemProgress_) itemProgress_ = Async::Make<ItemProgressDataSource>(Item());
     return itemProgress_.get();
+}
+
+int DetailedItemDataSourceBase::UnwatchedCount() const {
+    const auto type = Item() ? Item()->Type() : TavuItemType::None;
+    if (type != TavuItemType::ShowDirectory && type != TavuItemType::SeasonDirectory) return 0;
+    const int episodes = std::max(0, Item()->Get<int>("leafCount"));
+    return episodes - std::clamp(Item()->Get<int>("viewedLeafCount"), 0, episodes);
 }
 
 QString DetailedItemDataSourceBase::LibrarySectionIcon() const {

@@ -32,6 +32,7 @@ class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
     Q_PROPERTY(QString art READ Art NOTIFY propertiesChanged)
     Q_PROPERTY(QString compositeImage READ CompositeImage NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
+    Q_PROPERTY(int unwatchedCount READ UnwatchedCount NOTIFY propertiesChanged)
     Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
     Q_PROPERTY(QString librarySectionIcon READ LibrarySectionIcon NOTIFY propertiesChanged)
     Q_PROPERTY(bool cloudSyncVisibility READ CloudSyncVisibility NOTIFY propertiesChanged)
@@ -63,6 +64,8 @@ public:
 
     /// Null for what is not played itself.
     ItemProgressDataSource* ItemProgress() const;
+    /// The episodes left of a show or a season; 0 for everything else.
+    int UnwatchedCount() const;
     /// Empty for what is no section of a library.
     QString LibrarySectionIcon() const;
     /// It comes from the account service.

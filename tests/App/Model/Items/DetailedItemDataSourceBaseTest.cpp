@@ -82,6 +82,16 @@ TEST(DetailedItemDataSourceBase, MarksOnlyVideosAsNotSeenYet) {
     EXPECT_FALSE(Show("<Track type='track'/>")->ItemProgress()->UnwatchedFlagVisibility());
 }
 
+TEST(DetailedItemDataSourceBase, CountsTheEpisodesThatAreLeft) {
+    for (const auto& [element, left] : {
+             std::pair{"<Directory type='show' leafCount='12' viewedLeafCount='5'/>", 7},
+             {"<Directory type='season' leafCount='3'/>", 3},
+             {"<Directory type='show' leafCount='3' viewedLeafCount='4'/>", 0},
+             {"<Directory type='album' leafCount='12' viewedLeafCount='5'/>", 0},
+         })
+        EXPECT_EQ(Show(element)->UnwatchedCount(), left) << element;
+}
+
 TEST(DetailedItemDataSourceBase, IsEqualWhenItsItemIs) {
     const auto film = Show("<Video type='movie' key='/1'/>");
     EXPECT_EQ(*film, *Show("<Video type='movie' key='/1' viewCount='1'/>"));
