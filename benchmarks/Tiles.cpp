@@ -31,13 +31,15 @@ using Films = Tavu::ObservableCollection<DetailedItemDataSourceBase>;
 
 namespace {
 
+bool IsBegun(int film) { return film % 5 == 0; }
+
 std::shared_ptr<Films> MakeFilms(int count, const QByteArray& posters) {
     QByteArray text = "<MediaContainer>";
     for (int i = 0; i < count; ++i) {
         const QByteArray number = QByteArray::number(i);
         text +=
             "<Video type=\"movie\" title=\"The harbour lights of " + number + "\" year=\"1999\" duration=\"6000000\"";
-        if (i % 5 == 0) text += " viewOffset=\"2400000\"";
+        if (IsBegun(i)) text += " viewOffset=\"2400000\"";
         if (!posters.isEmpty()) text += " thumb=\"" + posters + QByteArray::number(i % 500) + ".jpg\"";
         text += " key=\"/library/metadata/" + number + "\"/>";
     }
@@ -98,13 +100,25 @@ void Fling(QQuickView& view, int pixels, int frames) {
                 Megabytes());
 }
 
-void Create(QQuickView& view) {
+struct Costs {
+    double median = 0;       ///< microseconds
+    double medianBegun = 0;  ///< of the tiles that have a progress bar and a play button
+    double bytes = 0;        ///< on average
+};
+
+double Median(std::vector<double> values) {
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
+Costs CreateTiles(QQuickView& view) {
     constexpr int warmUp = 20;
     constexpr int count = 1000;
     const auto films = MakeFilms(warmUp + count, "http://127.0.0.1:1/");
     QQmlComponent component(view.engine(), QUrl("qrc:/qt/qml/Tavu/App/Controls/Tiles/ItemTile.qml"));
     std::vector<std::unique_ptr<QObject>> tiles;
     std::vector<double> times;
+    std::vector<double> timesBegun;
     std::size_t heap = 0;
     for (int i = 0; i < warmUp + count; ++i) {
         if (i == warmUp) heap = mallinfo2().uordblks;
@@ -112,12 +126,21 @@ void Create(QQuickView& view) {
         clock.start();
         tiles.emplace_back(component.createWithInitialProperties({{"item", QVariant::fromValue((*films)[i].get())}}));
         times.push_back(double(clock.nsecsElapsed()) / 1e3);
+        if (IsBegun(i)) timesBegun.push_back(times.back());
         qobject_cast<QQuickItem*>(tiles.back().get())->setParentItem(view.contentItem());
     }
     QCoreApplication::processEvents();  // the rest of the tiles
-    heap = mallinfo2().uordblks - heap;
-    std::ranges::sort(times);
-    std::printf("create a tile  %7.1f us  %6.0f bytes\n", times[times.size() / 2], double(heap) / count);
+    return {Median(times), Median(timesBegun), double(mallinfo2().uordblks - heap) / count};
+}
+
+/// The yardstick makes its tiles in memory that other objects had before, and so does the second round here: on a
+/// virtual machine, touching fresh pages takes twice as long as making the tile. Bytes are counted in the first round,
+/// where nothing old is freed meanwhile.
+void Create(QQuickView& view) {
+    const Costs fresh = CreateTiles(view);
+    const Costs costs = CreateTiles(view);
+    std::printf("create a tile  %7.1f us  %6.0f bytes   begun %5.1f us   in fresh memory %5.1f us\n", costs.median,
+                fresh.bytes, costs.medianBegun, fresh.median);
 }
 
 }  // namespace

@@ -71,12 +71,12 @@ TEST_F(Gallery, IsWalkedThroughByArrows) {
     TakeWholePicture("gallery-home-end");
 }
 
-/// Around all pixels that differ.
-QRect Difference(const QImage& before, const QImage& after) {
-    QRect difference;
+/// All pixels that differ.
+QRegion Difference(const QImage& before, const QImage& after) {
+    QRegion difference;
     for (int y = 0; y < before.height(); ++y)
         for (int x = 0; x < before.width(); ++x)
-            if (before.pixel(x, y) != after.pixel(x, y)) difference |= QRect(x, y, 1, 1);
+            if (before.pixel(x, y) != after.pixel(x, y)) difference += QRect(x, y, 1, 1);
     return difference;
 }
 
@@ -93,10 +93,13 @@ TEST_F(Gallery, KeepsItsPlaceWhenSomethingWasWatchedElsewhere) {
 
     const QImage after = TakeWholePicture("gallery-home-watched");
     EXPECT_EQ(window.activeFocusItem(), tile);
-    const QRect change = Difference(before, after);
     const QRectF title = tile->mapRectToScene({0, tile->height() - 44, tile->width(), 22});
-    EXPECT_TRUE(change.isValid()) << "the mark has gone";
-    EXPECT_TRUE(title.contains(change)) << "and nothing else changed";
+    const QQuickItem* left = FindByText(window.contentItem(), "3");
+    ASSERT_TRUE(left) << "its show has one episode less to go";
+    const QRegion marks = QRegion(title.toRect()) + left->mapRectToScene(left->boundingRect()).toRect();
+    const QRegion change = Difference(before, after);
+    EXPECT_TRUE(change.intersects(title.toRect())) << "the dot has gone";
+    EXPECT_TRUE((change - marks).isEmpty()) << "and nothing else changed";
 }
 
 TEST_F(Gallery, TurnsTheTilesOfARowByPages) {

@@ -29,7 +29,14 @@ void BetterImage::SetSource(const QString& source) {
     if (std::exchange(source_, source) == source) return;
     isOther_ = true;
     polish();
+    SetFailed(false);
     emit sourceChanged();
+}
+
+void BetterImage::SetFadeDuration(int milliseconds) {
+    if (std::exchange(fadeDuration_, milliseconds) == milliseconds) return;
+    if (!IsOpened()) setOpacity(0);
+    emit lookChanged();
 }
 
 void BetterImage::componentComplete() {
@@ -95,8 +102,24 @@ void BetterImage::Show(const QImage& picture) {
     picture_ = picture;
     isNewForScreen_ = true;
     update();
-    if (wasOpened != IsOpened()) emit isOpenedChanged();
+    if (wasOpened != IsOpened()) {
+        if (fadeDuration_) Fade();
+        emit isOpenedChanged();
+    }
     if (IsOpened()) emit imageOpened();
+}
+
+void BetterImage::Fade() {
+    fading_.reset();
+    if (!IsOpened()) return setOpacity(0);
+    fading_ = std::make_unique<QPropertyAnimation>(this, "opacity");
+    fading_->setEndValue(1.0);
+    fading_->setDuration(*fadeDuration_);
+    fading_->start();
+}
+
+void BetterImage::SetFailed(bool hasFailed) {
+    if (std::exchange(hasFailed_, hasFailed) != hasFailed) emit hasFailedChanged();
 }
 
 bool BetterImage::IsInSight() const {
@@ -105,6 +128,7 @@ bool BetterImage::IsInSight() const {
 
 void BetterImage::OnPictureArrived(const QImage& picture) {
     isWaiting_ = false;
+    SetFailed(picture.isNull() && !IsOpened());
     if (picture.isNull()) return emit imageFailed();
     Show(picture);
     LogWhenShown("first picture");

@@ -2,6 +2,7 @@
 
 #include "PictureStore.h"
 
+#include <QPropertyAnimation>
 #include <QQuickItem>
 
 namespace Tavu {
@@ -26,7 +27,11 @@ class BetterImage : public QQuickItem, private PictureViewer {
 
     /// Gives the item an implicit height that follows its width; 0 gives none.
     Q_PROPERTY(qreal heightToWidth MEMBER heightToWidth_ NOTIFY lookChanged)
+    /// In milliseconds. With one, the item sees to its own opacity: 0 without a picture, rising to 1 when that comes.
+    Q_PROPERTY(int fadeDuration READ FadeDuration WRITE SetFadeDuration NOTIFY lookChanged)
     Q_PROPERTY(bool isOpened READ IsOpened NOTIFY isOpenedChanged)
+    /// The picture of this source did not come.
+    Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY hasFailedChanged)
 
 public:
     BetterImage() { setFlag(ItemHasContents); }
@@ -34,12 +39,16 @@ public:
 
     const QString& Source() const { return source_; }
     void SetSource(const QString& source);
+    int FadeDuration() const { return fadeDuration_.value_or(0); }
+    void SetFadeDuration(int milliseconds);
     bool IsOpened() const { return !picture_.isNull(); }
+    bool HasFailed() const { return hasFailed_; }
 
 signals:
     void sourceChanged();
     void lookChanged();
     void isOpenedChanged();
+    void hasFailedChanged();
     void imageOpened();
     void imageFailed();
 
@@ -57,6 +66,8 @@ private:
     void Load(QSizeF size);
     void GiveUp();
     void Show(const QImage& picture);
+    void Fade();
+    void SetFailed(bool hasFailed);
 
     bool IsInSight() const override;
     void OnPictureArrived(const QImage& picture) override;
@@ -67,11 +78,14 @@ private:
     qreal radius_ = 0;
     QSizeF fixedSize_;
     qreal heightToWidth_ = 0;
+    std::optional<int> fadeDuration_;
+    std::unique_ptr<QPropertyAnimation> fading_;
 
     bool isOther_ = true;  ///< what is to be shown is not what `picture_` shows
     QSizeF askedSize_;     ///< for which `picture_` was asked
     PictureRequest request_;
     bool isWaiting_ = false;
+    bool hasFailed_ = false;
     QImage picture_;
     bool isNewForScreen_ = false;
 };

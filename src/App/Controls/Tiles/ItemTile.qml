@@ -2,8 +2,6 @@ import Tavu.App
 
 // The tile of a film, show, album or section.
 MediaTile {
-    id: tile
-
     required property DetailedItemDataSourceBase item
     readonly property ItemProgressDataSource itemProgress: item.itemProgress
 
@@ -13,6 +11,7 @@ MediaTile {
     glyph: item.glyph
     progress: itemProgress?.progressRatio ?? 0
     fresh: itemProgress?.unwatchedFlagVisibility ?? false
+    unwatched: item.unwatchedCount
     resumable: itemProgress?.isResumable ?? false
     onPlayRequested: view?.playRequested(item)
 }

@@ -10,7 +10,8 @@ Tile {
     readonly property color otherGround: !view ? "transparent" : index % 2 ? view.evenItemBackground : view.oddItemBackground
 
     opacity: enabled ? 1 : Theme.disabledOpacity
-    onIsLitChanged: if (isLit) states.active = true
+    Accessible.role: Accessible.Button
+    Accessible.onPressAction: Click()
 
     Rectangle {
         anchors.fill: parent
@@ -18,9 +19,8 @@ Tile {
         color: line.current || line.isSelected ? Theme.glass : line.otherGround
     }
     Loader {
-        id: states                     // made when the pointer or the keyboard comes by for the first time
         anchors.fill: parent
-        active: false
+        active: line.wasVisited
         // The ring stays inside: lines touch each other.
         sourceComponent: StateLayer { control: line; gap: -3 }   // qmllint disable unqualified
     }

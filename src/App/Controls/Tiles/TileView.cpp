@@ -55,7 +55,7 @@ void TileView::SetCurrentIndex(int index) {
 
 QQuickItem* TileView::TileAt(int index) const {
     const auto found = tiles_.find(index);
-    return found == tiles_.end() ? nullptr : found->second.item;
+    return found == tiles_.end() ? nullptr : found->second.tile;
 }
 
 void TileView::SetSelection(SelectedItems* selection) {
@@ -64,9 +64,9 @@ void TileView::SetSelection(SelectedItems* selection) {
     selection_ = selection;
     if (selection) {
         selection->Clear();  // what was chosen on an earlier visit
-        connect(selection, &ListModel::countChanged, this, &TileView::ShowSelection);
+        connect(selection, &ListModel::countChanged, this, &TileView::OnSelectionChanged);
     }
-    ShowSelection();
+    OnSelectionChanged();
 }
 
 void TileView::Click(QQuickItem* tile) {
@@ -160,7 +160,7 @@ void TileView::Measure() {
     const int count = Count();
     if (!count) return setImplicitSize(0, 0);
     if (tiles_.empty()) ShowRows({current_});
-    QQuickItem* tile = tiles_.begin()->second.item;
+    QQuickItem* tile = tiles_.begin()->second.tile;
     tile->setWidth(tileWidth_);
     tileHeight_ = tile->implicitHeight();
     const int rows = (count + Columns() - 1) / Columns();
@@ -195,74 +195,75 @@ void TileView::ShowRows(const std::vector<int>& rows) {
     // A row that is still to be seen keeps its tile, wherever it went.
     Tiles old = std::exchange(tiles_, {});
     std::unordered_map<const BindableBase*, int> places;
-    for (const auto& [row, tile] : old) places[tile.object] = row;
+    for (const auto& [row, shown] : old) places[shown.object] = row;
     for (const int row : rows) {
-        Tile& tile = tiles_[row];
+        Shown& shown = tiles_[row];
         const auto place = places.find(model_->ObjectAt(row));
         if (place == places.end()) continue;
-        tile = std::move(old.extract(place->second).mapped());
+        shown = std::move(old.extract(place->second).mapped());
         places.erase(place);
     }
 
     // The others show what is new; at the same place if they can, since the keyboard may be there.
-    for (auto& [row, tile] : tiles_)
-        if (const auto same = old.find(row); !tile.item && same != old.end())
-            tile = std::move(old.extract(same).mapped());
-    for (auto& [row, tile] : old) spare_.push_back(std::move(tile));
-    for (auto& [row, tile] : tiles_) {
-        if (!tile.item && !spare_.empty()) {
-            tile = std::move(spare_.back());
+    for (auto& [row, shown] : tiles_)
+        if (const auto same = old.find(row); !shown.tile && same != old.end())
+            shown = std::move(old.extract(same).mapped());
+    for (auto& [row, shown] : old) spare_.push_back(std::move(shown));
+    for (auto& [row, shown] : tiles_) {
+        if (!shown.tile && !spare_.empty()) {
+            shown = std::move(spare_.back());
             spare_.pop_back();
         }
-        Fill(tile, row);
-        Place(row, *tile.item);
+        Fill(shown, row);
+        Place(*shown.tile, row);
     }
-    for (const Tile& tile : spare_) tile.item->setVisible(false);
+    for (const Shown& spare : spare_) spare.tile->setVisible(false);
     if (QQuickItem* current = TileAt(current_)) current->setFocus(true);
 }
 
-void TileView::Fill(Tile& tile, int row) {
+void TileView::Fill(Shown& shown, int row) {
     BindableBase* object = model_->ObjectAt(row);
-    if (tile.object == object) {
-        tile.item->setProperty("index", row);
-        return;
-    }
+    if (shown.object == object) return;
     // Asked for as any view does, so that growing lists know how far people look.
     const QVariant item = model_->data(model_->index(row), ListModel::Item);
     if (row == Count() - 1 && model_->canFetchMore({})) model_->fetchMore({});
-    const bool isSelected = selection_ && selection_->Contains(*object);
-    const bool isReady = !landing_.isActive();
-    if (tile.item) {
-        tile.item->setProperty("isReady", isReady);
-        tile.item->setProperty("index", row);
-        tile.item->setProperty("isSelected", isSelected);
-        tile.item->setProperty("item", item);
+    if (shown.tile) {
+        shown.tile->SetReady(!landing_.isActive());
+        shown.tile->setProperty("item", item);
     } else {
-        tile.item = Make({{"view", QVariant::fromValue(this)},
-                          {"item", item},
-                          {"index", row},
-                          {"isSelected", isSelected},
-                          {"isReady", isReady}});
+        shown.tile = Make(row, item);
     }
-    tile.object = object;
-    tile.life = object->KeepAlive();
+    shown.object = object;
+    shown.life = object->KeepAlive();
+    ShowSelection(shown);
 }
 
-QQuickItem* TileView::Make(const QVariantMap& properties) {
-    QObject* made = delegate_->createWithInitialProperties(properties, delegate_->creationContext());
-    auto* tile = qobject_cast<QQuickItem*>(made);
+Tile* TileView::Make(int row, const QVariant& item) {
+    QObject* made = delegate_->beginCreate(delegate_->creationContext());
+    auto* tile = qobject_cast<Tile*>(made);
     if (!tile) {
         TavuNet::TavuTrace::Error("[{0}] - This is no tile: {1}", "TileView", delegate_->errorString());
-        tile = new QQuickItem;
+        tile = new Tile;
     }
+    // What it knows before its bindings run is worked out only once.
+    tile->SetView(*this);
+    tile->SetReady(!landing_.isActive());
     tile->setParent(this);
     tile->setParentItem(this);
+    Place(*tile, row);
+    if (made) {
+        made->setParent(this);
+        delegate_->setInitialProperties(made, {{"item", item}});
+        delegate_->completeCreate();
+    }
     connect(tile, &QQuickItem::implicitHeightChanged, this, &TileView::Relayout);
     return tile;
 }
 
-void TileView::Place(int row, QQuickItem& tile) const {
+void TileView::Place(Tile& tile, int row) const {
     const qreal x = row % Columns() * ColumnWidth();
+    tile.SetIndex(row);
+    tile.SetMirrored(isMirrored_);
     tile.setWidth(tileWidth_);
     tile.setPosition({isMirrored_ ? width() - x - tileWidth_ : x, row / Columns() * RowHeight()});
     tile.setVisible(true);
@@ -301,7 +302,7 @@ void TileView::Focus(int index) {
 }
 
 int TileView::RowOf(const QQuickItem* tile) {
-    const auto shown = std::ranges::find(tiles_, tile, [](const auto& entry) { return entry.second.item; });
+    const auto shown = std::ranges::find(tiles_, tile, [](const auto& entry) { return entry.second.tile; });
     if (shown == tiles_.end()) return -1;
     const BindableBase* object = shown->second.object;
     Layout();  // rows may have changed since
@@ -309,16 +310,20 @@ int TileView::RowOf(const QQuickItem* tile) {
     return now == tiles_.end() ? -1 : now->first;
 }
 
-void TileView::ShowSelection() {
-    for (const auto& [row, tile] : tiles_)
-        tile.item->setProperty("isSelected", selection_ && selection_->Contains(*tile.object));
+void TileView::OnSelectionChanged() {
+    for (const auto& [row, shown] : tiles_) ShowSelection(shown);
     emit selectionChanged();
+}
+
+void TileView::ShowSelection(const Shown& shown) const {
+    shown.tile->SetSelecting(IsSelecting());
+    shown.tile->SetSelected(selection_ && selection_->Contains(*shown.object));
 }
 
 void TileView::ShowPictures() {
     if (!landing_.isActive()) return;
     landing_.stop();
-    for (const auto& [row, tile] : tiles_) tile.item->setProperty("isReady", true);
+    for (const auto& [row, shown] : tiles_) shown.tile->SetReady(true);
 }
 
 }  // namespace Tavu

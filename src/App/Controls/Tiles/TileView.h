@@ -1,6 +1,7 @@
 #pragma once
 
 #include "SelectedItems.h"
+#include "Tile.h"
 
 #include <QBasicTimer>
 #include <QElapsedTimer>
@@ -87,12 +88,12 @@ protected:
     void timerEvent(QTimerEvent* event) override;
 
 private:
-    struct Tile {
-        QQuickItem* item = nullptr;
+    struct Shown {
+        Tile* tile = nullptr;
         BindableBase* object = nullptr;  ///< what it shows
         std::shared_ptr<const void> life;
     };
-    using Tiles = std::map<int, Tile>;
+    using Tiles = std::map<int, Shown>;
 
     int Count() const { return model_ ? model_->Count() : 0; }
     int Columns() const { return columns_ > 0 ? columns_ : std::max(1, Count()); }
@@ -109,16 +110,17 @@ private:
     void Measure();
     std::vector<int> RowsInSight() const;
     void ShowRows(const std::vector<int>& rows);
-    void Fill(Tile& tile, int row);
-    QQuickItem* Make(const QVariantMap& properties);
-    void Place(int row, QQuickItem& tile) const;
+    void Fill(Shown& shown, int row);
+    Tile* Make(int row, const QVariant& item);
+    void Place(Tile& tile, int row) const;
 
     /// Where a key leads; none when there is nothing further.
     std::optional<int> Follow(int key) const;
     void Focus(int index);
     /// Of what the tile shows to people; -1 when that has just gone.
     int RowOf(const QQuickItem* tile);
-    void ShowSelection();
+    void OnSelectionChanged();
+    void ShowSelection(const Shown& shown) const;
     void ShowPictures();
 
     QPointer<ListModel> model_;
@@ -133,9 +135,9 @@ private:
     QColor oddItemBackground_ = Qt::transparent;
     QColor evenItemBackground_ = Qt::transparent;
 
-    Tiles tiles_;              ///< by their rows
-    std::vector<Tile> spare_;  ///< out of sight, for the next rows
-    bool isStale_ = true;      ///< rows or places have changed since the last layout
+    Tiles tiles_;               ///< by their rows
+    std::vector<Shown> spare_;  ///< out of sight, for the next rows
+    bool isStale_ = true;       ///< rows or places have changed since the last layout
     int current_ = -1;
     QPersistentModelIndex currentRow_;
     QPointer<SelectedItems> selection_;

@@ -1,0 +1,101 @@
+#include "MediaTileBase.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+
+#include <cmath>
+
+namespace Tavu {
+
+namespace {
+
+constexpr qreal afterDot = 7;
+constexpr qreal betweenLines = 2;
+
+/// The engine keeps it for all its tiles.
+QQmlComponent& MarkComponent(QQmlEngine& engine, const QString& name) {
+    auto* component = engine.findChild<QQmlComponent*>(name, Qt::FindDirectChildrenOnly);
+    if (!component) {
+        component =
+            new QQmlComponent(&engine, QUrl("qrc:/qt/qml/Tavu/App/Controls/Tiles/Marks/" + name + ".qml"), &engine);
+        component->setObjectName(name);
+    }
+    return *component;
+}
+
+}  // namespace
+
+MediaTileBase::MediaTileBase() { connect(this, &MediaTileBase::lookChanged, this, &MediaTileBase::Update); }
+
+void MediaTileBase::componentComplete() {
+    Tile::componentComplete();
+    Update();
+}
+
+void MediaTileBase::geometryChange(const QRectF& now, const QRectF& before) {
+    Tile::geometryChange(now, before);
+    if (now.width() != before.width()) Update();
+}
+
+void MediaTileBase::Update() {
+    if (!frame_ || !image_ || !dot_ || !title_ || !subtitle_) return;
+    if (!frame_->parentItem()) AdoptParts();
+    // Texts that know their width before they are complete are laid out only once.
+    title_->setWidth(width() - Indent());
+    subtitle_->setWidth(width());
+    if (!isComponentComplete()) return;
+    Layout();
+    image_->SetSource(IsReady() ? picture_ : QString());
+    AddMarks();
+}
+
+void MediaTileBase::AdoptParts() {
+    for (QQuickItem* part : {frame_, dot_, title_, subtitle_}) part->setParentItem(this);
+    image_->setParentItem(frame_);
+    connect(image_, &BetterImage::hasFailedChanged, this, &MediaTileBase::lookChanged);
+    connect(title_, &QQuickItem::heightChanged, this, &MediaTileBase::Update);
+    connect(subtitle_, &QQuickItem::heightChanged, this, &MediaTileBase::Update);
+}
+
+qreal MediaTileBase::Indent() const { return fresh_ ? dot_->width() + afterDot : 0; }
+
+void MediaTileBase::Layout() {
+    frame_->setSize({width(), std::round(width() / ratio_)});
+    image_->setSize(frame_->size());
+
+    title_->setPosition({IsMirrored() ? 0 : Indent(), frame_->height() + spacing_});
+    dot_->setVisible(fresh_);
+    dot_->setPosition({IsMirrored() ? width() - dot_->width() : 0,
+                       title_->y() + std::round((title_->height() - dot_->height()) / 2)});
+
+    subtitle_->setY(title_->y() + title_->height() + betweenLines);
+
+    const QQuickItem* last = lines_ == 0 ? frame_ : lines_ == 1 ? title_ : subtitle_;
+    setImplicitHeight(last->y() + last->height());
+}
+
+void MediaTileBase::AddMarks() {
+    const std::pair<const char*, bool> needs[] = {
+        {"TileSymbol", IsPictureMissing()},  // the lowest
+        {"TileLight", WasVisited()},        {"TileProgress", progress_ > 0},
+        {"TilePlay", resumable_},           {"TileBadge", unwatched_ != 0 || !badge_.isEmpty()},
+        {"TileTick", IsSelecting()},
+    };
+    for (int level = 0; const auto& [name, isNeeded] : needs) {
+        if (isNeeded && !marks_.test(level)) AddMark(name, level);
+        ++level;
+    }
+}
+
+void MediaTileBase::AddMark(const char* name, int level) {
+    marks_.set(level);
+    QQmlComponent& component = MarkComponent(*qmlEngine(this), QString::fromLatin1(name));
+    QObject* mark = component.createWithInitialProperties(
+        {{"tile", QVariant::fromValue(this)}, {"parent", QVariant::fromValue(frame_)}, {"z", level}});
+    if (mark) mark->setParent(this);
+    else TavuNet::TavuTrace::Error("[{0}] - There is no mark: {1}", "MediaTile", component.errorString());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,124 @@
+#include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <App/Pictures/PictureTest.h>
+#include <Support/Containers.h>
+
+#include <QGuiApplication>
+#include <QStyleHints>
+
+using Tavu::DetailedItemDataSourceBase;
+
+/// A wall of a hundred films that were seen, and what it tells of people's doings.
+class MediaTileTest : public testing::Test {
+protected:
+    void SetUp() override {
+        while (films->Count() < 100) films->Append(Make(seen));
+        wall->setProperty("model", QVariant::fromValue(films.get()));
+        ASSERT_TRUE(Eventually([&] { return view->TileAt(1); }));
+    }
+
+    static std::shared_ptr<DetailedItemDataSourceBase> Make(const QByteArray& element) {
+        return Async::Make<DetailedItemDataSourceBase>(ReadItem(element));
+    }
+    /// The second tile goes on with another item.
+    QImage Show(const QByteArray& element) {
+        films->Replace(1, Make(element));
+        return wall.window.grabWindow();
+    }
+    QPoint At(qreal x, qreal y) const { return view->TileAt(1)->mapToScene({x, y}).toPoint(); }
+    QString Told() const { return wall->property("told").toString(); }
+
+    static constexpr auto seen = "<Video type='movie' title='Night Train' year='2015' viewCount='1'/>";
+    static constexpr auto begun = "<Video type='movie' duration='100000' viewOffset='40000'/>";
+
+    const std::shared_ptr<Tavu::ObservableCollection<DetailedItemDataSourceBase>> films =
+        Async::Make<Tavu::ObservableCollection<DetailedItemDataSourceBase>>();
+    PictureWindow wall{R"(TileGrid {
+        property string told
+        property bool isRightToLeft
+        width: 600; height: 600; columns: 4
+        LayoutMirroring.enabled: isRightToLeft
+        LayoutMirroring.childrenInherit: true
+        delegate: ItemTile {}
+        onItemClicked: told += "open "
+        onPlayRequested: told += "play "
+        onMenuRequested: told += "menu "
+    })"};
+    Tavu::TileView* const view = wall->findChild<Tavu::TileView*>();
+};
+
+TEST_F(MediaTileTest, KeepsNothingOfTheItemThatItShowedBefore) {
+    const QQuickItem* tile = view->TileAt(1);
+    const QImage plain = Show(seen);
+    for (const auto* other : {begun, "<Video type='movie' title='Night Train' year='2015'/>",
+                              "<Directory type='show' title='Varne' leafCount='12'/>"}) {
+        EXPECT_NE(Show(other), plain) << other;
+        EXPECT_EQ(Show(seen), plain) << other;
+    }
+    EXPECT_EQ(view->TileAt(1), tile);
+}
+
+TEST_F(MediaTileTest, CountsEpisodesOnAShow) {
+    Show("<Directory type='show' title='Varne' leafCount='12' viewedLeafCount='5'/>");
+    EXPECT_TRUE(FindByText(view->TileAt(1), "7"));
+}
+
+TEST_F(MediaTileTest, TellsWhatThePointerMeant) {
+    Show(begun);
+    auto* window = &wall.window;
+    const QPoint picture = At(70, 60);
+    const QPoint button = At(26, 180);
+    QTest::mouseClick(window, Qt::LeftButton, {}, picture);
+    QTest::mouseClick(window, Qt::LeftButton, {}, button);
+    QTest::mouseClick(window, Qt::RightButton, {}, picture);
+    EXPECT_EQ(Told(), "open play menu ");
+
+    QTest::mousePress(window, Qt::LeftButton, {}, picture);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, picture + QPoint(150, 0));
+    EXPECT_EQ(Told(), "open play menu ") << "let go beside it";
+
+    Show(seen);
+    QTest::mouseClick(window, Qt::LeftButton, {}, button);
+    EXPECT_EQ(Told(), "open play menu open ") << "there is no button any more";
+}
+
+TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {
+    auto* window = &wall.window;
+    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    const auto touch = [&] { return QTest::touchEvent(window, screen.get()); };
+    const QPoint picture = At(70, 150);
+    touch().press(0, picture);
+    touch().release(0, picture);
+    EXPECT_EQ(Told(), "open ");
+
+    const int usual = QGuiApplication::styleHints()->mousePressAndHoldInterval();
+    QGuiApplication::styleHints()->setMousePressAndHoldInterval(1);
+    touch().press(0, picture);
+    EXPECT_TRUE(Eventually([&] { return Told() == "open menu "; }));
+    touch().release(0, picture);
+    EXPECT_EQ(Told(), "open menu ") << "a long press is no click";
+    QGuiApplication::styleHints()->setMousePressAndHoldInterval(usual);
+
+    touch().press(0, picture);
+    for (int way = 20; way <= 100; way += 20) {
+        touch().move(0, picture - QPoint(0, way));
+        window->grabWindow();  // moves are delivered with a frame
+    }
+    EXPECT_FALSE(view->TileAt(1)->property("pressed").toBool());
+    touch().release(0, picture - QPoint(0, 100));
+    EXPECT_GT(wall->property("contentY").toReal(), 0);
+    EXPECT_EQ(Told(), "open menu ") << "nor is scrolling";
+}
+
+TEST_F(MediaTileTest, HasItsDotWhereReadingBegins) {
+    const auto isDotAt = [&](qreal x) {
+        const QImage picture = wall.window.grabWindow();
+        return picture.pixelColor(At(x, FindByText(view->TileAt(1), "Ebb")->y() + 10)) == QColor(0xC8EE6E);
+    };
+    Show("<Video type='movie' title='Ebb'/>");
+    const qreal right = view->TileAt(1)->width() - 3;
+    EXPECT_TRUE(isDotAt(3));
+    wall->setProperty("isRightToLeft", true);
+    EXPECT_TRUE(isDotAt(right));
+    EXPECT_FALSE(isDotAt(3));
+}
