@@ -21,6 +21,7 @@ using NetworkReply = std::shared_ptr<QNetworkReply>;
 
 /// Waits for the next that is heard of it: headers, a piece of the body or the end.
 inline Async::Task<> Progress(NetworkReply reply, std::stop_token token) {
+    Async::ThrowIfCanceled(token);  // `First` would end at once and without a word, and the loop around it never
     Async::Scope wait(token);
     co_await Async::First(Async::Emitted(reply.get(), &QNetworkReply::metaDataChanged, wait.Token()),
                           Async::Emitted(reply.get(), &QNetworkReply::readyRead, wait.Token()),

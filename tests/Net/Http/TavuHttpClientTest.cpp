@@ -125,6 +125,14 @@ TEST_F(TavuHttpClientTest, SaysWhyNoAnswerCame) {
     EXPECT_TRUE(server.Log().empty());
 }
 
+TEST_F(TavuHttpClientTest, WaitsForNoBodyThatWasGivenUpBefore) {
+    server.On("/halts", {.body = "Night Train", .haltAfter = 5});
+    const auto response = Await(client.SendAsync(To("/halts"), {}));
+    std::stop_source user;
+    user.request_stop();
+    EXPECT_THROW(Await(response->ReadContentAsync(1 << 20, user.get_token())), Async::OperationCanceled);
+}
+
 TEST_F(TavuHttpClientTest, ReadsTheExplanationOfAnError) {
     const HttpAnswer explained = HttpAnswer::Xml(R"(<Response code="1001" status="Not &amp; now"/>)", 403);
     HttpAnswer gzip = explained, deflate = explained, cut = explained, slow = explained, html = explained;
