@@ -133,9 +133,9 @@ Costs CreateTiles(QQuickView& view) {
     return {Median(times), Median(timesBegun), double(mallinfo2().uordblks - heap) / count};
 }
 
-/// The yardstick makes its tiles in memory that other objects had before, and so does the second round here: on a
-/// virtual machine, touching fresh pages takes twice as long as making the tile. Bytes are counted in the first round,
-/// where nothing old is freed meanwhile.
+/// On a virtual machine, touching fresh pages takes twice as long as making the tile, so the time is that of a second
+/// round. The yardstick runs mostly in memory that other objects had before; in a second round of its own it would be
+/// another quarter faster. Bytes are counted in the first round, where nothing old is freed meanwhile.
 void Create(QQuickView& view) {
     const Costs fresh = CreateTiles(view);
     const Costs costs = CreateTiles(view);

@@ -72,6 +72,24 @@ TEST_F(BetterImageTest, DoesNotTryAgainByItself) {
     EXPECT_NE(image.window.grabWindow().pixelColor(20, 10), Qt::white) << "a quiet surface holds the place";
 }
 
+TEST_F(BetterImageTest, LeavesTheSymbolOfATileToMissingPictures) {
+    server.On("/photo/:/transcode", HttpAnswer{.status = 404});
+    PictureWindow tile("MediaTile {}");
+    const auto isMissing = [&] { return tile->property("isPictureMissing").toBool(); };
+    const auto* image = tile->property("imageItem").value<QQuickItem*>();
+    tile->setProperty("picture", Key(1));
+    EXPECT_FALSE(isMissing()) << "it may still come";
+    EXPECT_TRUE(Eventually(isMissing));
+
+    tile->setProperty("picture", "qrc:/qt/qml/Tavu/App/Controls/backgrounds/tavu-blur-bg-1.png");
+    EXPECT_FALSE(isMissing());
+    EXPECT_TRUE(Eventually([&] { return image->opacity() == 1; }));
+
+    tile->setProperty("picture", "");
+    EXPECT_TRUE(isMissing());
+    EXPECT_TRUE(Eventually([&] { return image->opacity() == 0; }));
+}
+
 TEST_F(BetterImageTest, FollowsItsWidth) {
     PictureWindow image("BetterImage { width: 200; heightToWidth: 1.5 }");
     EXPECT_EQ(image->height(), 300);

@@ -14,6 +14,7 @@ MediaTileBase {
     implicitWidth: Theme.posterWidth
     ratio: Theme.posterRatio
     spacing: Theme.s3
+    isMirrored: LayoutMirroring.enabled
     Accessible.role: Accessible.Button
     Accessible.name: facts.text ? name.text + ", " + facts.text : name.text
     Accessible.onPressAction: Click()

@@ -6,6 +6,7 @@
 #include <QQmlEngine>
 
 #include <cmath>
+#include <utility>
 
 namespace Tavu {
 
@@ -27,7 +28,7 @@ QQmlComponent& MarkComponent(QQmlEngine& engine, const QString& name) {
 
 }  // namespace
 
-MediaTileBase::MediaTileBase() { connect(this, &MediaTileBase::lookChanged, this, &MediaTileBase::Update); }
+MediaTileBase::MediaTileBase() { connect(this, &MediaTileBase::partsChanged, this, &MediaTileBase::Update); }
 
 void MediaTileBase::componentComplete() {
     Tile::componentComplete();
@@ -48,13 +49,15 @@ void MediaTileBase::Update() {
     if (!isComponentComplete()) return;
     Layout();
     image_->SetSource(IsReady() ? picture_ : QString());
+    const bool isMissing = IsReady() && (picture_.isEmpty() || image_->HasFailed());
+    if (std::exchange(isPictureMissing_, isMissing) != isMissing) emit isPictureMissingChanged();
     AddMarks();
 }
 
 void MediaTileBase::AdoptParts() {
     for (QQuickItem* part : {frame_, dot_, title_, subtitle_}) part->setParentItem(this);
     image_->setParentItem(frame_);
-    connect(image_, &BetterImage::hasFailedChanged, this, &MediaTileBase::lookChanged);
+    connect(image_, &BetterImage::hasFailedChanged, this, &MediaTileBase::Update);
     connect(title_, &QQuickItem::heightChanged, this, &MediaTileBase::Update);
     connect(subtitle_, &QQuickItem::heightChanged, this, &MediaTileBase::Update);
 }
@@ -65,10 +68,10 @@ void MediaTileBase::Layout() {
     frame_->setSize({width(), std::round(width() / ratio_)});
     image_->setSize(frame_->size());
 
-    title_->setPosition({IsMirrored() ? 0 : Indent(), frame_->height() + spacing_});
+    title_->setPosition({isMirrored_ ? 0 : Indent(), frame_->height() + spacing_});
     dot_->setVisible(fresh_);
-    dot_->setPosition({IsMirrored() ? width() - dot_->width() : 0,
-                       title_->y() + std::round((title_->height() - dot_->height()) / 2)});
+    dot_->setPosition(
+        {isMirrored_ ? width() - dot_->width() : 0, title_->y() + std::round((title_->height() - dot_->height()) / 2)});
 
     subtitle_->setY(title_->y() + title_->height() + betweenLines);
 
@@ -78,9 +81,11 @@ void MediaTileBase::Layout() {
 
 void MediaTileBase::AddMarks() {
     const std::pair<const char*, bool> needs[] = {
-        {"TileSymbol", IsPictureMissing()},  // the lowest
-        {"TileLight", WasVisited()},        {"TileProgress", progress_ > 0},
-        {"TilePlay", resumable_},           {"TileBadge", unwatched_ != 0 || !badge_.isEmpty()},
+        {"TileSymbol", isPictureMissing_},  // the lowest
+        {"TileLight", WasVisited()},        // a veil over the picture, not over what follows
+        {"TileProgress", progress_ > 0},
+        {"TilePlay", resumable_},
+        {"TileBadge", unwatched_ != 0 || !badge_.isEmpty()},
         {"TileTick", IsSelecting()},
     };
     for (int level = 0; const auto& [name, isNeeded] : needs) {

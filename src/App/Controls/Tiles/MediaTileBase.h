@@ -14,46 +14,72 @@ class MediaTileBase : public Tavu::Tile {  // qmllint finds no base without its 
     Q_OBJECT
     QML_ELEMENT
     /// A key, as `BetterImage` takes it.
-    Q_PROPERTY(QString picture MEMBER picture_ NOTIFY lookChanged)
-    Q_PROPERTY(bool isPictureMissing READ IsPictureMissing NOTIFY lookChanged)
+    Q_PROPERTY(QString picture MEMBER picture_ WRITE SetPicture NOTIFY pictureChanged)
+    Q_PROPERTY(bool isPictureMissing READ IsPictureMissing NOTIFY isPictureMissingChanged)
     /// The symbol that stands where the picture is missing.
-    Q_PROPERTY(QString glyph MEMBER glyph_ NOTIFY lookChanged)
+    Q_PROPERTY(QString glyph MEMBER glyph_ WRITE SetGlyph NOTIFY glyphChanged)
 
     /// 0 to 1; the bar shows only in between.
-    Q_PROPERTY(qreal progress MEMBER progress_ NOTIFY lookChanged)
-    Q_PROPERTY(bool resumable MEMBER resumable_ NOTIFY lookChanged)
+    Q_PROPERTY(qreal progress MEMBER progress_ WRITE SetProgress NOTIFY progressChanged)
+    Q_PROPERTY(bool resumable MEMBER resumable_ WRITE SetResumable NOTIFY resumableChanged)
     /// Episodes left of a show or season.
-    Q_PROPERTY(int unwatched MEMBER unwatched_ NOTIFY lookChanged)
+    Q_PROPERTY(int unwatched MEMBER unwatched_ WRITE SetUnwatched NOTIFY unwatchedChanged)
     /// A symbol in the corner, for what is true of few.
-    Q_PROPERTY(QString badge MEMBER badge_ NOTIFY lookChanged)
+    Q_PROPERTY(QString badge MEMBER badge_ WRITE SetBadge NOTIFY badgeChanged)
 
     /// Of the picture: width to height.
-    Q_PROPERTY(qreal ratio MEMBER ratio_ NOTIFY lookChanged)
+    Q_PROPERTY(qreal ratio MEMBER ratio_ WRITE SetRatio NOTIFY ratioChanged)
     /// To leave room for, with or without a text: 0 to 2.
-    Q_PROPERTY(int lines MEMBER lines_ NOTIFY lookChanged)
+    Q_PROPERTY(int lines MEMBER lines_ WRITE SetLines NOTIFY linesChanged)
     /// A film not seen yet has a dot before its title.
-    Q_PROPERTY(bool fresh MEMBER fresh_ NOTIFY lookChanged)
+    Q_PROPERTY(bool fresh MEMBER fresh_ WRITE SetFresh NOTIFY freshChanged)
     /// Between the picture and the title.
-    Q_PROPERTY(qreal spacing MEMBER spacing_ NOTIFY lookChanged)
+    Q_PROPERTY(qreal spacing MEMBER spacing_ WRITE SetSpacing NOTIFY spacingChanged)
+    /// From right to left.
+    Q_PROPERTY(bool isMirrored MEMBER isMirrored_ WRITE SetMirrored NOTIFY isMirroredChanged)
 
     // The parts are given once. The image and the marks come to lie in the frame.
-    Q_PROPERTY(QQuickItem* frameItem MEMBER frame_ NOTIFY lookChanged)
-    Q_PROPERTY(Tavu::BetterImage* imageItem MEMBER image_ NOTIFY lookChanged)
-    Q_PROPERTY(QQuickItem* dotItem MEMBER dot_ NOTIFY lookChanged)
-    Q_PROPERTY(QQuickItem* titleItem MEMBER title_ NOTIFY lookChanged)
-    Q_PROPERTY(QQuickItem* subtitleItem MEMBER subtitle_ NOTIFY lookChanged)
+    Q_PROPERTY(QQuickItem* frameItem MEMBER frame_ NOTIFY partsChanged)
+    Q_PROPERTY(Tavu::BetterImage* imageItem MEMBER image_ NOTIFY partsChanged)
+    Q_PROPERTY(QQuickItem* dotItem MEMBER dot_ NOTIFY partsChanged)
+    Q_PROPERTY(QQuickItem* titleItem MEMBER title_ NOTIFY partsChanged)
+    Q_PROPERTY(QQuickItem* subtitleItem MEMBER subtitle_ NOTIFY partsChanged)
 
 public:
     MediaTileBase();
 
-    bool IsPictureMissing() const { return IsReady() && (picture_.isEmpty() || (image_ && image_->HasFailed())); }
+    bool IsPictureMissing() const { return isPictureMissing_; }
+
+    void SetPicture(const QString& picture) { Set(picture_, picture, &MediaTileBase::pictureChanged); }
+    void SetGlyph(const QString& glyph) { Set(glyph_, glyph, &MediaTileBase::glyphChanged); }
+    void SetProgress(qreal progress) { Set(progress_, progress, &MediaTileBase::progressChanged); }
+    void SetResumable(bool resumable) { Set(resumable_, resumable, &MediaTileBase::resumableChanged); }
+    void SetUnwatched(int unwatched) { Set(unwatched_, unwatched, &MediaTileBase::unwatchedChanged); }
+    void SetBadge(const QString& badge) { Set(badge_, badge, &MediaTileBase::badgeChanged); }
+    void SetRatio(qreal ratio) { Set(ratio_, ratio, &MediaTileBase::ratioChanged); }
+    void SetLines(int lines) { Set(lines_, lines, &MediaTileBase::linesChanged); }
+    void SetFresh(bool fresh) { Set(fresh_, fresh, &MediaTileBase::freshChanged); }
+    void SetSpacing(qreal spacing) { Set(spacing_, spacing, &MediaTileBase::spacingChanged); }
+    void SetMirrored(bool isMirrored) { Set(isMirrored_, isMirrored, &MediaTileBase::isMirroredChanged); }
 
 signals:
-    void lookChanged();
+    void pictureChanged();
+    void glyphChanged();
+    void progressChanged();
+    void resumableChanged();
+    void unwatchedChanged();
+    void badgeChanged();
+    void ratioChanged();
+    void linesChanged();
+    void freshChanged();
+    void spacingChanged();
+    void isMirroredChanged();
+    void isPictureMissingChanged();
+    void partsChanged();
     void playRequested();
 
 protected:
-    void OnStateChanged() override { emit lookChanged(); }
+    void OnChanged() override { Update(); }
     void componentComplete() override;
     void geometryChange(const QRectF& now, const QRectF& before) override;
 
@@ -66,6 +92,7 @@ private:
     void AddMark(const char* name, int level);
 
     QString picture_;
+    bool isPictureMissing_ = false;
     QString glyph_ = QStringLiteral("film");
     qreal progress_ = 0;
     bool resumable_ = false;
@@ -76,6 +103,7 @@ private:
     int lines_ = 2;
     bool fresh_ = false;
     qreal spacing_ = 0;
+    bool isMirrored_ = false;
 
     QQuickItem* frame_ = nullptr;
     BetterImage* image_ = nullptr;

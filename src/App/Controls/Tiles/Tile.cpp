@@ -5,17 +5,11 @@
 #include <QGuiApplication>
 #include <QStyleHints>
 
-#include <utility>
-
 namespace Tavu {
 
 Tile::Tile() {
     setAcceptHoverEvents(true);
     setAcceptedMouseButtons(Qt::LeftButton | Qt::RightButton);
-}
-
-void Tile::SetIndex(int index) {
-    if (std::exchange(index_, index) != index) emit indexChanged();
 }
 
 void Tile::Click() {
@@ -27,12 +21,12 @@ void Tile::hoverEnterEvent(QHoverEvent* event) {
     event->ignore();  // what is around the tile is under the pointer, too
     if (!isEnabled()) return;
     Visit();
-    Set(isHovered_, true, &Tile::hoveredChanged);
+    SetHovered(true);
 }
 
 void Tile::hoverLeaveEvent(QHoverEvent* event) {
     event->ignore();
-    Set(isHovered_, false, &Tile::hoveredChanged);
+    SetHovered(false);
 }
 
 void Tile::mousePressEvent(QMouseEvent* event) {
@@ -44,7 +38,9 @@ void Tile::mousePressEvent(QMouseEvent* event) {
 }
 
 void Tile::mouseMoveEvent(QMouseEvent* event) {
-    if (!contains(event->position())) EndPress();
+    const bool isInside = contains(event->position());
+    if (!isInside) hold_.stop();
+    if (event->device()->type() != QInputDevice::DeviceType::TouchScreen) SetHovered(isInside);
 }
 
 void Tile::mouseReleaseEvent(QMouseEvent* event) {
@@ -66,13 +62,7 @@ void Tile::timerEvent(QTimerEvent*) {
 void Tile::itemChange(ItemChange change, const ItemChangeData& data) {
     QQuickItem::itemChange(change, data);
     if (change == ItemActiveFocusHasChanged && data.boolValue) Visit();
-    if (change == ItemVisibleHasChanged && !data.boolValue) Set(isHovered_, false, &Tile::hoveredChanged);
-}
-
-void Tile::Set(bool& stored, bool value, void (Tile::*changed)()) {
-    if (std::exchange(stored, value) == value) return;
-    emit(this->*changed)();
-    OnStateChanged();
+    if (change == ItemVisibleHasChanged && !data.boolValue) SetHovered(false);
 }
 
 void Tile::EndPress() {

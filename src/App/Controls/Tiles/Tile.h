@@ -20,7 +20,6 @@ class Tile : public QQuickItem {
     // The view says these, and gives each kind of tile its "item".
     Q_PROPERTY(Tavu::TileView* view READ View CONSTANT)
     Q_PROPERTY(int index READ Index NOTIFY indexChanged)
-    Q_PROPERTY(bool isMirrored READ IsMirrored WRITE SetMirrored NOTIFY isMirroredChanged)
     Q_PROPERTY(bool isSelected READ IsSelected NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
     /// Not yet while the view flies by: pictures can wait.
@@ -38,9 +37,7 @@ public:
     /// Before its bindings run.
     void SetView(TileView& view) { view_ = &view; }
     int Index() const { return index_; }
-    void SetIndex(int index);
-    bool IsMirrored() const { return isMirrored_; }
-    void SetMirrored(bool isMirrored) { Set(isMirrored_, isMirrored, &Tile::isMirroredChanged); }
+    void SetIndex(int index) { Set(index_, index, &Tile::indexChanged); }
     bool IsSelected() const { return isSelected_; }
     bool IsSelecting() const { return isSelecting_; }
     void SetSelected(bool isSelected) { Set(isSelected_, isSelected, &Tile::selectionChanged); }
@@ -56,7 +53,6 @@ public:
 
 signals:
     void indexChanged();
-    void isMirroredChanged();
     void selectionChanged();
     void isReadyChanged();
     void hoveredChanged();
@@ -65,10 +61,20 @@ signals:
     void clicked();
 
 protected:
-    /// One of the flags above has changed.
-    virtual void OnStateChanged() {}
+    template <class Value, class Owner>
+    void Set(Value& stored, const Value& value, void (Owner::*changed)()) {
+        if (stored == value) return;
+        stored = value;
+        emit(static_cast<Owner*>(this)->*changed)();
+        OnChanged();
+    }
+    /// After each property that `Set` has changed.
+    virtual void OnChanged() {}
 
     void hoverEnterEvent(QHoverEvent* event) override;
+    void hoverMoveEvent(QHoverEvent* event) override {
+        hoverEnterEvent(event);
+    }  // it may have come up under the pointer
     void hoverLeaveEvent(QHoverEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
@@ -78,13 +84,12 @@ protected:
     void itemChange(ItemChange change, const ItemChangeData& data) override;
 
 private:
-    void Set(bool& stored, bool value, void (Tile::*changed)());
     void Visit() { Set(wasVisited_, true, &Tile::wasVisitedChanged); }
+    void SetHovered(bool isHovered) { Set(isHovered_, isHovered, &Tile::hoveredChanged); }
     void EndPress();
 
     TileView* view_ = nullptr;  ///< owns its tiles
     int index_ = -1;
-    bool isMirrored_ = false;
     bool isSelected_ = false;
     bool isSelecting_ = false;
     bool isReady_ = true;

@@ -208,7 +208,10 @@ void TileView::ShowRows(const std::vector<int>& rows) {
     for (auto& [row, shown] : tiles_)
         if (const auto same = old.find(row); !shown.tile && same != old.end())
             shown = std::move(old.extract(same).mapped());
-    for (auto& [row, shown] : old) spare_.push_back(std::move(shown));
+    for (auto& [row, shown] : old) {
+        shown.object = nullptr;  // nobody tells it what happens meanwhile, so it is filled anew even for the same row
+        spare_.push_back(std::move(shown));
+    }
     for (auto& [row, shown] : tiles_) {
         if (!shown.tile && !spare_.empty()) {
             shown = std::move(spare_.back());
@@ -263,7 +266,6 @@ Tile* TileView::Make(int row, const QVariant& item) {
 void TileView::Place(Tile& tile, int row) const {
     const qreal x = row % Columns() * ColumnWidth();
     tile.SetIndex(row);
-    tile.SetMirrored(isMirrored_);
     tile.setWidth(tileWidth_);
     tile.setPosition({isMirrored_ ? width() - x - tileWidth_ : x, row / Columns() * RowHeight()});
     tile.setVisible(true);

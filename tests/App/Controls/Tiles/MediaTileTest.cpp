@@ -77,9 +77,18 @@ TEST_F(MediaTileTest, TellsWhatThePointerMeant) {
     QTest::mouseRelease(window, Qt::LeftButton, {}, picture + QPoint(150, 0));
     EXPECT_EQ(Told(), "open play menu ") << "let go beside it";
 
+    const auto isHovered = [&] { return view->TileAt(1)->property("hovered").toBool(); };
+    QTest::mousePress(window, Qt::LeftButton, {}, At(1, 60));
+    QTest::mouseMove(window, At(-2, 60));
+    EXPECT_FALSE(isHovered());
+    QTest::mouseMove(window, At(1, 60));
+    EXPECT_TRUE(isHovered());
+    QTest::mouseRelease(window, Qt::LeftButton, {}, At(1, 60));
+    EXPECT_EQ(Told(), "open play menu open ") << "slipped over the edge and back";
+
     Show(seen);
     QTest::mouseClick(window, Qt::LeftButton, {}, button);
-    EXPECT_EQ(Told(), "open play menu open ") << "there is no button any more";
+    EXPECT_EQ(Told(), "open play menu open open ") << "there is no button any more";
 }
 
 TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {

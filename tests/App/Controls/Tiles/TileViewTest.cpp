@@ -148,6 +148,23 @@ TEST_F(TileViewTest, ForgetsWhatWasChosenWithItsRow) {
     EXPECT_FALSE(view->IsSelecting());
 }
 
+TEST_F(TileViewTest, TellsATileThatComesBackWhatHappenedMeanwhile) {
+    const auto chosen = Async::Make<Tavu::SelectedItems>();
+    view->SetSelection(chosen.get());
+    const auto look = [&](qreal height) {
+        view->SetVisibleArea({0, 0, 100, height});
+        window.grabWindow();
+    };
+    rows->Remove(5, rows->Count() - 5);  // one tile has the second row to itself
+    look(200);
+    look(100);
+    ASSERT_FALSE(view->TileAt(4));
+    chosen->Select((*rows)[4].get());
+    look(200);
+    EXPECT_TRUE(view->TileAt(4)->property("isSelecting").toBool());
+    EXPECT_TRUE(view->TileAt(4)->property("isSelected").toBool());
+}
+
 TEST_F(TileViewTest, LetsPicturesWaitWhileItFliesBy) {
     const auto isReady = [&](int index) { return view->TileAt(index)->property("isReady").toBool(); };
     EXPECT_TRUE(isReady(4));
