@@ -22,6 +22,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Platform/DesktopNetwork.h>
 #include <Platform/Folders.h>
+#include <Platform/OpenSsl.h>
 #include <Platform/Process.h>
 #include <Platform/SingleInstance.h>
 
@@ -47,6 +48,7 @@ void AddBehaviors(Tavu::ApplicationBehaviors& behaviors, QWindow& window, Tavu::
     behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager,
                                                                                                    *connectionClock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
+    // Sync list and play queues are read again for another user here; `ServerFinder` sees to his servers by itself.
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure));
 }
@@ -93,6 +95,7 @@ int main(int argc, char** argv) {
     const QString arguments = application.arguments().value(1);
     std::optional<Platform::SingleInstance> instance(std::in_place);
     if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
+    Platform::KeepOpenSslToTheEnd();
     Async::Home::Declare();
     TaskHelper::SetSynchronizationContext();
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Async/Home.h>
+#include <Platform/OpenSsl.h>
 
 #include <gtest/gtest.h>
 
@@ -17,6 +18,7 @@ int RunTests(int argc, char** argv) {
     for (const char* folder : {"XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"})
         qputenv(folder, QFile::encodeName(home.filePath(folder)));
 
+    Platform::KeepOpenSslToTheEnd();
     Application application(argc, argv);
     Async::Home::Declare();
     testing::InitGoogleTest(&argc, argv);
