@@ -23,7 +23,7 @@ struct Window : IMainWindow, Async::Object {
     Async::Task<> SaveSessionAsync() override {
         steps << "save";
         if (isDiskFull) throw std::runtime_error("No space left on device");
-        co_return;
+        co_await Async::Delay({});  // a disk never answers at once
     }
     void BringToFront() override { steps << "front"; }
     void Hide() override { steps << "hide"; }
