@@ -1,6 +1,7 @@
 #include "Credentials.h"
 
 #include <Async/Lock.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/SecretService.h>
@@ -19,12 +20,26 @@ Async::Lock& Turns() {
     return turns;
 }
 
+bool AreObsolete() { return Preferences::Current() && Preferences::Current()->AreCredentialsObsolete(); }
+
+void SetObsolete(bool areObsolete) {
+    if (auto* preferences = Preferences::Current()) preferences->AreCredentialsObsolete.Set(areObsolete);
+}
+
+/// The service may be locked or away. Then the password stays there for now, but nobody signs in with it.
+Async::Task<> RemoveFromServiceAsync() {
+    SetObsolete(true);
+    co_await Platform::SecretService::RemoveAsync(resource, {});
+    SetObsolete(false);
+}
+
 }  // namespace
 
 Async::Task<> Credentials::AddAsync(QString userName, QString password) {
     const auto turn = co_await Turns().Obtain();
     try {
         co_await Platform::SecretService::WriteAsync(resource, userName.toUtf8() + '\0' + password.toUtf8(), {});
+        SetObsolete(false);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[Credentials] - {0} adding credential {1} for resource {2} to PasswordVault: {3}",
                          TavuNet::GetInnerExceptionChainText(std::current_exception()), userName, resource,
@@ -35,6 +50,7 @@ Async::Task<> Credentials::AddAsync(QString userName, QString password) {
 Async::Task<std::optional<Credentials>> Credentials::GetAsync() {
     const auto turn = co_await Turns().Obtain();
     try {
+        if (AreObsolete()) co_await RemoveFromServiceAsync();
         const QByteArray secret = co_await Platform::SecretService::ReadAsync(resource, {});
         const auto end = secret.indexOf('\0');
         if (end < 0) co_return std::nullopt;
@@ -47,7 +63,7 @@ Async::Task<std::optional<Credentials>> Credentials::GetAsync() {
 Async::Task<> Credentials::RemoveAsync() {
     const auto turn = co_await Turns().Obtain();
     try {
-        co_await Platform::SecretService::RemoveAsync(resource, {});
+        co_await RemoveFromServiceAsync();
     } catch (const std::exception& failure) {
         TavuTrace::Error("[Credentials] - {0} finding {1} resource in PasswordVault: {2}",
                          TavuNet::GetInnerExceptionChainText(std::current_exception()), resource, failure.what());

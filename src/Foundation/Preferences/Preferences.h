@@ -58,6 +58,8 @@ public:
 
     ReadOnlyPreference<QString> DeviceUuid{*this, "DeviceUuid", Local};  ///< what servers know us by
     ReadOnlyPreference<QString> DeviceName{*this, "DeviceName", Local};  ///< see `SetDeviceName`
+    /// The desktop still keeps the password of somebody who has signed out: it could not be removed then.
+    Preference<bool> AreCredentialsObsolete{*this, "_AreCredentialsObsolete", Local, false};
     Preference<bool> MyTavuAutomaticSignIn{*this, "MyTavuAutomaticSignIn", LocalProtected, false};
     SecurePreference<QString> MyTavuAutomaticSignInPinHash{*this, "_MyTavuAutomaticSignInPinHash", Local,
                                                            Sensitive::Yes};
