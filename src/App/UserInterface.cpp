@@ -63,7 +63,10 @@ void UserInterface::NavigateToShell() {
 }
 
 Async::Task<bool> UserInterface::RestoreSessionAsync() {
-    if (SplashScreenPage::IsFirstRunDue()) co_return false;
+    // Somebody whose token cannot be read just now cannot be asked for his PIN either.
+    const auto& account = TavuNet::TavuServerManager::Current()->MyTavuAccount();
+    const bool isUserAway = !account.IsSignedIn() && account.id != TavuNet::MyTavuAccount::InvalidUserId;
+    if (isUserAway || SplashScreenPage::IsFirstRunDue()) co_return false;
     try {
         co_await suspension_->RestoreStateAsync();
     } catch (const SuspensionManagerException&) {  // it is in the log
@@ -88,7 +91,7 @@ void UserInterface::BringToFront() {
 void UserInterface::Hide() { window_->hide(); }
 
 Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
-    return ShowSimpleDialogAsync(std::move(title), std::move(content));
+    return ShowNoticeAsync(std::move(title), std::move(content));
 }
 
 void UserInterface::ShowPreferences(PreferencesPageSection) {}

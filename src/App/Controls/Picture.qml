@@ -15,7 +15,6 @@ Rectangle {
 
     Loader {
         anchors.fill: parent
-        asynchronous: true             // most pictures have a source a moment later
         active: picture.glyph && (image.hasFailed || !picture.source)
         // Loaders of Qt 6.4 make no bound components.
         sourceComponent: Item { PictureSymbol { glyph: picture.glyph } }   // qmllint disable unqualified

@@ -1,5 +1,7 @@
 #include "Dialogs.h"
 
+#include <algorithm>
+
 namespace Tavu {
 
 Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const char* name) {
@@ -14,21 +16,31 @@ Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const 
     }
     kind.asked = dialog;
     queue_.push_back(dialog);
-    if (queue_.size() == 1) emit currentChanged();
+    ShowNext();
 
     const std::stop_callback endOfDialogs(Token(), [dialog] { dialog->answer.Cancel(); });
     const std::stop_callback givenUp(dialog->meaning, [dialog] { dialog->answer.Cancel(); });
     const auto answer = dialog->answer.Awaited();
     co_await answer.Ended();
-    const bool wasShown = Shown() == dialog.get();
     std::erase(queue_, dialog);
-    if (wasShown) emit currentChanged();
+    ShowNext();
     if (kind.asked == dialog) kind.asked.reset();
     try {
         co_return co_await answer;
     } catch (const Async::OperationCanceled&) {
         co_return MessageDialog::NoCommand;
     }
+}
+
+void Dialogs::SetCovered(bool isCovered) {
+    isCovered_ = isCovered;
+    ShowNext();
+}
+
+void Dialogs::ShowNext() {
+    const auto next =
+        std::ranges::find_if(queue_, [&](const Pointer& dialog) { return !isCovered_ || dialog->isForAnybody; });
+    SetProperty(shown_, next == queue_.end() ? nullptr : next->get(), &Dialogs::currentChanged);
 }
 
 void Dialogs::CloseAll() {
@@ -40,6 +52,17 @@ void Dialogs::CloseAll() {
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content) {
     enum class Read { Ok };
     co_await Dialogs::AskAsync(Question<Read>{"SimpleDialog", title, content, {{"OK", Read::Ok}}, Read::Ok});
+}
+
+Async::Task<> ShowNoticeAsync(QString title, QString content) {
+    enum class Noticed { Ok };  // a kind of its own, which waits behind no other
+    using enum Noticed;
+    co_await Dialogs::AskAsync(Question<Noticed>{.name = "SimpleDialog",
+                                                 .title = title,
+                                                 .content = content,
+                                                 .commands = {{"OK", Ok}},
+                                                 .defaultOutcome = Ok,
+                                                 .isForAnybody = true});
 }
 
 Question<SimpleYesNoDialogOutcome> SimpleYesNoDialog(const QString& title, const QString& content) {

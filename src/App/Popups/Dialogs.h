@@ -22,6 +22,7 @@ struct Question {
     Outcome defaultOutcome;                             ///< counts when it is closed without a button
     std::optional<Outcome> destructive = {};            ///< what cannot be taken back, shown as such
     std::stop_token meaning = {};                       ///< stops when there is nothing to ask any more
+    bool isForAnybody = false;  ///< it tells nothing of the user, so it need not wait for his PIN
 };
 
 /// A question on its way to the user.
@@ -49,6 +50,7 @@ public:
 
     const Async::Completion<int> answer;
     std::stop_token meaning;
+    bool isForAnybody = false;
 };
 
 /// Asks the user, one question at a time. Of two that ask the same kind of thing the second waits for the first; a
@@ -58,9 +60,12 @@ class Dialogs : public BindableBase, public Platform::ProcessWide<Dialogs> {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::MessageDialog* current READ Shown NOTIFY currentChanged)
+    /// The window hides its pages. What is asked about them waits as long.
+    Q_PROPERTY(bool isCovered MEMBER isCovered_ WRITE SetCovered)
 
 public:
-    MessageDialog* Shown() const { return queue_.empty() ? nullptr : queue_.front().get(); }
+    MessageDialog* Shown() const { return shown_; }
+    void SetCovered(bool isCovered);
 
     /// Any thread. Never fails: a question that cannot be asked, or loses its meaning, has its default answer.
     template <class Outcome>
@@ -71,6 +76,7 @@ public:
                                            question.name, question.title, question.content);
         auto dialog = Async::Make<MessageDialog>();
         dialog->meaning = question.meaning;
+        dialog->isForAnybody = question.isForAnybody;
         dialog->title = question.title;
         dialog->content = question.content;
         for (const auto& [label, outcome] : question.commands) {
@@ -99,17 +105,22 @@ private:
     using Pointer = std::shared_ptr<MessageDialog>;
 
     Async::Task<int> ShowAsync(Pointer dialog, std::type_index kind, const char* name);
+    void ShowNext();
 
     struct Kind {
         Pointer asked;
         Pointer waiting;
     };
     std::map<std::type_index, Kind> kinds_;
-    std::deque<Pointer> queue_;  ///< the first is on show
+    std::deque<Pointer> queue_;
+    MessageDialog* shown_ = nullptr;  ///< the first of them that need not wait
+    bool isCovered_ = false;
 };
 
 /// Tells the user something. Ends when he has read it.
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content);
+/// The same for whoever sits there, also while the account is locked.
+Async::Task<> ShowNoticeAsync(QString title, QString content);
 
 enum class SimpleYesNoDialogOutcome { Yes = 0, No = 1 };
 

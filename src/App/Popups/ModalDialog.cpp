@@ -15,6 +15,7 @@ bool ModalDialogBase::OnBackPress() {
 Async::Task<> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     PopupHost* host = PopupHost::Current();
     if (!host || visit.stop_requested()) co_return;
+    if (host->Cover() && Sizing() != SizingMode::ForceFullscreen) co_return;  // the page that it is about is hidden
     const std::stop_callback leave(visit, [this] { Close(); });
     const std::stop_callback end(host->Token(), [this] { Close(); });
 

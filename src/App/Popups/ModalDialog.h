@@ -58,7 +58,7 @@ signals:
     void closed();
 
 protected:
-    /// Ends when it is closed, at the latest when `visit` stops.
+    /// Ends when it is closed, at the latest when `visit` stops; at once while another one covers the pages.
     Async::Task<> ShowUntilClosedAsync(std::stop_token visit);
     /// For the log; empty for an outcome without a name.
     virtual std::string_view OutcomeName() const { return {}; }
@@ -90,6 +90,8 @@ protected:
 private:
     std::string_view OutcomeName() const override {
         if constexpr (std::is_enum_v<Outcome>) return TavuNet::EnumName(GetOutcome());
+        else if constexpr (requires(Outcome outcome) { TavuNet::EnumName(outcome.value()); })
+            return GetOutcome() ? TavuNet::EnumName(*GetOutcome()) : std::string_view();
         else return {};
     }
 };
@@ -112,7 +114,7 @@ public:
     void CloseAll();
 
 signals:
-    /// Somebody pressed the key for it in a popup, which closes when its page is left.
+    /// Somebody pressed the key for it in a popup, which has closed.
     void homeRequested();
     void changed();
 

@@ -69,7 +69,10 @@ Popup {
             const isHome = isPlain && (event.key === Qt.Key_Home || event.key === Qt.Key_F12)
             const isBack = isPlain && (event.key === Qt.Key_Escape || event.key === Qt.Key_Back || event.key === Qt.Key_Backspace)
                          || event.key === Qt.Key_Left && event.modifiers === Qt.AltModifier
-            if (isHome && popup.dialog.canBeDismissed) popup.homeRequested()
+            if (isHome && popup.dialog.canBeDismissed) {
+                popup.dialog.Close()
+                popup.homeRequested()
+            }
             if (isBack) popup.dialog.OnBackPress()
             event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }

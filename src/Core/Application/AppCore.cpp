@@ -67,7 +67,10 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     // Sync and camera upload say what a suspension waits for.
     // The last session is reported, and this one begins.
     // The local database opens; the music players load (tracked); camera upload begins.
-    if (around_.serverManager.MyTavuAccount().IsSignedIn()) OnSignIn();
+    if (around_.serverManager.MyTavuAccount().IsSignedIn()) {
+        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
+        OnSignIn();
+    }
     FollowEvents();
     // Sync begins (tracked).
     RegisterInitializationTask(

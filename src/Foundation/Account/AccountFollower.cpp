@@ -53,17 +53,19 @@ Async::Task<> AccountFollower::UnlockIfAutomaticSignInAsync(std::stop_token) {
     manager_.TryUnlockMyTavuAccountWithPinHash(preferences_.MyTavuAutomaticSignInPinHash());
 }
 
-Async::Task<> AccountFollower::SignInFromCredentialsAsync() {
+Async::Task<bool> AccountFollower::SignInFromCredentialsAsync() {
     if (!silentSignIn_ || silentSignIn_->IsDone()) silentSignIn_ = TrySignInFromPasswordVaultCredentialsAsync();
     return *silentSignIn_;
 }
 
-Async::Task<> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() {
+Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() {
     const auto credentials = co_await Credentials::GetAsync();
-    if (!credentials)
-        co_return TavuNet::TavuTrace::Debug("[{0}] - No PasswordVault credentials found", "AccountFollower");
+    if (!credentials) {
+        TavuNet::TavuTrace::Debug("[{0}] - No PasswordVault credentials found", "AccountFollower");
+        co_return false;
+    }
     // The user may have been faster, or may be at it.
-    if (manager_.MyTavuAccount().IsSignedIn() || manager_.Session().IsChoosing()) co_return;
+    if (manager_.MyTavuAccount().IsSignedIn() || manager_.Session().IsChoosing()) co_return false;
     try {
         co_await manager_.Session().SignInMyTavuAsync(credentials->userName, credentials->password,
                                                       TavuNet::MyTavuSession::PinLock::Closed,
@@ -74,9 +76,10 @@ Async::Task<> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() {
         TavuNet::TavuTrace::Error("[{0}] - {1} signing into Tavu account using PasswordVault credentials {2}: {3}",
                                   "AccountFollower", TavuNet::GetInnerExceptionChainText(exception),
                                   credentials->userName, failure.what());
-        co_return;
+        co_return false;
     }
     co_await UnlockIfAutomaticSignInAsync(manager_.AccountToken());
+    co_return true;
 }
 
 /// What opens the account at the next start.

@@ -21,18 +21,19 @@ public:
     Async::Task<> UnlockIfAutomaticSignInAsync(std::stop_token account);
 
     /// Signs in with what the desktop keeps for the user, when nobody is signed in. Anybody may sit there, so a PIN is
-    /// still asked for. What goes wrong is logged. Whoever calls it while it runs waits for the same answer.
-    Async::Task<> SignInFromCredentialsAsync();
+    /// still asked for. What goes wrong is logged. Whoever calls it while it runs waits for the same answer:
+    /// true when this has signed somebody in.
+    Async::Task<bool> SignInFromCredentialsAsync();
 
 private:
-    Async::Task<> TrySignInFromPasswordVaultCredentialsAsync();
+    Async::Task<bool> TrySignInFromPasswordVaultCredentialsAsync();
     void OnAccountChanged(TavuNet::AccountChange change);
     void KeepPinHash();
 
     TavuNet::TavuServerManager& manager_;
     Preferences& preferences_;
     EventManager& events_;
-    std::optional<Async::Task<>> silentSignIn_;
+    std::optional<Async::Task<bool>> silentSignIn_;
 };
 
 }  // namespace Tavu

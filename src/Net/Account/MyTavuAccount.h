@@ -48,7 +48,7 @@ struct MyTavuAccount {
 
     /// The lock is not saved: a user of a home is asked again after each start.
     void Members(Saved& saved);
-    void OnDeserialized() { isLocked = isInHome; }
+    void OnDeserialized() { isLocked = isInHome && IsSignedIn(); }
 };
 
 }  // namespace TavuNet

@@ -39,7 +39,7 @@ TileLine {
         width: Math.round(row.pictureHeight * row.ratio)
         height: row.pictureHeight
         source: row.isReady ? row.picture : ""
-        glyph: row.glyph
+        glyph: row.isReady ? row.glyph : ""
         radius: row.round ? height / 2 : Theme.radiusSmall + 2
     }
     Column {

@@ -53,9 +53,10 @@ void UserDataSource::ReloadImage() {
 }
 
 UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager) {
-    if (IsSignedIn()) users_->Append(Async::Make<UserDataSource>(manager.MyTavuAccount()));
+    ShowAccountAlone();
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (change == AccountChange::SignedIn || change == AccountChange::Created)
+        const bool isUnknown = change == AccountChange::Switched && !ActiveUser();  // the home could not be listed
+        if (change == AccountChange::SignedIn || change == AccountChange::Created || isUnknown)
             return LogExceptionIfFaulted(InitializeAsync());
         if (!IsSignedIn()) users_->Clear();
         emit activeUserChanged();
@@ -82,13 +83,17 @@ Async::Task<> UsersDataSource::InitializeAsync() {
             TavuTrace::Error("[{0}] - {1} getting home user accounts: {2}", ClassName(),
                              GetInnerExceptionChainText(exception), failure.what());
             if (IsRefusal(failure)) throw;
-            users.clear();
         }
     }
-    const MyTavuAccount& account = manager_.MyTavuAccount();
-    if (!isKnown && account.IsSignedIn()) users.push_back(Async::Make<UserDataSource>(account));
+    if (!isKnown || !IsSignedIn()) co_return ShowAccountAlone();
     users_->Clear();
-    if (account.IsSignedIn()) users_->Append(std::move(users));
+    users_->Append(std::move(users));
+    emit activeUserChanged();
+}
+
+void UsersDataSource::ShowAccountAlone() {
+    users_->Clear();
+    if (IsSignedIn()) users_->Append(Async::Make<UserDataSource>(manager_.MyTavuAccount()));
     emit activeUserChanged();
 }
 

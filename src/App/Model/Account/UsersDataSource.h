@@ -57,6 +57,8 @@ public:
 
     /// Without an answer he stays the only one. Fails when the account service does not know him any more.
     Async::Task<> InitializeAsync();
+    /// Who is signed in is the only one.
+    void ShowAccountAlone();
 
     /// In the order of the account service; none while nobody is signed in.
     const List& Users() const { return *users_; }

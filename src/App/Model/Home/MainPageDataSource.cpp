@@ -38,6 +38,12 @@ bool MainPageDataSource::RestoreState(const State& state) {
     return container != nullptr;
 }
 
+void MainPageDataSource::Clear() {
+    run_.End();
+    hubs_->Clear();
+    container_.reset();
+}
+
 Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1})", ClassName(), EnumName(reason));
     using enum PageRefreshReason;

@@ -39,6 +39,8 @@ public:
     /// Null when there is nothing to say.
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
 
+    /// Nothing stays, or still arrives, of what was shown.
+    void Clear();
     /// Fails only by cancellation, when a later run takes over: the page says what went wrong.
     Async::Task<> RefreshStateAsync(PageRefreshReason reason);
     Async::Task<> RefreshStateAsync(std::stop_token) override {

@@ -98,6 +98,9 @@ void TavuShellDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     });
     connect(&manager_, &TavuServerManager::connectionChangeApprovalRequested, context,
             [this](const auto& connection) { AnswerApproval(connection); });
+    connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
+        if (IsAnotherUser(change)) ForgetUser();
+    });
     if (auto* events = EventManager::Current()) {
         connect(events, &EventManager::myTavuSignIn, context, [refresh] { refresh(PageRefreshReason::AccountSwitch); });
         connect(events, &EventManager::myTavuAccountSwitched, context,
@@ -176,19 +179,28 @@ void TavuShellDataSource::SignOut() {
     if (users_->IsSignedIn()) manager_.Session().SignOutMyTavu();
 }
 
-/// For who was offline at the start. It may bring a user with a PIN.
+/// At once: the refresh waits for servers first, and the next user is looking already.
+void TavuShellDataSource::ForgetUser() {
+    if (Page()) Page()->GoHome();
+    menu_->RemoveSections();
+    if (auto* page = dynamic_cast<MainPage*>(PageNavigation::Current())) page->DataSource().Clear();
+}
+
+/// For who was offline at the start. Anybody may sit there by now.
 Async::Task<> TavuShellDataSource::SignInSilentlyAsync(std::stop_token) {
-    if (auto* account = AccountFollower::Current()) co_await account->SignInFromCredentialsAsync();
-    if (manager_.MyTavuAccount().isLocked && !HomeUserSelection::Current()->IsAsking())
+    auto* account = AccountFollower::Current();
+    if (account && co_await account->SignInFromCredentialsAsync() && !HomeUserSelection::Current()->IsAsking())
         co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
 }
 
-/// The account's refresh brings them, too.
-Async::Task<> TavuShellDataSource::ShowUsersAsync(Async::Task<bool> refresh) {
-    co_await refresh.Ended();
+/// Once `news` of them is there; the account's refresh brings some, too.
+template <class News>
+Async::Task<> TavuShellDataSource::ShowUsersAsync(Async::Task<News> news) {
     try {
+        co_await news;
         co_await users_->InitializeAsync();
     } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) co_return;
         TavuTrace::Warning("[{0}] - {1} refreshing home user accounts: {2}", shellTag,
                            GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
@@ -287,6 +299,9 @@ Async::Task<> TavuShellDataSource::RefreshAsync(PageRefreshReason reason, std::s
         } else {
             LogExceptionIfFaulted(SignInSilentlyAsync(Token()));
         }
+    } else if (reason == AccountSwitch && users_->IsInHome()) {
+        LogExceptionIfFaulted(
+            ShowUsersAsync(manager_.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)));
     }
     if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();
     for (const auto& question : questions) co_await question.Ended();

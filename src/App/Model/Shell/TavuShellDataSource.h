@@ -123,7 +123,9 @@ private:
 
     Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
     Async::Task<> SignInSilentlyAsync(std::stop_token token);
-    Async::Task<> ShowUsersAsync(Async::Task<bool> refresh);
+    template <class News>
+    Async::Task<> ShowUsersAsync(Async::Task<News> news);
+    void ForgetUser();
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);
     Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);
     void SetRefreshState(PageRefreshState state);

@@ -1,9 +1,11 @@
 #include "SignInMyTavuPopup.h"
 
 #include <Foundation/Account/Credentials.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 
 namespace Tavu {
@@ -22,13 +24,15 @@ Async::Task<> SignInMyTavuPopup::SignInAsync() {
     const QString username = username_, password = password_;
     try {
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
+        // An answer that comes after the machine has slept would open the account to whoever woke it.
         co_await manager.Session().SignInMyTavuAsync(username, password, MyTavuSession::PinLock::Open,
-                                                     Timeouts::SignInMyTavuAccount);
+                                                     Timeouts::SignInMyTavuAccount,
+                                                     AppLifetimeStatus::Current()->CancellationToken());
         LogExceptionIfFaulted(Credentials::AddAsync(username, password));  // signing in does not depend on it
         outcome_ = SignInMyTavuPopupOutcome::SignedIn;
         Close();
     } catch (const std::exception& failure) {
-        problem = failure.what();
+        if (!IsOperationCanceledException(std::current_exception())) problem = failure.what();
     }
     SetSigningIn(false);
     SetProperty(errorText_, problem, &SignInMyTavuPopup::errorTextChanged);

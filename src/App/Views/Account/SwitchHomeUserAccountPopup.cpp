@@ -31,30 +31,32 @@ bool IsWrongPin(const TavuHttpException& failure) {
 /// What comes of the wish to go on as another user, or as the same.
 enum class Answer { Yes, WrongPin, UnknownUser, No, None };
 
-Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin) {
+Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user, QString pin, std::stop_token token) {
     auto& manager = *TavuServerManager::Current();
     if (!manager.MyTavuAccount().IsSignedIn()) co_return Answer::None;
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Switching home user account to #{1} ({2})",
                                        switchTag, user->id, user->isProtected ? "pin-protected" : "not pin-protected");
     try {
-        co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount);
+        co_await manager.Session().SwitchHomeUserAsync(user->id, pin, Timeouts::SignInMyTavuAccount, token);
         co_return Answer::Yes;
     } catch (const std::exception& failure) {
         const auto exception = std::current_exception();
         if (IsOperationCanceledException(exception)) throw;
         const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
         if (!refusal || IsTransientHttpErrorCode(refusal->statusCode)) {
-            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Warning,
-                                               "[{0}] - {1} switching home user account (will try offline): {2}",
-                                               switchTag, GetInnerExceptionChainText(exception), failure.what());
+            const auto chain = GetInnerExceptionChainText(exception);
+            TavuTrace::Warning("[{0}] - {1} switching home user account (will try offline): {2}", switchTag, chain,
+                               failure.what());
+            CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} switching home user account (will try offline)", switchTag,
+                                               chain);
             co_return Answer::None;
         }
         if (user->isProtected && IsWrongPin(*refusal)) {
             TavuTrace::Info("[{0}] - Incorrect PIN entered for home user account to #{1}", switchTag, user->id);
             co_return Answer::WrongPin;
         }
-        TavuTrace::Error("[{0}] - HTTP error {1} while switching home user account (will log off): {2}", switchTag,
-                         refusal->statusCode, failure.what());
+        TavuTrace::Error("[{0}] - HTTP error {1} ({2}) while switching home user account (will log off): {3}",
+                         switchTag, refusal->statusCode, refusal->StatusName(), failure.what());
         co_return refusal->statusCode == 404 ? Answer::UnknownUser : Answer::No;
     }
 }
@@ -76,6 +78,8 @@ QString Text(const char* name) {
 SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
     : initiative_(initiative), users_(Async::Make<UsersDataSource>(*TavuServerManager::Current())) {
     connect(this, &ModalDialogBase::opened, this, [this] { LogExceptionIfFaulted(OfferUsersAsync()); });
+    // An answer that comes later, as after a sleep, would open the account to whoever sits there then.
+    connect(this, &ModalDialogBase::closed, this, [this] { switch_.End(); });
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (change != AccountChange::SignedOut || !IsOpen()) return;
         TavuTrace::Warning("[{0}] - User got signed out, closing popup", "SwitchHomeUserAccountPopup");
@@ -98,6 +102,7 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         co_return Close();
     }
+    if (users_->Users().IsEmpty()) users_->ShowAccountAlone();  // else nobody could go on
     if (initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
     for (int index = 0; index < users_->Users().Count(); ++index)
         if (users_->Users()[index].get() == users_->ActiveUser()) SetSelectedIndex(index);
@@ -120,10 +125,9 @@ void SwitchHomeUserAccountPopup::SetSelectedIndex(int index) {
 }
 
 void SwitchHomeUserAccountPopup::SelectUser(int index) {
-    if (uiState_ != Invalid && uiState_ != AccountSelection) return;
+    if ((uiState_ != Invalid && uiState_ != AccountSelection) || index < 0 || index >= users_->Users().Count()) return;
+    TavuTrace::Verbose("[{0}] - Selecting user #{1}", switchTag, users_->Users()[index]->id);
     SetSelectedIndex(index);
-    if (!selectedUser_) return;
-    TavuTrace::Verbose("[{0}] - Selecting user #{1}", switchTag, selectedUser_->id);
     // Who manages the home needs nobody's PIN, as long as it is known that he sits there.
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool isPinNeeded = selectedUser_->isProtected && (!account.isAdmin || account.isLocked);
@@ -150,8 +154,10 @@ bool SwitchHomeUserAccountPopup::OnBackPress() {
 void SwitchHomeUserAccountPopup::SetState(UiState state) {
     if (state == AccountSelection || state == PinEntry) SetProperty(pin_, {}, &SwitchHomeUserAccountPopup::pinChanged);
     if (!SetProperty(uiState_, state, &SwitchHomeUserAccountPopup::uiStateChanged)) return;
+    TavuTrace::Verbose("[{0}] - GoToStateAsync({1})", ClassName(), EnumName(state));
     SetHeader(GetHeaderTextFromUiState());
-    if (state == SwitchingAccount || state == SwitchingToProtectedAccount) LogExceptionIfFaulted(SwitchAccountAsync());
+    if (state == SwitchingAccount || state == SwitchingToProtectedAccount)
+        LogExceptionIfFaulted(SwitchAccountAsync(switch_.Begin()));
 }
 
 QString SwitchHomeUserAccountPopup::GetHeaderTextFromUiState() const {
@@ -173,12 +179,17 @@ QString SwitchHomeUserAccountPopup::GetHeaderTextFromUiState() const {
 
 // Switching.
 
-Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync() {
+Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token token) {
     const auto user = selectedUser_;
-    const QString pin = user->isProtected ? pin_ : QString();
-    Answer answer = co_await AskAccountServiceAsync(user, pin);
+    // Who manages the home sends an empty one; a null one is not sent.
+    const QString pin = !user->isProtected ? QString() : pin_.isNull() ? QString("") : pin_;
+    Answer answer = co_await AskAccountServiceAsync(user, pin, token);
     if (answer == Answer::None) answer = AskAccount(*user, pin);
-    if (!IsOpen()) co_return;
+    const UiState result = answer == Answer::Yes        ? SwitchedAccount
+                           : answer == Answer::WrongPin ? WrongPinEntered
+                                                        : FailedToSwitchAccount;
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Switch home user account resulted in state {1}", switchTag,
+                                       EnumName(result));
 
     switch (answer) {
         case Answer::Yes:
@@ -188,12 +199,12 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync() {
             break;
         case Answer::WrongPin:
             SetState(WrongPinEntered);
-            co_await connectionClock->DelayAsync(500ms, Token());
+            co_await connectionClock->DelayAsync(500ms, token);
             SetState(PinEntry);
             break;
         case Answer::UnknownUser:
             SetHeader("User not found");
-            co_await connectionClock->DelayAsync(1s, Token());
+            co_await connectionClock->DelayAsync(1s, token);
             [[fallthrough]];
         default: co_await FailAsync(answer != Answer::None);
     }
@@ -202,7 +213,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync() {
 Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
     SetState(FailedToSwitchAccount);
     outcome_ = SwitchHomeUserAccountPopupOutcome::Failed;
-    const auto isRead = ShowSimpleDialogAsync("Error", Text("OutcomeMessage_FailedToSwitchAccount"));
+    const auto isRead = ShowNoticeAsync("Error", Text("OutcomeMessage_FailedToSwitchAccount"));
     EventManager& events = *EventManager::Current();
     if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this
     co_await isRead;

@@ -81,7 +81,7 @@ private:
     void SetHeader(const QString& header) { SetProperty(header_, header, &SwitchHomeUserAccountPopup::headerChanged); }
     QString GetHeaderTextFromUiState() const;
 
-    Async::Task<> SwitchAccountAsync();
+    Async::Task<> SwitchAccountAsync(std::stop_token token);
     Async::Task<> FailAsync(bool isRefused);
 
     const Initiative initiative_;
@@ -91,6 +91,7 @@ private:
     UiState uiState_ = UiState::Invalid;
     QString header_;
     std::optional<SwitchHomeUserAccountPopupOutcome> outcome_;
+    Async::Latest switch_{Token()};
 };
 
 }  // namespace Tavu

@@ -1,5 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
+import QtQuick.Controls.Basic
 import Tavu.App
 
 // "Who's watching?" over the window's art. Whoever is chosen moves up from among the others and types his PIN.
@@ -8,6 +9,7 @@ FocusScope {
 
     required property var popup
     readonly property var mainWindow: Window.window
+    readonly property bool isSmall: Theme.narrow || height < 600
     readonly property int uiState: popup.uiState
     readonly property bool isList: uiState === SwitchHomeUserAccountPopupDataSource.AccountSelection
     readonly property bool isLoading: uiState === SwitchHomeUserAccountPopupDataSource.Invalid
@@ -21,6 +23,25 @@ FocusScope {
     }
     onIsPinVisibleChanged: if (isPinVisible) pin.forceActiveFocus(Qt.OtherFocusReason)
 
+    // Wherever the keyboard is.
+    Keys.onPressed: event => {
+        event.accepted = /^[0-9]$/.test(event.text)
+        if (!event.accepted || event.isAutoRepeat)
+            return
+        if (isList) {
+            popup.GoToPinEntry(event.text)
+        } else if (isPinVisible) {
+            pin.forceActiveFocus(Qt.OtherFocusReason)
+            popup.pin += event.text
+        }
+    }
+
+    // A press beside the cells is none outside the popup.
+    MouseArea {
+        anchors { fill: parent; topMargin: Theme.titleBar }
+        acceptedButtons: Qt.AllButtons
+        onClicked: mouse => { if (mouse.button === Qt.BackButton) view.popup.OnBackPress() }
+    }
     TitleBar {
         width: parent.width
         name: view.mainWindow?.title ?? ""
@@ -37,14 +58,14 @@ FocusScope {
     Logo { anchors.centerIn: parent; height: 88; visible: view.isLoading }
 
     Column {
-        anchors { centerIn: parent; verticalCenterOffset: Theme.narrow ? 0 : -Theme.s4 }
-        spacing: Theme.narrow ? Theme.s6 : Theme.s7
+        anchors { centerIn: parent; verticalCenterOffset: view.isSmall ? Theme.titleBar / 2 : -Theme.s4 }
+        spacing: view.isSmall ? Theme.s6 : Theme.s7
 
         PlainText {
             anchors.horizontalCenter: parent.horizontalCenter
             width: view.width - 2 * Theme.pageMargin
             text: view.popup.header
-            font: Theme.narrow ? Theme.headline : Theme.display
+            font: view.isSmall ? Theme.headline : Theme.display
             color: Theme.text
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignHCenter
@@ -52,12 +73,12 @@ FocusScope {
         }
         GridView {
             id: users
-            readonly property int size: Theme.narrow ? 112 : 144
+            readonly property int size: view.isSmall ? 112 : 144
             readonly property int columns: Math.max(1, Math.min(count, Math.floor((view.width - 2 * Theme.s5) / cellWidth)))
 
             anchors.horizontalCenter: parent.horizontalCenter
             width: columns * cellWidth
-            height: Math.min(contentHeight, view.height - Theme.titleBar - 200)
+            height: Math.min(contentHeight, view.height - Theme.titleBar - (view.isSmall ? 120 : 200))
             cellWidth: size + Theme.s6
             cellHeight: size + 48 + Theme.s5
             visible: view.isList
@@ -66,7 +87,12 @@ FocusScope {
             keyNavigationEnabled: true
             boundsBehavior: Flickable.StopAtBounds
             interactive: contentHeight > height
+            clip: interactive
+            onWidthChanged: showCurrent()
+            onHeightChanged: showCurrent()
             onCurrentIndexChanged: if (view.isList) view.popup.selectedIndex = currentIndex
+
+            function showCurrent() { positionViewAtIndex(currentIndex, GridView.Contain) }
 
             // Tab goes through the users as the arrows do, and on from the last.
             function step(by: int, event: KeyEvent) {
@@ -75,10 +101,8 @@ FocusScope {
             }
             Keys.onTabPressed: event => step(1, event)
             Keys.onBacktabPressed: event => step(-1, event)
-            Keys.onPressed: event => {
-                event.accepted = /^[0-9]$/.test(event.text)
-                if (event.accepted && !event.isAutoRepeat) view.popup.GoToPinEntry(event.text)
-            }
+
+            ScrollBar.vertical: ScrollBar { policy: users.interactive ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff }
 
             delegate: FocusScope {
                 id: place
@@ -112,7 +136,7 @@ FocusScope {
             property point start
 
             anchors.horizontalCenter: parent.horizontalCenter
-            size: Theme.narrow ? 144 : 176
+            size: view.isSmall ? 144 : 176
             user: view.popup.selectedUser
             enabled: false
             visible: !view.isList && !view.isLoading

@@ -23,6 +23,7 @@ ApplicationWindow {
     color: Theme.ink
     flags: Qt.Window | Qt.FramelessWindowHint
     font: Theme.body
+    onIsCoveredChanged: dialogs.isCovered = isCovered
 
     palette {
         window: Theme.ink
@@ -72,7 +73,7 @@ ApplicationWindow {
 
     PopupLayer { anchors { fill: parent; topMargin: Theme.titleBar } host: window.popups }
     DialogLayer { anchors { fill: parent; topMargin: Theme.titleBar } dialogs: window.dialogs }
-    ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast }
+    ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast; visible: !window.isCovered }
 
     WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
 }

@@ -22,9 +22,9 @@ protected:
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
     }
 
-    Async::Task<bool> Ask() {
+    Async::Task<bool> Ask(const QString& name = "tom", const QString& password = "lantern") {
         service.EndDisturbances();
-        Await(manager.Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
+        Await(manager.Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Closed, 5s));
         const auto answer = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
         EXPECT_TRUE(Shows("Who’s watching?"));
         return answer;
@@ -68,7 +68,9 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "1234", {}, AskedAgain},
         {"Tom", "4711", refusal(422, "No"), AskedAgain},
         {"Tom", "4711", refusal(401, "Invalid authentication token"), Refused},
+        {"Tom", "4711", refusal(422, "Invalid authentication token"), Refused},
         {"Mia", "", refusal(401, "No"), Refused},
+        {"Mia", "", refusal(422, "No"), Refused},
         {"Tom", "4711", refusal(404, "Who?"), Refused, "User not found"},
         {"Tom", "4711", refusal(500, "Oh"), Refused},
         // Nobody is there to ask, but Tom's own PIN is known here.
@@ -76,6 +78,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Tom", "4711", refusal(502, "Oh"), In},
         {"Tom", "4711", refusal(503, "Out for lunch"), In},
         {"Tom", "4711", HttpAnswer{.hangsUp = true}, In},
+        {"Tom", "4711", HttpAnswer::Html("<p>Welcome to the hotel"), In},
         {"Tom", "1234", refusal(504, "Late"), AskedAgain},
         {"Mia", "", refusal(502, "Oh"), Failed},
     };
@@ -108,6 +111,45 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     }
 }
 
+TEST_F(HomeUsers, TrustWhoManagesTheHomeOnlyWhenItIsKnownThatSheSitsThere) {
+    auto isChosen = Ask("jane", "harbour");
+    Press("Tom");
+    EXPECT_TRUE(Await(isChosen));
+    EXPECT_EQ(service.Log("/api/home/users/1002/switch").back().body, "pin=");
+
+    isChosen = Ask("jane", "harbour");
+    auto restored = manager.MyTavuAccount();
+    restored.OnDeserialized();  // as after a start
+    manager.SetMyTavuAccount(restored, TavuNet::AccountChange::Locked);
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    QTest::mouseClick(&window, Qt::BackButton, {}, {200, 628});
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Jane");
+    EXPECT_TRUE(Await(isChosen)) << "she herself has no PIN, and needs no service";
+}
+
+TEST_F(HomeUsers, FitIntoASmallWindowHoweverMany) {
+    QByteArray users = "<User id='1002' title='Tom' protected='1'/>";
+    for (int id = 1; id < 15; ++id) users.prepend("<User id='" + QByteArray::number(id) + "' title='Cousin'/>");
+    service.On("GET /api/home/users", HttpAnswer::Xml("<MediaContainer>" + users + "</MediaContainer>"));
+    const auto isChosen = Ask();
+    window.resize(800, 480);
+    const auto isInSight = [&](const QString& text) {
+        return Eventually([&] {
+            const auto* item = FindByText(window.contentItem(), text);
+            return item && QRectF(0, 40, 800, 440).contains(item->mapRectToScene(item->boundingRect()));
+        });
+    };
+    EXPECT_TRUE(isInSight("Tom"));
+    TakePicture(window, "home-users-many");
+    Type("4");
+    EXPECT_TRUE(isInSight("Enter your PIN"));
+    TakePicture(window, "home-users-pin-low");
+    Type("711");
+    EXPECT_TRUE(Await(isChosen));
+}
+
 TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     const auto isChosen = Ask();
     Type("a4");  // for who is marked, and that is who was here last
@@ -120,7 +162,7 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     ASSERT_TRUE(Shows("Who’s watching?"));
     EXPECT_TRUE(Eventually([&] { return IsBright("home-users", {545, 440}); }));
     window.resize(420, 800);
-    EXPECT_TRUE(Eventually([&] { return IsBright("home-users-narrow", {140, 320}); }));
+    EXPECT_TRUE(Eventually([&] { return IsBright("home-users-narrow", {140, 340}); }));
     window.resize(1440, 900);
     QTest::keyClick(&window, Qt::Key_Escape);  // here it does nothing
     Press("Tom");
@@ -128,7 +170,12 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
 
     service.Disturb("POST /api/home/users/*/switch",
                     [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    Type("47111234");  // who types on while the service thinks does not ask it again
+    Type("4");
+    const std::unique_ptr<QPointingDevice> finger(QTest::createTouchDevice());
+    QTest::touchEvent(&window, finger.get()).press(0, {200, 628});  // beside the cells
+    QTest::touchEvent(&window, finger.get()).release(0, {200, 628});
+    QTest::keyClick(&window, Qt::Key_Up);  // to the title bar
+    Type("7111234");                       // who types on while the service thinks does not ask it again
     ASSERT_TRUE(Shows("Signing in…"));
     Type("4711");
     service.Release();
@@ -148,6 +195,15 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
         EXPECT_TRUE(Await(isChosen)) << status;
         service.EndDisturbances();
     }
+    service.Disturb("/api/home/users", [](auto& answer) { answer = HttpAnswer::Xml("<MediaContainer/>"); });
+    Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always));
+    manager.LockMyTavuAccount();
+    const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
+    ASSERT_TRUE(Shows("Enter your PIN")) << "an empty list is no better than none";
+    Type("4711");
+    EXPECT_TRUE(Await(isChosen));
+    service.EndDisturbances();
+
     service.EndSessions("tom");
     EXPECT_THROW(Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                  TavuNet::TavuException);

@@ -1,5 +1,7 @@
+#include <App/Model/Library/OpenServer.h>
 #include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/UserInterface.h>
+#include <App/Views/Account/SignInMyTavuPopup.h>
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
 #include <Foundation/Account/AccountFollower.h>
@@ -30,9 +32,12 @@ struct KeptAccount : IServerFinder, Async::Object {
         co_return;
     }
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
-    Async::Task<> RefreshAsync() override { co_return; }
+    Async::Task<> RefreshAsync() override {
+        if (search) co_await search->Awaited();
+    }
     void Resume(std::stop_token) override {}
     TavuNet::TavuServerManagerState& state;
+    std::optional<Async::Completion<>> search;  ///< for one that takes its time
 };
 
 /// The program from its start to its end.
@@ -120,6 +125,22 @@ protected:
         Type(password);
         QTest::keyClick(&Window(), Qt::Key_Return);
     }
+    void SignInAsTom() {
+        SignIn("tom", "lantern");
+        ASSERT_TRUE(Shows("Home"));
+    }
+    /// The service keeps its answer back until `HasItsAnswer`.
+    void Delay(const QString& path) {
+        service.Disturb("POST " + path, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    }
+    bool WasAsked(const QString& path) {
+        return Eventually([&] { return !service.Log(path).empty(); });
+    }
+    bool HasItsAnswer() {
+        service.Release();
+        return Eventually([&] { return !program->manager.Session().IsChoosing(); });
+    }
+    const TavuNet::MyTavuAccount& Account() { return program->manager.MyTavuAccount(); }
     void Restart() {
         program.reset();
         program.emplace(state);
@@ -171,7 +192,7 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     EXPECT_TRUE(Shows("Sign in"));
     Restart();
     EXPECT_TRUE(Shows("Home")) << "the welcome is for the first time";
-    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+    EXPECT_FALSE(Account().IsSignedIn());
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Welcome, testing::Values("mouse", "keyboard", "finger"),
@@ -181,14 +202,13 @@ INSTANTIATE_TEST_SUITE_P(By, Welcome, testing::Values("mouse", "keyboard", "fing
 class Pause : public Welcome {};
 
 TEST_P(Pause, AsksForThePinAfterMoreThanFiveSeconds) {
-    SignIn("tom", "lantern");
-    ASSERT_TRUE(Shows("Home"));
+    SignInAsTom();
     Sleep(4s);
     Async::Home::Settle();
     EXPECT_TRUE(Shows("Home"));
-    EXPECT_FALSE(program->manager.MyTavuAccount().isLocked);
+    EXPECT_FALSE(Account().isLocked);
     Sleep(5s);
-    EXPECT_FALSE(program->manager.MyTavuAccount().isLocked);
+    EXPECT_FALSE(Account().isLocked);
 
     const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Delete", "Really?"));  // it shows something of the page
     ASSERT_TRUE(Shows("Delete"));
@@ -213,6 +233,102 @@ TEST_P(Pause, AsksForThePinAfterMoreThanFiveSeconds) {
     EXPECT_TRUE(Eventually([&] { return !Find("Sign out"); })) << "its menu is gone, too";
 }
 
+TEST_P(Pause, ShowsNothingOfThePageOverThePin) {
+    SignInAsTom();
+    Sleep(6s);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Toast::Current()->SetIsAppInForeground(true);
+    Toast::Show({.type = MessageType::Error, .content = "Attic is away"});
+    const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Delete", "Really?"));
+    EXPECT_EQ(Await(Async::Make<SignInMyTavuPopup>()->ShowAsync({})), SignInMyTavuPopupOutcome::Cancel);
+    Async::Home::Settle();
+    EXPECT_FALSE(Find("Attic is away"));
+    EXPECT_FALSE(Find("Delete"));
+
+    Type("4711");
+    EXPECT_TRUE(Shows("Attic is away"));
+    ASSERT_TRUE(Shows("Delete")) << "the question has waited for him";
+    Press("Yes");
+    EXPECT_EQ(Await(question), SimpleYesNoDialogOutcome::Yes);
+}
+
+TEST_P(Pause, EndsWhatWasTypedBeforeIt) {
+    Delay("/users/sign_in.xml");
+    SignIn("tom", "lantern");
+    ASSERT_TRUE(WasAsked("/users/sign_in.xml"));
+    Sleep(1h);
+    ASSERT_TRUE(HasItsAnswer());
+    EXPECT_FALSE(Account().IsSignedIn());
+    service.EndDisturbances();
+    Restart();
+
+    SignInAsTom();
+    Sleep(6s);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Delay("/api/home/users/*/switch");
+    Type("4711");
+    ASSERT_TRUE(WasAsked("/api/home/users/*/switch"));
+    Sleep(1h);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    ASSERT_TRUE(HasItsAnswer());
+    EXPECT_TRUE(Account().isLocked);
+}
+
+TEST_P(Pause, LeavesNothingToTheNextUser) {
+    StandIn::MediaServer attic;
+    SignInAsTom();
+    Await(OpenServerAsync(attic.Url().toString(), {}));
+    ASSERT_TRUE(Shows("Continue watching"));
+    Sleep(6s);
+    const auto search = program->account->search.emplace();
+    Press("Mia");
+    ASSERT_TRUE(Shows("Home"));
+    EXPECT_FALSE(Find("Continue watching"));
+    EXPECT_FALSE(Find("Movies"));
+    search.Set();
+}
+
+TEST_P(Pause, HidesThePagesOfSomebodyWhoseTokenCannotBeRead) {
+    StandIn::MediaServer attic;
+    SignInAsTom();
+    Await(OpenServerAsync(attic.Url().toString(), {}));
+    ASSERT_TRUE(Shows("Continue watching"));
+    program.reset();
+    state.myTavuAccount.accessToken.clear();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program.emplace(state);
+    EXPECT_TRUE(Shows("Sign in"));
+    EXPECT_FALSE(Find("Continue watching"));
+}
+
+TEST_P(Pause, NamesTheNewUserAfterAStartWithoutTheService) {
+    SignInAsTom();
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Restart();
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    ASSERT_TRUE(Shows("No server found"));
+    service.EndDisturbances();
+    Press("Tom");
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Press("Mia");
+    ASSERT_TRUE(Shows("Home"));
+    EXPECT_TRUE(Shows("Mia"));
+}
+
+TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
+    SignInAsTom();
+    Sleep(6s);
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    const auto news = ShowSimpleDialogAsync("Attic", "It waits for Tom, and keeps nothing else waiting.");
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Mia");
+    ASSERT_TRUE(Shows("Tavu could not switch to this user."));
+    Press("OK");
+    EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
+    EXPECT_FALSE(Find("Attic"));
+}
+
 TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
     const QSize size = Window().size();
     Window().resize(420, 800);
@@ -232,18 +348,21 @@ TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
 }
 
 TEST_P(Pause, SaysWhenTheAccountIsNotValidAnyMore) {
-    SignIn("tom", "lantern");
-    ASSERT_TRUE(Shows("Home"));
+    SignInAsTom();
     service.EndSessions("tom");
     Restart();
     ASSERT_TRUE(Shows("Please Sign In Again"));
     Press("OK");
     EXPECT_TRUE(Shows("Home"));
-    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+    EXPECT_FALSE(Account().IsSignedIn());
     EXPECT_FALSE(program->hasEnded);
 }
 
 TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
+    Press("Create an account");
+    ASSERT_TRUE(Shows("Create account"));
+    QTest::keyClick(&Window(), Qt::Key_F12);  // the key for the way home
+    ASSERT_TRUE(Eventually([&] { return !Find("Create account"); })) << "until then it can";
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));
     Type("ann@home.example");
@@ -260,13 +379,13 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     QTest::keyClick(&Window(), Qt::Key_Backtab);
     Type("ann");
     TakePictureAtRest("create-account");
-    service.Disturb("/users.xml", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Delay("/users.xml");
     Press("Create account");
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Shows("Create account"));
     service.Release();
     EXPECT_TRUE(Shows("Home"));
-    EXPECT_EQ(program->manager.MyTavuAccount().userName, "ann");
+    EXPECT_EQ(Account().userName, "ann");
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Pause, testing::Values("mouse"));
@@ -283,14 +402,13 @@ protected:
 };
 
 TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
-    SignIn("tom", "lantern");
-    ASSERT_TRUE(Shows("Home"));
+    SignInAsTom();
     ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
     program.reset();
     state = {};  // the file is lost
     program.emplace(state);
     ASSERT_TRUE(Shows("Who’s watching?"));
-    EXPECT_TRUE(program->manager.MyTavuAccount().isLocked);
+    EXPECT_TRUE(Account().isLocked);
 
     program.reset();
     state = {};
@@ -310,7 +428,32 @@ TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
     ASSERT_TRUE(Shows("Home"));
     Press("Refresh");
     Async::Home::Settle();
-    EXPECT_FALSE(program->manager.MyTavuAccount().IsSignedIn());
+    EXPECT_FALSE(Account().IsSignedIn());
+}
+
+TEST_P(Password, AsksWhoIsThereAlsoWithoutAPin) {
+    SignIn("jane", "harbour");
+    ASSERT_TRUE(Shows("Home"));
+    ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
+    program.reset();
+    state = {};
+    program.emplace(state);
+    EXPECT_TRUE(Shows("Who’s watching?"));
+}
+
+TEST_P(Password, IsOfNoUseAfterASignOutThatCouldNotRemoveIt) {
+    SignInAsTom();
+    ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
+    qputenv("KDE_SESSION_VERSION", "5");  // there the keyring counts as locked
+    program->manager.Session().SignOutMyTavu();
+    Await(Credentials::GetAsync());
+    qunsetenv("KDE_SESSION_VERSION");
+    Restart();
+    EXPECT_FALSE(Await(program->follower->SignInFromCredentialsAsync()));
+    EXPECT_FALSE(Account().IsSignedIn());
+
+    SignInAsTom();
+    EXPECT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); })) << "the next one counts";
 }
 
 INSTANTIATE_TEST_SUITE_P(By, Password, testing::Values("mouse"));
