@@ -49,11 +49,23 @@ UserInterface::UserInterface(const QUrl& window)
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
 }
 
-void UserInterface::ShowSplashPage() {
+SplashScreenPage* UserInterface::NavigateToSplashPage() {
     rootFrame_->Navigate(*NavigationHelper::ToPageType<SplashScreenPage>());
-    auto* page = static_cast<SplashScreenPage*>(rootFrame_->CurrentPage());
+    return static_cast<SplashScreenPage*>(rootFrame_->CurrentPage());
+}
+
+void UserInterface::ShowSplashPage() {
+    auto* page = NavigateToSplashPage();
     QObject::connect(page, &SplashScreenPage::closed, page, [this] { NavigateToShell(); }, Qt::SingleShotConnection);
     TavuNet::LogExceptionIfFaulted(page->StartAsync());
+}
+
+Async::Task<> UserInterface::ShowSharePageAsync(ShareOperation* share, std::stop_token token) {
+    auto* page = NavigateToSplashPage();
+    page->SetShareOperation(*share);
+    const auto closed = Async::Emitted(page, &SplashScreenPage::closed, token);
+    TavuNet::LogExceptionIfFaulted(page->StartAsync());
+    co_await closed;
 }
 
 void UserInterface::NavigateToShell() {

@@ -16,6 +16,9 @@ class QQuickWindow;
 
 namespace Tavu {
 
+class ShareOperation;
+class SplashScreenPage;
+
 /// The visible side of the application: fonts, pictures, the window and the pages in it. The window shows as soon as
 /// this is made, the pages when the application core says so. Main thread only.
 class UserInterface : public IMainWindow, public Async::Object {
@@ -26,6 +29,8 @@ public:
     PageFrame& RootFrame() const { return *rootFrame_; }
 
     void ShowSplashPage() override;
+    /// Instead, in a process for a shared link. Ends when there is nothing more to do or to read.
+    Async::Task<> ShowSharePageAsync(ShareOperation* share, std::stop_token token);
     /// From the splash page on.
     void NavigateToShell();
     Async::Task<bool> RestoreSessionAsync() override;
@@ -44,6 +49,8 @@ public:
     void NotifyOfAppResuming() override;
 
 private:
+    SplashScreenPage* NavigateToSplashPage();
+
     Async::ServiceThread pictureThread_{QStringLiteral("Pictures")};
     const std::shared_ptr<PictureStore> pictures_;
     const std::shared_ptr<PopupHost> popups_ = Async::Make<PopupHost>();

@@ -9,6 +9,7 @@
 #include <Core/Application/AppCore.h>
 #include <Core/Application/Bootstrap.h>
 #include <Core/Application/PublishDevice.h>
+#include <Core/Application/ShareOperation.h>
 #include <Core/CrashReporting/UnhandledErrors.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -29,6 +30,7 @@
 #include <QFile>
 #include <QGuiApplication>
 #include <QQuickWindow>
+#include <QScopeGuard>
 
 using namespace TavuNet;
 
@@ -77,6 +79,72 @@ void FollowWishesToEnd(Tavu::AppCore& core, QQuickWindow& window) {
     QObject::connect(&core, &Tavu::AppCore::ended, qApp, &QGuiApplication::quit);
 }
 
+/// What each start has, whatever it is for.
+struct Process {
+    Tavu::Foundation& foundation;
+    Tavu::Preferences& preferences;
+    TavuServerManager& serverManager;
+    Tavu::AccountFollower& accountFollower;
+};
+
+/// Lets links be shared in the name of who is here.
+void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& user) {
+    QObject::connect(&serverManager, &TavuServerManager::myTavuAccountChanged, &user, [&] {
+        const auto& account = serverManager.MyTavuAccount();
+        user.Set(account.IsSignedIn() && !account.isLocked ? std::optional(account.id) : std::nullopt);
+    });
+}
+
+int RunApplication(const Process& process, const Platform::RunMarker& marker,
+                   std::optional<Platform::SingleInstance>& instance, const QString& arguments) {
+    const auto& [foundation, preferences, serverManager, accountFollower] = process;
+    const auto serverFinder = Async::Make<Tavu::ServerFinder>(serverManager);
+    const auto userInterface = Async::Make<Tavu::UserInterface>();
+    QQuickWindow& window = userInterface->Window();
+    Tavu::FollowWindow(window, *foundation.display);
+    KeepFullScreen(window, preferences);
+    Tavu::LogWhenShown("window");
+    const auto sleep = Async::Make<Platform::SleepWatch>();
+    const Platform::MemoryPressure memoryPressure;
+    const auto core =
+        Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, preferences, serverManager, *serverFinder,
+                                                         accountFollower, *userInterface, marker, *connectionClock});
+    AddBehaviors(core->Behaviors(), window, preferences, serverManager, memoryPressure);
+    core->FollowSleep(*sleep);
+    FollowWishesToEnd(*core, window);
+    TellUnlockedUser(serverManager, instance->User());
+    QObject::connect(&*instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);
+    LogExceptionIfFaulted(core->LaunchAsync(arguments, core->Token()));
+    if (const QString address = qEnvironmentVariable("TAVU_SERVER"); !address.isEmpty())
+        LogExceptionIfFaulted(Tavu::OpenServerAsync(address, core->Token()));
+    const int status = QGuiApplication::exec();
+    instance.reset();  // who starts it now gets a window of his own
+    return status;
+}
+
+/// It reads who is signed in, and leaves servers and pages as they are: the application may run beside it.
+Async::Task<> ShareAsync(Process process, Tavu::UserInterface* userInterface, Tavu::ShareOperation* share,
+                         std::optional<qint64> unlockedUser, std::stop_token token) {
+    const auto end = qScopeGuard(&QGuiApplication::quit);
+    CrashReportHelper::LeaveBreadCrumb("Share target activated");
+    TavuTrace::Info("[{0}] - Share target activated. Contains WebLink: {1}", "AppCore", !share->WebLink().isEmpty());
+    const auto storage = Async::Make<Tavu::ServerManagerStorage>(process.serverManager);
+    co_await storage->RestoreAsync();
+    co_await process.accountFollower.UnlockIfAutomaticSignInAsync(token);
+    const auto& account = process.serverManager.MyTavuAccount();
+    if (account.id == unlockedUser) process.serverManager.TryUnlockMyTavuAccountWithPinHash(account.pinHash);
+    co_await userInterface->ShowSharePageAsync(share, token);
+}
+
+int RunShareTarget(const Process& process, Tavu::ShareOperation& share, std::optional<qint64> unlockedUser) {
+    const auto userInterface = Async::Make<Tavu::UserInterface>();
+    userInterface->Window().resize(520, 640);
+    Platform::FollowTerminationSignals(&QGuiApplication::quit);
+    LogExceptionIfFaulted(ShareAsync(process, userInterface.get(), &share, unlockedUser, userInterface->Token()));
+    QGuiApplication::exec();
+    return share.ExitStatus();
+}
+
 /// Whatever still waits at the end would keep what it uses.
 void EndMainThread() {
     CrashReportHelper::SetCrashReportAdapter(nullptr);  // ends its sending; the next start goes on with that
@@ -93,8 +161,10 @@ int main(int argc, char** argv) {
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
     const QString arguments = application.arguments().value(1);
-    std::optional<Platform::SingleInstance> instance(std::in_place);
-    if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
+    auto share = Tavu::ShareOperation::FromArgument(arguments);
+    const auto unlockedUser = share ? Platform::UnlockedUser::Ask() : std::nullopt;
+    std::optional<Platform::SingleInstance> instance;
+    if (!share && !instance.emplace().IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
     Platform::KeepOpenSslToTheEnd();
     Async::Home::Declare();
     TaskHelper::SetSynchronizationContext();
@@ -105,7 +175,8 @@ int main(int argc, char** argv) {
     Tavu::Foundation foundation;
     Tavu::TellScreen(*QGuiApplication::primaryScreen(), *foundation.display);
     auto preferences = Async::Make<Tavu::Preferences>(foundation.display->ScreenResolution());
-    Tavu::BootstrapCrashReportingAndLogging(*preferences, installation, marker.Previous());
+    Tavu::BootstrapCrashReportingAndLogging(share ? LogIdentifier::ShareTarget : LogIdentifier::Tavu, *preferences,
+                                            installation, marker.Previous());
     LogExceptionIfFaulted(preferences->InitializeAsync());
     LogExceptionIfFaulted(preferences->MigrateAsync());
 
@@ -116,32 +187,10 @@ int main(int argc, char** argv) {
     Tavu::SetDefaultHttpHeaders(*preferences);
     TavuServerManager serverManager;
     auto accountFollower = Async::Make<Tavu::AccountFollower>(serverManager, *preferences, foundation.events);
-    auto serverFinder = Async::Make<Tavu::ServerFinder>(serverManager);
+    const Process process{foundation, *preferences, serverManager, *accountFollower};
+    const int status =
+        share ? RunShareTarget(process, *share, unlockedUser) : RunApplication(process, marker, instance, arguments);
 
-    auto userInterface = Async::Make<Tavu::UserInterface>();
-    QQuickWindow& window = userInterface->Window();
-    Tavu::FollowWindow(window, *foundation.display);
-    KeepFullScreen(window, *preferences);
-    Tavu::LogWhenShown("window");
-    auto sleep = Async::Make<Platform::SleepWatch>();
-    auto core =
-        Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, *preferences, serverManager, *serverFinder,
-                                                         *accountFollower, *userInterface, marker, *connectionClock});
-    const Platform::MemoryPressure memoryPressure;
-    AddBehaviors(core->Behaviors(), window, *preferences, serverManager, memoryPressure);
-    core->FollowSleep(*sleep);
-    FollowWishesToEnd(*core, window);
-    QObject::connect(&*instance, &Platform::SingleInstance::launched, core.get(), &Tavu::AppCore::LaunchAgain);
-    LogExceptionIfFaulted(core->LaunchAsync(arguments, core->Token()));
-    if (const QString address = qEnvironmentVariable("TAVU_SERVER"); !address.isEmpty())
-        LogExceptionIfFaulted(Tavu::OpenServerAsync(address, core->Token()));
-    const int status = QGuiApplication::exec();
-
-    instance.reset();  // who starts it now gets a window of his own
-    core.reset();
-    sleep.reset();
-    userInterface.reset();
-    serverFinder.reset();
     accountFollower.reset();
     network.reset();
     preferences.reset();

@@ -1,6 +1,7 @@
 #include "SingleInstance.h"
 
 #include <QDBusMessage>
+#include <QDBusReply>
 
 namespace Platform {
 
@@ -8,6 +9,7 @@ namespace {
 
 const QString name = QStringLiteral("com.tavuapp.Tavu");
 const QString path = QStringLiteral("/com/tavuapp/Tavu");
+const QString userPath = path + QStringLiteral("/UnlockedUser");
 const QString interface = QStringLiteral("org.freedesktop.Application");
 const QString launchAction = QStringLiteral("launch");
 
@@ -20,12 +22,20 @@ constexpr const char* tokenVariable = "XDG_ACTIVATION_TOKEN";
 
 }  // namespace
 
+std::optional<qint64> UnlockedUser::Ask() {
+    QDBusMessage question = QDBusMessage::createMethodCall(name, userPath, name, "Id");
+    question.setAutoStartService(false);
+    const QDBusReply<qlonglong> id = QDBusConnection::sessionBus().call(question, QDBus::Block, longestWait);
+    return id.isValid() && id.value() >= 0 ? std::optional<qint64>(id.value()) : std::nullopt;
+}
+
 SingleInstance::SingleInstance() : bus_(QDBusConnection::sessionBus()) {
     if (!bus_.isConnected()) return;
     constexpr uint doNotQueue = 4;
     constexpr uint exists = 3;
     // Comes before the name, since whoever owns that has to answer.
     bus_.registerObject(path, this, QDBusConnection::ExportScriptableSlots);
+    bus_.registerObject(userPath, &user_, QDBusConnection::ExportScriptableSlots);
     QDBusMessage wish = QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus",
                                                        "org.freedesktop.DBus", "RequestName");
     wish << name << doNotQueue;

@@ -9,6 +9,25 @@
 
 namespace Platform {
 
+/// What the running program tells other processes of ours: who may use it just now. It is no secret of his.
+class UnlockedUser : public QObject {
+    Q_OBJECT
+    Q_CLASSINFO("D-Bus Interface", "com.tavuapp.Tavu")
+
+public:
+    /// None when the program does not run, or nobody has unlocked it. Waits for the bus, so it comes before the window.
+    static std::optional<qint64> Ask();
+
+    void Set(std::optional<qint64> id) { id_ = id; }
+
+public slots:
+    /// Below 0 for nobody.
+    Q_SCRIPTABLE qlonglong Id() const { return id_.value_or(-1); }
+
+private:
+    std::optional<qint64> id_;
+};
+
 /// One running program for each session: it owns a name on the session's bus, and every later start, by the user, a
 /// link or a notification, reaches it there. Without a bus each start stands alone. Main thread.
 ///
@@ -25,6 +44,7 @@ public:
     bool IsFirst() const { return isFirst_; }
     /// Gives what this start was for to the one that runs; false when it does not answer.
     bool HandOver(const QString& argument);
+    UnlockedUser& User() { return user_; }
 
 signals:
     /// Somebody started the program again: `argument` as on the command line, or a link.
@@ -39,6 +59,7 @@ public slots:
 
 private:
     QDBusConnection bus_;
+    UnlockedUser user_;
     bool isFirst_ = true;
 };
 

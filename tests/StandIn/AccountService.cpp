@@ -75,6 +75,7 @@ struct AccountService::State {
     QByteArray pictures;  // where the faces are
     QByteArray Thumb(const User& user) const { return user.face.isEmpty() ? "" : pictures + user.face + ".jpg"; }
     std::vector<Device> devices;
+    QByteArrayList links;  // to watch later
 };
 
 namespace {
@@ -209,6 +210,23 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
     onUser("POST /devices/*/*/relay", [](State& state, const HttpRequest& request, const User&) {
         const QByteArray server = QByteArray::fromPercentEncoding(request.wildcards[1]);
         return state.FindDevice(server) ? HttpAnswer() : Refusal(404, "There is no such server");
+    });
+
+    // Every link is taken, but only those with "film" in them have a video.
+    onUser("POST /tms/playlists/queue/items", [](State& state, const HttpRequest& request, const User&) {
+        state.links.push_back(Address('?' + request.body).Value("url"));
+        pugi::xml_document document;
+        pugi::xml_node entry = document.append_child("playlist-item");
+        entry.append_child("name").text() = state.links.back().constData();
+        entry.append_child("id").text() = state.links.size();
+        return Answer(document);
+    });
+    onUser("GET /tms/playlists/items/*", [](State& state, const HttpRequest& request, const User&) {
+        const QByteArray link = state.links.value(request.wildcards[0].toInt() - 1);
+        pugi::xml_document document;
+        pugi::xml_node list = AppendContainer(document);
+        if (link.contains("film")) Add(list.append_child("Video"), {{"type", "clip"}, {"url", link}});
+        return Answer(document);
     });
 }
 

@@ -8,7 +8,6 @@
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DeviceInformation.h>
 
 #include <QLocale>
@@ -54,9 +53,10 @@ void RaiseLevelAfterGap(const Preferences& preferences) {
 
 }  // namespace
 
-void BootstrapCrashReportingAndLogging(Preferences& preferences, const Platform::InstallationSettings& installation,
+void BootstrapCrashReportingAndLogging(LogIdentifier log, Preferences& preferences,
+                                       const Platform::InstallationSettings& installation,
                                        Platform::PreviousExecutionState previous) {
-    TavuTrace::Initialize(LogIdentifier::Tavu, preferences.LogFileTraceLevel());
+    TavuTrace::Initialize(log, preferences.LogFileTraceLevel());
     RaiseLevelAfterGap(preferences);
 
     const auto followCrashReporting = [&preferences, endpoint = installation.crashReportEndpoint, previous] {

@@ -16,8 +16,6 @@ namespace TavuNet {
 
 namespace {
 
-constexpr qint64 maximumAccountDocument = 1 << 20;
-
 /// `<user id="7" title="Jane" home="1" …><username>jane</username><authentication-token>…`
 MyTavuAccount ReadAccount(const QByteArray& text) {
     const auto document = Document::Read(text);
@@ -53,14 +51,7 @@ Async::Task<MyTavuAccount> Exchange(std::chrono::milliseconds timeout, TavuHttpR
     const auto response = co_await TavuHttpClient{.timeout = timeout}.SendAsync(request, token);
     if (response->StatusCode() == 503) throw TavuHttpException(503, Resources::GetString("MyTavuServiceUnavailable"));
     co_await response->ThrowIfUnsuccessfulAsync(token);
-
-    Async::Scope reading(token);
-    const auto text = response->ReadContentAsync(maximumAccountDocument, reading.Token());
-    co_await Async::First(text, networkClock.DelayAsync(timeout, reading.Token()));
-    if (!text.IsDone())
-        throw TavuException("Timeout connecting to server " + request.url.host(),
-                            std::make_exception_ptr(TimeoutException()));
-    const QByteArray document = co_await text;
+    const QByteArray document = co_await ReadMyTavuAnswerAsync(response, timeout, token);
     try {
         const MyTavuAccount account = ReadAccount(document);
         if (account.id != MyTavuAccount::InvalidUserId)

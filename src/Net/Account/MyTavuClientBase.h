@@ -21,4 +21,8 @@ private:
     std::chrono::milliseconds timeout_;
 };
 
+/// The body of an answer that is a small document, and no container.
+Async::Task<QByteArray> ReadMyTavuAnswerAsync(TavuClient::Response response, std::chrono::milliseconds timeout,
+                                              std::stop_token token);
+
 }  // namespace TavuNet

@@ -36,5 +36,8 @@
     <message><source>PasswordRequired</source><translation>A password is needed</translation></message>
     <message><source>UsernameRequired</source><translation>A user name is needed</translation></message>
     <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
+
+    <!-- Why something is not on the list of what to watch later -->
+    <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
 </context>
 </TS>

@@ -12,7 +12,7 @@ struct LogOfProcess {
 };
 
 /// In the order of the enumeration.
-constexpr std::array<LogOfProcess, 9> logs{{
+constexpr std::array<LogOfProcess, 10> logs{{
     {"Tavu", 0},
     {"Tavu", 1},
     {"LiveTileBackgroundTask", 0},
@@ -22,6 +22,7 @@ constexpr std::array<LogOfProcess, 9> logs{{
     {"VoiceCommandBackgroundTask", {}},
     {"TavuBackgroundAudioPlayer", 0},
     {"TavuBackgroundAudioPlayer", 1},
+    {"ShareTarget", {}},
 }};
 
 LogOfProcess FindLog(LogIdentifier identifier) {

@@ -18,6 +18,7 @@ enum class LogIdentifier {
     VoiceCommandBackgroundTask = 6,
     TavuBackgroundAudioPlayer = 7,
     TavuBackgroundAudioPlayerPrevious = 8,
+    ShareTarget = 9,
 };
 
 /// Those whose files are worth a look, whether they exist or not.
@@ -26,7 +27,8 @@ std::span<const LogIdentifier> GetLogIdentifiers();
 /// "Tavu", also for `TavuPrevious`. Empty for a number that names nobody.
 QString GetProcessName(LogIdentifier identifier);
 
-/// "Tavu.log", and "Tavu.log.1" for `TavuPrevious`. The log of the voice commands is given to nobody.
+/// "Tavu.log", and "Tavu.log.1" for `TavuPrevious`. The logs of the voice commands and of shared
+/// links are given to nobody.
 std::optional<QString> GetLog(LogIdentifier identifier);
 
 /// "Tavu.log" for index 0, "Tavu.log.2" for index 2.

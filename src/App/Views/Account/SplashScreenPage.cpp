@@ -4,8 +4,12 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/JoinMyTavuPopup.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
+#include <Core/Application/ShareOperation.h>
 #include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -19,22 +23,86 @@ bool SplashScreenPage::IsFirstRunDue() {
            preferences->ShowFirstRunWizard();
 }
 
-Async::Task<> SplashScreenPage::StartAsync(std::stop_token) {
+Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
+    TavuTrace::Debug("[{0}] - Splash screen dismissed", ClassName());
+    SetFirstRun(false);
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool wasSignedIn = account.IsSignedIn();
     if (!wasSignedIn) {
-        SetProperty(isBusy_, true, &SplashScreenPage::isBusyChanged);
+        const ProgressBarScope busy(progressBar_);
         co_await AccountFollower::Current()->SignInFromCredentialsAsync().Ended();
-        SetProperty(isBusy_, false, &SplashScreenPage::isBusyChanged);
     }
+    Async::ThrowIfCanceled(run);
+    if (share_ && !co_await MayShareAsync()) co_return Close();
     if (account.IsSignedIn() && (account.isLocked || !wasSignedIn)) {
         const bool isChosen = co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(
             HomeUserSelection::Initiative::Application);
-        if (!isChosen && account.IsSignedIn()) co_return;
+        if (!isChosen && account.IsSignedIn()) {
+            if (share_) Close();  // the application ends by itself then, or asks again after its pause
+            co_return;
+        }
     }
-    if (SetProperty(isFirstRun_, IsFirstRunDue(), &SplashScreenPage::isFirstRunChanged))
-        TavuTrace::Debug("[{0}] - State changed to {1}", ClassName(), isFirstRun_ ? "SignIn" : "Loading");
+    if (share_ && account.IsSignedIn() && !co_await AddToQueueAsync(run)) co_return;
+    SetFirstRun(share_ ? !account.IsSignedIn() : IsFirstRunDue());
     if (!isFirstRun_) Close();
+}
+
+void SplashScreenPage::SetFirstRun(bool isFirstRun) {
+    if (SetProperty(isFirstRun_, isFirstRun, &SplashScreenPage::isFirstRunChanged))
+        TavuTrace::Debug("[{0}] - State changed to {1}", ClassName(), isFirstRun_ ? "SignIn" : "Loading");
+}
+
+void SplashScreenPage::Close() {
+    TavuTrace::Debug("[{0}] - Closing extended splash screen", ClassName());
+    emit closed();
+}
+
+// A shared link.
+
+void SplashScreenPage::SetShareOperation(ShareOperation& share) {
+    share_ = &share;
+    emit activityChanged();
+}
+
+/// Says why when not.
+Async::Task<bool> SplashScreenPage::MayShareAsync() {
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
+    if (!account.IsSignedIn() || !(account.isLocked || account.isRestricted)) co_return true;
+    const QString reason =
+        account.isLocked ? "The Tavu app must be running and unlocked in order to add videos to the watch later queue."
+                         : "Please sign in on the Tavu app with a full user account before sharing.";
+    share_->ReportError(reason);
+    co_await ShowNoticeAsync("Share", reason);
+    co_return false;
+}
+
+/// False when there is a failure to read before the page closes.
+Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
+    if (share_->WebLink().isEmpty()) {
+        share_->ReportError("A URL was not provided");
+        co_return true;
+    }
+    const ProgressBarScope busy(progressBar_);
+    SetActivity("Looking for videos to watch later…", false);
+    try {
+        const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
+        co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(share_->WebLink(), accessToken, run);
+        share_->ReportCompleted();
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (IsOperationCanceledException(exception)) throw;
+        TavuTrace::Warning("[{0}] - {1} Queueing url: {2}", ClassName(), GetInnerExceptionChainText(exception),
+                           failure.what());
+        share_->ReportError(failure.what());
+        SetActivity(failure.what(), true);
+    }
+    co_return !activityFailed_;
+}
+
+void SplashScreenPage::SetActivity(const QString& text, bool hasFailed) {
+    activityText_ = text;
+    activityFailed_ = hasFailed;
+    emit activityChanged();
 }
 
 // The first run.
@@ -69,6 +137,7 @@ Async::Task<> SplashScreenPage::ShowSkipPopupAsync(std::stop_token visit) {
 }
 
 void SplashScreenPage::EndFirstRun() {
+    if (share_) return LogExceptionIfFaulted(StartAsync());
     Preferences::Current()->ShowFirstRunWizard.Set(false);
     Close();
 }

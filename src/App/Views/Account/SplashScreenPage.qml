@@ -7,12 +7,13 @@ FocusScope {
 
     required property var page
     readonly property bool isWelcome: page.isFirstRun
+    readonly property bool isShare: page.isShareTarget
     readonly property real middle: height / 2 - Theme.titleBar / 2      // of the window
 
     focus: true
     onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.isBusy }
+    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.progressBar.isBusy }
 
     Logo {
         id: logo
@@ -36,7 +37,8 @@ FocusScope {
         PlainText {
             anchors.horizontalCenter: parent.horizontalCenter
             width: Math.min(560, splash.width - 2 * Theme.pageMargin)
-            text: qsTr("Your films, shows, music and photos from your own server, wherever you are.")
+            text: splash.isShare ? qsTr("Sign in to keep this video for later.")
+                                 : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
             font: Theme.face(18, Font.Medium, 0)
             color: Theme.text
             lineHeight: 1.4
@@ -51,12 +53,32 @@ FocusScope {
             ActionButton { width: 320; implicitHeight: 52; text: qsTr("Create an account"); onClicked: splash.page.CreateAccount() }
         }
     }
+    PlainText {
+        anchors { top: logo.bottom; left: parent.left; right: parent.right; margins: Theme.s5 }
+        text: splash.page.activityText
+        font: Theme.body
+        color: splash.page.activityFailed ? Theme.danger : Theme.text
+        wrapMode: Text.Wrap
+        maximumLineCount: 4
+        elide: Text.ElideRight
+        horizontalAlignment: Text.AlignHCenter
+        visible: text
+        Accessible.role: Accessible.AlertMessage
+    }
+    ActionButton {
+        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.s6 }
+        flat: !splash.page.activityFailed
+        text: qsTr("Cancel")
+        visible: splash.isShare
+        onFlatChanged: if (!flat) forceActiveFocus(Qt.OtherFocusReason)
+        onClicked: splash.page.Close()
+    }
     Flow {
         id: foot
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.s6 }
         width: Math.min(without.width + later.width + spacing, splash.width - 2 * Theme.pageMargin)
         spacing: Theme.s3
-        visible: welcome.visible
+        visible: welcome.visible && !splash.isShare
         opacity: welcome.opacity
 
         ActionButton { id: without; flat: true; foreground: Theme.textSoft; text: qsTr("Use it without an account"); onClicked: splash.page.Skip() }

@@ -2,6 +2,7 @@
 
 #include <App/Model/Account/UsersDataSource.h>
 #include <App/Popups/ModalDialog.h>
+#include <Async/Scope.h>
 
 namespace Tavu {
 

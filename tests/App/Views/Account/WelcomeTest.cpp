@@ -96,6 +96,7 @@ protected:
     }
     void Press(const QString& text) {
         ASSERT_TRUE(Shows(text)) << text.toStdString();
+        Window().grabWindow();  // what has just come gets its place with a frame
         const std::string_view by = GetParam();
         if (by == "keyboard") {
             const auto isThere = [&] {
@@ -248,6 +249,9 @@ TEST_P(Pause, ShowsNothingOfThePageOverThePin) {
     Type("4711");
     EXPECT_TRUE(Shows("Attic is away"));
     ASSERT_TRUE(Shows("Delete")) << "the question has waited for him";
+    Async::Home::Settle();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(Window().activeFocusItem(), Find("No"));
     Press("Yes");
     EXPECT_EQ(Await(question), SimpleYesNoDialogOutcome::Yes);
 }

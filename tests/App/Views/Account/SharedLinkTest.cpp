@@ -1,0 +1,153 @@
+#include <App/UserInterface.h>
+#include <Core/Application/ShareOperation.h>
+#include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Foundation.h>
+#include <Foundation/Servers/ServerManagerStorage.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Platform/Folders.h>
+#include <Platform/SingleInstance.h>
+#include <StandIn/AccountService.h>
+#include <Support/Await.h>
+#include <Support/Pictures.h>
+#include <Support/PrivateBus.h>
+
+#include <QProcess>
+
+using namespace std::chrono_literals;
+using Tavu::ShareOperation;
+using TavuNet::MyTavuSession;
+
+/// Another program hands Tavu a link.
+class SharedLink : public testing::Test {
+protected:
+    void SetUp() override {
+        TavuNet::TaskHelper::SetSynchronizationContext();
+        TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
+        window.resize(520, 640);
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+    }
+
+    void SignIn(const QString& name, const QString& password) {
+        Await(manager.Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Closed, 5s));
+    }
+    Async::Task<> Share(const QString& link) {
+        service.ClearLog();
+        share = ShareOperation::FromArgument(link);
+        const auto page = userInterface->ShowSharePageAsync(&share.value(), {});
+        Async::Home::Settle();  // until it has taken the place of the one before
+        return page;
+    }
+    bool Shows(const QString& text) {
+        return Eventually([&] { return FindByText(window.contentItem(), text) != nullptr; });
+    }
+    void Press(const QString& text) {
+        ASSERT_TRUE(Shows(text)) << text.toStdString();
+        Click(*FindByText(window.contentItem(), text));
+    }
+    std::vector<HttpRequest> Queued() const { return service.Log("/tms/playlists/queue/items"); }
+
+    static constexpr auto film = "https://videos.example/film?a=1&b=2";
+
+    const PrivateBus bus;
+    StandIn::AccountService service;
+    Tavu::Foundation foundation;
+    const std::shared_ptr<Tavu::Preferences> preferences =
+        Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
+    TavuNet::TavuServerManager manager;
+    const std::shared_ptr<Tavu::AccountFollower> follower =
+        Async::Make<Tavu::AccountFollower>(manager, *preferences, foundation.events);
+    std::optional<ShareOperation> share;
+    const std::shared_ptr<Tavu::UserInterface> userInterface = Async::Make<Tavu::UserInterface>();
+    QQuickWindow& window = userInterface->Window();
+};
+
+TEST_F(SharedLink, IsQueuedOnceSomebodyHasSignedIn) {
+    preferences->ShowFirstRunWizard.Set(false);
+    const auto page = Share(film);
+    ASSERT_TRUE(Shows("Sign in"));
+    QTest::qWait(700);  // until everything is in its place, for people to look at
+    TakePicture(window, "share-sign-in");
+    Press("Sign in");
+    ASSERT_TRUE(Shows("User name or email"));
+    for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&window, key);
+    Await(page);
+    ASSERT_EQ(Queued().size(), 1u);
+    EXPECT_EQ(Queued()[0].body, "url=https%3A%2F%2Fvideos.example%2Ffilm%3Fa%3D1%26b%3D2");
+    EXPECT_EQ(share->ExitStatus(), 0);
+}
+
+TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
+    const auto refusal = StandIn::AccountService::Refusal(422, "Your list is full");
+    const struct {
+        const char *name, *password, *link;
+        std::optional<HttpAnswer> answer;
+        const char *text, *button;
+        std::size_t requests;
+    } cases[] = {
+        {"tom",
+         "lantern",
+         film,
+         {},
+         "The Tavu app must be running and unlocked in order to add videos to the watch later queue.",
+         "OK",
+         0},
+        {"mia", "rabbit", film, {}, "Please sign in on the Tavu app with a full user account before sharing.", "OK", 0},
+        {"jane", "harbour", "https://", {}, nullptr, nullptr, 0},
+        {"jane", "harbour", film, refusal, "Your list is full", "Cancel", 1},
+        {"jane", "harbour", film, HttpAnswer::Xml("<playlist-item><id/></playlist-item>"),
+         "Sorry, no video was found there", "Cancel", 1},
+        {"jane", "harbour", "https://recipes.example/soup", {}, "Sorry, no video was found there", "Cancel", 1},
+    };
+    for (const auto& [name, password, link, answer, text, button, requests] : cases) {
+        SCOPED_TRACE(std::string(name) + ' ' + link);
+        service.EndDisturbances();
+        SignIn(name, password);
+        if (answer) service.Disturb("/tms/playlists/queue/items", [&](HttpAnswer& given) { given = *answer; });
+        const auto page = Share(link);
+        if (text) {
+            EXPECT_TRUE(Shows(text));
+            TakePicture(window, "share-failed");
+            Press(button);
+        }
+        ASSERT_TRUE(Eventually([&] { return page.IsDone(); }));
+        EXPECT_EQ(Queued().size(), requests);
+        EXPECT_EQ(share->ExitStatus(), 1);
+    }
+}
+
+/// The real program, beside one that runs and that Tom has opened with his PIN.
+TEST_F(SharedLink, GoesOnTheListOfWhoHasUnlockedTheRunningProgram) {
+    QFile settings(Platform::ConfigFolder() + "/installation.conf");
+    ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
+    settings.write("[Account]\nServices=" + service.Url().toEncoded() + '\n');
+    settings.close();
+    const auto storage = Async::Make<Tavu::ServerManagerStorage>(manager);
+    Await(storage->RestoreAsync());
+    SignIn("tom", "lantern");
+    Await(storage->SaveAsync());
+    Platform::SingleInstance running;
+    bool wasHandedOver = false;
+    QObject::connect(&running, &Platform::SingleInstance::launched, &running, [&] { wasHandedOver = true; });
+
+    QProcess program;
+    const auto hasEnded = [&] { return Eventually([&] { return program.state() == QProcess::NotRunning; }); };
+    running.User().Set(1001);  // somebody else
+    program.start(TAVU_PROGRAM, {film});
+    EXPECT_TRUE(Eventually([] {
+        QFile log(Platform::StateFolder() + "/Logs/ShareTarget.log");
+        return log.open(QIODevice::ReadOnly) && log.readAll().contains("must be running and unlocked");
+    }));
+    program.terminate();
+    ASSERT_TRUE(hasEnded());
+    EXPECT_EQ(program.exitCode(), 1);
+    EXPECT_TRUE(Queued().empty());
+
+    running.User().Set(1002);
+    program.start(TAVU_PROGRAM, {film});
+    ASSERT_TRUE(hasEnded());
+    EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
+    EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();
+    EXPECT_EQ(Queued().size(), 1u);
+    EXPECT_FALSE(wasHandedOver);
+}
