@@ -39,8 +39,6 @@ private:
     static bool IsWhole(const QQuickItem& item) {
         const auto* image = qobject_cast<const Tavu::BetterImage*>(&item);
         if (image && !image->Source().isEmpty() && !image->IsOpened()) return false;
-        constexpr int isLoading = 2;
-        if (item.inherits("QQuickLoader") && item.property("status").toInt() == isLoading) return false;
         const QVariant isReady = item.property("isReady");
         return (!isReady.isValid() || isReady.toBool()) &&
                std::ranges::all_of(item.childItems(),

@@ -72,9 +72,8 @@ protected:
     virtual void OnChanged() {}
 
     void hoverEnterEvent(QHoverEvent* event) override;
-    void hoverMoveEvent(QHoverEvent* event) override {
-        hoverEnterEvent(event);
-    }  // it may have come up under the pointer
+    /// The tile may have come up under the pointer.
+    void hoverMoveEvent(QHoverEvent* event) override { hoverEnterEvent(event); }
     void hoverLeaveEvent(QHoverEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;

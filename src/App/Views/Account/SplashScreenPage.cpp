@@ -38,7 +38,8 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
         const bool isChosen = co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(
             HomeUserSelection::Initiative::Application);
         if (!isChosen && account.IsSignedIn()) {
-            if (share_) Close();  // the application ends by itself then, or asks again after its pause
+            // The application ends by itself then, or asks again after its pause. Nobody does so for a shared link.
+            if (share_) Close();
             co_return;
         }
     }
