@@ -1,7 +1,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Discovery/BcnServer.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <benchmark/benchmark.h>
 

@@ -4,7 +4,7 @@
 //     ListsBenchmark long films.xml               in windows of 50: the time for each, and the memory for a row
 //     ListsBenchmark merge films.xml [times]      1,000 rows: nothing new, one moved, all in another order
 #include <App/Model/Lists/IncrementalLoadingCollection.h>
-#include <App/Model/Refresh/ItemRows.h>
+#include <App/Model/Lists/ItemRows.h>
 
 #include <QFile>
 #include <QGuiApplication>

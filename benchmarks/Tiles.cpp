@@ -5,13 +5,11 @@
 //     TilesBenchmark create
 //
 // PREFIX0.jpg to PREFIX499.jpg on a web server are the posters.
-#include <App/Model/Base/ObservableCollection.h>
+#include <App/Binding/ObservableCollection.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Pictures/PictureStore.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
-
-#include <sys/resource.h>
 
 #include <QElapsedTimer>
 #include <QGuiApplication>
@@ -23,7 +21,7 @@
 #include <QTimer>
 
 #include <malloc.h>
-
+#include <sys/resource.h>
 #include <cstdio>
 
 using Tavu::DetailedItemDataSourceBase;

@@ -1,14 +1,14 @@
 #include "UserInterface.h"
 
-#include "Controls/ShadowProvider.h"
 #include "Pages/NavigationHelper.h"
+#include "Pictures/ShadowProvider.h"
 #include "Views/Account/SplashScreenPage.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
 
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
 
 #include <QFont>

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "Helpers/AcceleratorDispatcher.h"
-#include "Model/Account/HomeUserSelection.h"
 #include "Pages/PageFrame.h"
 #include "Pictures/PictureStore.h"
 #include "Popups/Dialogs.h"
 #include "Popups/ModalDialog.h"
 #include "Popups/Toast.h"
+#include "Views/Account/HomeUserSelection.h"
+#include "Window/AcceleratorDispatcher.h"
 
 #include <Core/Application/IMainWindow.h>
 

@@ -1,9 +1,8 @@
-#include "Helpers/AutoHideCursor.h"
-#include "Helpers/DisplayMetrics.h"
-#include "Helpers/StartMarks.h"
-#include "Model/Library/OpenServer.h"
 #include "Pictures/ManageMemoryPressure.h"
 #include "UserInterface.h"
+#include "Window/AutoHideCursor.h"
+#include "Window/DisplayMetrics.h"
+#include "Window/StartMarks.h"
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
@@ -14,13 +13,14 @@
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/DesktopNetwork.h>
 #include <Platform/Folders.h>
 #include <Platform/OpenSsl.h>

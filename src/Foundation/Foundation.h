@@ -1,10 +1,9 @@
 #pragma once
 
-#include "Display/DisplayInfoService.h"
-#include "Events/EventManager.h"
-#include "Lifetime/AppLifetimeStatus.h"
-#include "Lifetime/ExtendedExecutionManager.h"
-
+#include <Foundation/Display/DisplayInfoService.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Lifetime/ExtendedExecutionManager.h>
 #include <Net/Services/ServiceRepository.h>
 
 namespace Tavu {

@@ -1,6 +1,6 @@
 #include "GalleryWindow.h"
 
-#include <App/Model/Library/OpenServer.h>
+#include <Foundation/Servers/OpenServer.h>
 
 #include <QQuickWindow>
 

@@ -1,6 +1,6 @@
 #include "Sample.h"
 
-#include <App/Model/Refresh/ItemRows.h>
+#include <App/Model/Lists/ItemRows.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 

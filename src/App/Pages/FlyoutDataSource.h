@@ -1,6 +1,6 @@
 #pragma once
 
-#include "BindableBase.h"
+#include <App/Binding/BindableBase.h>
 
 namespace Tavu {
 

@@ -1,9 +1,10 @@
 #pragma once
 
+#include "IncrementalLoadingDataSource.h"
+#include "ProgressBarFacet.h"
 #include "SuspendResumePage.h"
 
-#include <App/Facets/ProgressBarFacet.h>
-#include <App/Model/Lists/IncrementalLoadingDataSource.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

@@ -3,7 +3,7 @@
 #include <App/Popups/Dialogs.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::TavuServer;

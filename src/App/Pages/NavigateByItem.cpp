@@ -2,8 +2,8 @@
 
 #include "NavigationHelper.h"
 
-#include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/Views/Library/SectionPage.h>
+#include <App/Views/Shell/TavuShellDataSource.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>

@@ -23,12 +23,16 @@ void RegisterPage(PageType type);
 /// "MoviePage"
 QString GetPageName(const QMetaObject& type);
 
-/// A line for each page, in `Views/RegisterPages.cpp`. Nobody goes to those that are not there.
+/// Each page that a folder of the application names in its CMakeLists.txt. One that others open by name says so:
+///
+///     static constexpr auto Name = NavigationPage::Home;
 template <class Page>
-void RegisterPage(const QUrl& view, std::optional<NavigationPage> page = {}) {
+void RegisterPage(const QUrl& view) {
     static_assert(QtPrivate::HasQ_OBJECT_Macro<Page>::Value, "its name is that of its Q_OBJECT");
     Page::RegisterSavedForm();
-    RegisterPage({GetPageName(Page::staticMetaObject), view, page, [] { return Async::Make<Page>(); }});
+    std::optional<NavigationPage> name;
+    if constexpr (requires { Page::Name; }) name = Page::Name;
+    RegisterPage({GetPageName(Page::staticMetaObject), view, name, [] { return Async::Make<Page>(); }});
 }
 
 /// Null when there is no such page.

@@ -8,7 +8,7 @@
 #include <Foundation/Pages/StaticFacet.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::CrashReportHelper;
 using TavuNet::LogExceptionIfFaulted;

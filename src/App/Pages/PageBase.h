@@ -1,7 +1,6 @@
 #pragma once
 
-#include "BindableBase.h"
-
+#include <App/Binding/BindableBase.h>
 #include <Async/Scope.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>

@@ -1,7 +1,7 @@
 #include "PageDataSource.h"
 
-#include <App/Model/Refresh/ItemRows.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <App/Model/Lists/ItemRows.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 using TavuNet::TavuItem;

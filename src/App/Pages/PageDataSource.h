@@ -1,7 +1,6 @@
 #pragma once
 
-#include "ListModel.h"
-
+#include <App/Binding/ListModel.h>
 #include <Async/Scope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/IPageBase.h>

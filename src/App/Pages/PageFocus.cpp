@@ -1,8 +1,8 @@
 #include "PageFocus.h"
 
-#include <App/Controls/InputMode.h>
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Helpers/Shortcuts.h>
+#include <App/Window/InputMode.h>
+#include <App/Window/Shortcuts.h>
 #include <Foundation/Preferences/Preferences.h>
 
 #include <QQmlEngine>

@@ -2,7 +2,7 @@
 
 #include "PageDataSource.h"
 
-#include <App/Model/Base/ListModel.h>
+#include <App/Binding/ListModel.h>
 
 #include <QElapsedTimer>
 #include <QPersistentModelIndex>

@@ -12,6 +12,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::LogExceptionIfFaulted;
 using TavuNet::SavedAny;

@@ -3,7 +3,7 @@
 #include "PageBase.h"
 #include "PageDataSource.h"
 
-#include <App/Model/Base/ProgressBarScope.h>
+#include <App/Binding/ProgressBarScope.h>
 
 namespace Tavu {
 

@@ -1,6 +1,6 @@
 #include "BetterImage.h"
 
-#include <App/Helpers/StartMarks.h>
+#include <App/Window/StartMarks.h>
 
 #include <QQuickWindow>
 #include <QSGImageNode>

@@ -1,8 +1,7 @@
 #include "PictureRequest.h"
 
+#include "Artwork.h"
 #include "PixelMemory.h"
-
-#include <App/Controls/Artwork.h>
 
 #include <QBuffer>
 #include <QImageReader>

@@ -9,7 +9,7 @@
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/TavuException.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QFile>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Base/BindableBase.h>
+#include <App/Binding/BindableBase.h>
 #include <Async/Completion.h>
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tools/EnumNames.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Base/ObservableCollection.h>
+#include <App/Binding/ObservableCollection.h>
 #include <Async/Completion.h>
 #include <Net/Tools/EnumNames.h>
 #include <Platform/ProcessWide.h>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Base/ObservableCollection.h>
+#include <App/Binding/ObservableCollection.h>
 #include <Async/Clock.h>
 
 namespace Tavu {

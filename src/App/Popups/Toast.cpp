@@ -3,6 +3,7 @@
 #include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

@@ -2,7 +2,7 @@
 
 #include <Foundation/Account/Credentials.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

@@ -11,6 +11,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
 #include <QScopedValueRollback>

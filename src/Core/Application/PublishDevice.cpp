@@ -6,7 +6,7 @@
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

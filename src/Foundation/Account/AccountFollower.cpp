@@ -6,6 +6,7 @@
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {

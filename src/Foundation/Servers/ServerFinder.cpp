@@ -1,6 +1,6 @@
 #include "ServerFinder.h"
 
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {

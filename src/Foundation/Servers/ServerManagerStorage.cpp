@@ -2,7 +2,7 @@
 
 #include <Async/Sampling.h>
 #include <Foundation/Events/EventManager.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {

@@ -6,7 +6,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/VersionParser.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <algorithm>
 

@@ -6,7 +6,7 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/VersionParser.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QLocale>

@@ -13,6 +13,7 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
 #include <QScopeGuard>

@@ -1,6 +1,6 @@
 #include "ObservableTimeoutBoolean.h"
 
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace TavuNet {
 

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <Async/Task.h>
-
-#include <source_location>
+#include <exception>
 #include <string>
 
 namespace TavuNet {
@@ -15,25 +13,5 @@ std::string GetInnerExceptionChainMessage(const std::exception_ptr& exception);
 
 /// The message of the exception alone.
 std::string GetMessage(const std::exception_ptr& exception);
-
-namespace Detail {
-
-void LogUnobserved(const std::exception_ptr& exception, const std::source_location& caller);
-
-}  // namespace Detail
-
-/// For work that is started and left: `LogExceptionIfFaulted(LoadAsync(section));` What goes wrong in it is logged and
-/// reported; a cancellation is not.
-template <class T>
-void LogExceptionIfFaulted(Async::Task<T> task, std::source_location caller = std::source_location::current()) {
-    const auto observe = [](Async::Task<T> task, std::source_location caller) -> Async::Task<> {
-        try {
-            static_cast<void>(co_await task);
-        } catch (...) {
-            Detail::LogUnobserved(std::current_exception(), caller);
-        }
-    };
-    static_cast<void>(observe(std::move(task), caller));
-}
 
 }  // namespace TavuNet

@@ -1,4 +1,4 @@
-#include <App/Controls/ShadowProvider.h>
+#include <App/Pictures/ShadowProvider.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 

@@ -62,6 +62,8 @@ class FilmPage : public Tavu::SuspendResumePage<FilmPageDataSource> {
     Q_OBJECT
 
 public:
+    static constexpr auto Name = Tavu::NavigationPage::MoviePage;
+
     FilmPage() { ++pages; }
     ~FilmPage() override { --pages; }
 

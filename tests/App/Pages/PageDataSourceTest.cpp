@@ -1,5 +1,5 @@
 #include <App/Model/Items/TavuItemDataSource.h>
-#include <App/Model/Lists/ListDataSource.h>
+#include <App/Pages/ListDataSource.h>
 #include <Support/Containers.h>
 
 #include <gtest/gtest.h>

@@ -1,8 +1,8 @@
-#include <App/Controls/InputMode.h>
+#include <App/Binding/ObservableCollection.h>
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Model/Base/ObservableCollection.h>
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <App/Pages/PageFocus.h>
+#include <App/Window/InputMode.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>
 

@@ -1,11 +1,11 @@
 #include "FilmPage.h"
 
-#include <App/Model/Library/OpenServer.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/RegisterPages.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Services/TaskHelper.h>
@@ -41,8 +41,7 @@ class PagesTest : public testing::Test {
 protected:
     PagesTest() {
         TavuNet::TaskHelper::SetSynchronizationContext();
-        NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"),
-                                                 NavigationPage::MoviePage);
+        NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
         Await(OpenServerAsync(server.Url().toString(), {}));
         const auto client = TavuNet::TavuClient::FromPrimaryServer();
         const auto section = Await(client->GetContainerAsync("/library/sections/1/all"));

@@ -1,8 +1,8 @@
 #pragma once
 
-#include <App/Model/Library/OpenServer.h>
 #include <App/Pictures/PictureStore.h>
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Servers/OpenServer.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>

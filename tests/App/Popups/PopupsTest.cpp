@@ -1,4 +1,4 @@
-#include <App/Controls/ShadowProvider.h>
+#include <App/Pictures/ShadowProvider.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/GenericProgressPopup.h>
 #include <App/Popups/Toast.h>

@@ -1,6 +1,5 @@
 #include <Async/Cancellation.h>
 #include <Core/CrashReporting/SentryAdapter.h>
-#include <Net/Tracing/ExceptionText.h>
 #include <Platform/Folders.h>
 
 #include <Support/Await.h>

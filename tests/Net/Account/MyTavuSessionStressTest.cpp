@@ -4,7 +4,7 @@
 #include <Net/Discovery/MyTavuDiscovery.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Tools/Text.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <Support/Await.h>
 #include <Support/FakeInternet.h>

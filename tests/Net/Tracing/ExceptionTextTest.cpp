@@ -1,5 +1,6 @@
 #include <Net/TavuException.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/LogIdentifier.h>
 
 #include "LogFolder.h"

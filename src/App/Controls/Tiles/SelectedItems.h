@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Base/ObservableCollection.h>
+#include <App/Binding/ObservableCollection.h>
 
 namespace Tavu {
 

@@ -6,7 +6,7 @@ import Tavu.App
 // stretched. With one column it is a list. The tiles may come in groups under headings. What stands in
 // "head" and "foot" scrolls with them.
 RowsView {
-    id: grid
+    id: view
 
     property ListModel model           // the tiles, or else
     property ListModel groups          // things with a "title" and "items"
@@ -36,20 +36,20 @@ RowsView {
     spacing: Theme.s6
     bottomPadding: Theme.s5
 
-    Place { children: grid.head ? [grid.head] : [] }
-    TileGroup { width: parent.width; grid: grid; model: grid.model }
+    Place { children: view.head ? [view.head] : [] }
+    TileGroup { width: parent.width; grid: view; model: view.model }
     Repeater {
-        model: grid.groups
+        model: view.groups
 
         TileGroup {
             id: group
             required property var item
             width: parent.width
-            grid: grid
+            grid: view
             title: item.title
             model: item.items
-            onHeaderClicked: grid.groupClicked(item)
+            onHeaderClicked: view.groupClicked(item)
         }
     }
-    Place { children: grid.foot ? [grid.foot] : [] }
+    Place { children: view.foot ? [view.foot] : [] }
 }

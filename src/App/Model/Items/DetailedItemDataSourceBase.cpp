@@ -1,7 +1,8 @@
 #include "DetailedItemDataSourceBase.h"
 
-#include <App/Helpers/FriendlyTexts.h>
-#include <App/Helpers/LibraryItems.h>
+#include "FriendlyTexts.h"
+#include "LibraryItems.h"
+
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Net/Http/TavuClient.h>
 

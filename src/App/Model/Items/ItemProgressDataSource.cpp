@@ -1,6 +1,7 @@
 #include "ItemProgressDataSource.h"
 
-#include <App/Helpers/FriendlyTexts.h>
+#include "FriendlyTexts.h"
+
 #include <Net/Model/ItemQueries.h>
 
 #include <algorithm>

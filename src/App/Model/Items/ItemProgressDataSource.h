@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Base/BindableBase.h>
+#include <App/Binding/BindableBase.h>
 #include <Net/Model/TavuItem.h>
 
 namespace Tavu {

@@ -1,6 +1,7 @@
 #include "MediaTypeDataSource.h"
 
-#include <App/Helpers/LibraryItems.h>
+#include "LibraryItems.h"
+
 #include <App/Pictures/TranscodedImageSource.h>
 
 #include <stdexcept>

@@ -2,7 +2,7 @@
 
 #include "ITavuItemDataSource.h"
 
-#include <App/Model/Base/BindableBase.h>
+#include <App/Binding/BindableBase.h>
 
 namespace Tavu {
 

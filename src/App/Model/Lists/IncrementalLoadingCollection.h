@@ -2,7 +2,7 @@
 
 #include "IncrementalLoadingList.h"
 
-#include <App/Model/Base/ObservableCollection.h>
+#include <App/Binding/ObservableCollection.h>
 
 namespace Tavu {
 

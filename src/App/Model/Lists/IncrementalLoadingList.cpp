@@ -3,7 +3,7 @@
 #include <Async/Completion.h>
 #include <Async/Thread.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
 

@@ -2,7 +2,7 @@
 
 #include "Listing.h"
 
-#include <App/Model/Base/ListModel.h>
+#include <App/Binding/ListModel.h>
 #include <Async/Scope.h>
 
 namespace Tavu {

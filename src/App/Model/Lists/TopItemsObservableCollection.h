@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Refresh/SmartRefresh.h>
+#include "SmartRefresh.h"
 
 namespace Tavu {
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <App/Model/Account/JoinMyTavuPopupDataSource.h>
+#include "JoinMyTavuPopupDataSource.h"
+
 #include <App/Popups/ModalDialog.h>
 
 namespace Tavu {

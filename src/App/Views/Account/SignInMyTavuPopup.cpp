@@ -6,7 +6,7 @@
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

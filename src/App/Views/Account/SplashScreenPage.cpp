@@ -1,6 +1,7 @@
 #include "SplashScreenPage.h"
 
-#include <App/Model/Account/HomeUserSelection.h>
+#include "HomeUserSelection.h"
+
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/JoinMyTavuPopup.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
@@ -11,6 +12,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {

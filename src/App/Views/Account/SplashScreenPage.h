@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Model/Base/ProgressBarScope.h>
+#include <App/Binding/ProgressBarScope.h>
 #include <App/Pages/PageBase.h>
 
 namespace Tavu {

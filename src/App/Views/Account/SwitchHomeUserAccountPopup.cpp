@@ -9,6 +9,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

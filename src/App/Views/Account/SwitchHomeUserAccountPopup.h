@@ -1,6 +1,7 @@
 #pragma once
 
-#include <App/Model/Account/UsersDataSource.h>
+#include "UsersDataSource.h"
+
 #include <App/Popups/ModalDialog.h>
 #include <Async/Scope.h>
 

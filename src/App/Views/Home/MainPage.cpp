@@ -1,10 +1,10 @@
 #include "MainPage.h"
 
-#include <App/Facets/BackgroundArtFacet.h>
+#include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemTypes.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <App/Model/Home/MainPageDataSource.h>
+#include "MainPageDataSource.h"
+
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {
@@ -11,6 +12,8 @@ class MainPage : public SuspendResumePage<MainPageDataSource> {
     QML_ANONYMOUS
 
 public:
+    static constexpr auto Name = NavigationPage::Home;
+
     MainPage();
 
     /// What can be known about it, or the playlist itself.

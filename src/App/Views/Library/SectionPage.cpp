@@ -1,8 +1,8 @@
 #include "SectionPage.h"
 
-#include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/Pages/NavigateByItem.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <App/Views/Shell/TavuShellDataSource.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
-#include <App/Model/Lists/SimpleIncrementalLoadingPageDataSource.h>
 #include <App/Pages/IncrementalLoadingPage.h>
+#include <App/Pages/SimpleIncrementalLoadingPageDataSource.h>
 
 namespace Tavu {
 

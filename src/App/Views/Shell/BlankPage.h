@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PageBase.h"
+#include <App/Pages/PageBase.h>
 
 namespace Tavu {
 

@@ -1,12 +1,12 @@
 #include "TavuShell.h"
 
-#include <App/Helpers/AcceleratorDispatcher.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/ModalDialog.h>
 #include <App/Views/Home/MainPage.h>
+#include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QKeyEvent>
 

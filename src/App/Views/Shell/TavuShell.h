@@ -1,6 +1,7 @@
 #pragma once
 
-#include <App/Model/Shell/TavuShellDataSource.h>
+#include "TavuShellDataSource.h"
+
 #include <App/Pages/PageFrame.h>
 #include <App/Pages/SuspendResumePage.h>
 

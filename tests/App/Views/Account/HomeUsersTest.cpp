@@ -1,5 +1,5 @@
-#include <App/Model/Account/HomeUserSelection.h>
 #include <App/UserInterface.h>
+#include <App/Views/Account/HomeUserSelection.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>

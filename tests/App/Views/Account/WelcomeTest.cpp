@@ -1,12 +1,12 @@
-#include <App/Model/Library/OpenServer.h>
-#include <App/Model/Shell/TavuShellDataSource.h>
 #include <App/UserInterface.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
+#include <App/Views/Shell/TavuShellDataSource.h>
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/AppCore.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Account/Credentials.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>

@@ -1,9 +1,9 @@
-#include <App/Model/Library/OpenServer.h>
 #include <App/UserInterface.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <Foundation/Foundation.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>

@@ -1,5 +1,4 @@
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Model/Library/OpenServer.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/UserInterface.h>
@@ -7,6 +6,7 @@
 #include <App/Views/Shell/TavuShell.h>
 #include <Foundation/Foundation.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Servers/OpenServer.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>

@@ -1,0 +1,36 @@
+# tavu_add_to_app([PAGES <page>...] [SOURCES ...] [QML ...] [RESOURCES ...] [ICONS ...]): what a folder of src/App adds
+# to the window's module. Of a page "HomePage" there are HomePage.h, which has the class, and HomePage.qml, which shows
+# it. Icons are names of Debian's `bootstrap-icons`.
+function(tavu_add_to_app)
+    cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;SOURCES;QML;RESOURCES;ICONS")
+    cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/src/App OUTPUT_VARIABLE folder)
+    foreach(kind PAGES SOURCES QML RESOURCES)
+        list(TRANSFORM arg_${kind} PREPEND ${folder}/)
+        set_property(GLOBAL APPEND PROPERTY TAVU_APP_${kind} ${arg_${kind}})
+    endforeach()
+    set_property(GLOBAL APPEND PROPERTY TAVU_APP_ICONS ${arg_ICONS})
+    set_property(GLOBAL APPEND PROPERTY TAVU_APP_FOLDERS ${folder})
+endfunction()
+
+# tavu_write_page_list(<file>): the function that tells the window of all pages, as their folders name them.
+function(tavu_write_page_list file)
+    get_property(pages GLOBAL PROPERTY TAVU_APP_PAGES)
+    set(includes "")
+    set(lines "")
+    foreach(page ${pages})
+        cmake_path(GET page FILENAME type)
+        string(APPEND includes "#include <App/${page}.h>\n")
+        string(APPEND lines "    RegisterPage<${type}>(QUrl(\"qrc:/qt/qml/Tavu/App/${page}.qml\"));\n")
+    endforeach()
+    file(CONFIGURE OUTPUT ${file} @ONLY CONTENT [[
+// Made by the build from what the folders of src/App name as their PAGES.
+#include <App/Views/RegisterPages.h>
+
+@includes@#include <App/Pages/NavigationHelper.h>
+
+void Tavu::RegisterPages() {
+    using NavigationHelper::RegisterPage;
+
+@lines@}
+]])
+endfunction()

@@ -1,0 +1,17 @@
+# tavu_group_sources(<library>): has a unity build compile the sources of each folder together, so that a new one costs
+# its neighbours a build and nobody else. After all sources were added.
+function(tavu_group_sources library)
+    get_target_property(sources ${library} SOURCES)
+    get_target_property(home ${library} SOURCE_DIR)
+    foreach(source ${sources})
+        cmake_path(ABSOLUTE_PATH source BASE_DIRECTORY ${home} NORMALIZE)
+        cmake_path(GET source PARENT_PATH folder)
+        cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${home})
+        if(folder MATCHES "^\\.\\.")
+            set(folder generated)
+        endif()
+        string(MAKE_C_IDENTIFIER "${folder}" group)
+        set_property(SOURCE ${source} TARGET_DIRECTORY ${library} PROPERTY UNITY_GROUP ${group})
+    endforeach()
+    set_target_properties(${library} PROPERTIES UNITY_BUILD_MODE GROUP)
+endfunction()

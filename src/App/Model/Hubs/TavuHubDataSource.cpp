@@ -1,0 +1,70 @@
+#include "TavuHubDataSource.h"
+
+#include <App/Model/Lists/ItemRows.h>
+#include <Net/Model/ItemTypes.h>
+
+namespace Tavu {
+
+using TavuNet::TavuHubItem, TavuNet::TavuHubItemType, TavuNet::TavuItem;
+
+namespace {
+
+using EntryKey = std::pair<int, ItemKey>;
+
+/// Rows have room for what can be shown.
+std::vector<TavuHubItem> EntriesOf(const TavuItem& hub) {
+    std::vector<TavuHubItem> entries;
+    std::ranges::copy_if(hub.HubItems(), std::back_inserter(entries),
+                         [](const TavuHubItem& entry) { return entry.item != nullptr; });
+    return entries;
+}
+
+}  // namespace
+
+HubDetailedItemDataSource::HubDetailedItemDataSource(const TavuHubItem& entry, const TavuHubDataSource& row)
+    : DetailedItemDataSourceBase(entry.item), type_(entry.itemType), hubIdentifier_(row.HubIdentifier()) {
+    if (row.IsWatchedStateDependentHub() && ItemProgress()) ItemProgress()->isFromResumableHub = true;
+}
+
+void HubDetailedItemDataSource::SetHubItem(const TavuHubItem& entry) {
+    type_ = entry.itemType;
+    SetItem(entry.item);
+}
+
+TavuHubDataSource::TavuHubDataSource(std::shared_ptr<TavuItem> hub) { SetParent(std::move(hub)); }
+
+void TavuHubDataSource::SetParent(std::shared_ptr<TavuItem> hub) {
+    parent_ = std::move(hub);
+    const bool hadItems = HasItems();
+    SmartRefresh(
+        *items_, EntriesOf(*parent_),
+        Merge{
+            .key = [](const TavuHubItem& entry) { return EntryKey(int(entry.itemType), KeyOf(entry.item)); },
+            .rowKey = [](const auto& tile) { return EntryKey(int(tile.Type()), KeyOf(tile.Item())); },
+            .make = [this](const TavuHubItem& entry) { return Async::Make<HubDetailedItemDataSource>(entry, *this); },
+            .update = [](auto& tile, const TavuHubItem& entry) { tile.SetHubItem(entry); },
+        });
+    if (HasItems() != hadItems) emit hasItemsChanged();
+}
+
+TavuHubDataSource::Look TavuHubDataSource::GetLook() const {
+    if (!HasItems()) return Look::None;
+    const QString type = parent_->Get("type");
+    switch (Tiles()[0]->Type()) {
+        case TavuHubItemType::Hub:
+        case TavuHubItemType::Directory: {
+            const bool isMusic = type == "artist" || type == "album" || type == "track";
+            return isMusic ? Look::Music : Look::Directory;
+        }
+        case TavuHubItemType::Video:
+            if (type == "clip") return Look::HomeVideo;
+            if (type == "photo") return Look::Photo;
+            return IsContinueWatching() ? Look::ContinueWatching : Look::Video;
+        case TavuHubItemType::Photo: return Look::Photo;
+        case TavuHubItemType::Playlist: return Look::Playlist;
+        case TavuHubItemType::Track: return Look::Music;
+    }
+    return Look::None;
+}
+
+}  // namespace Tavu

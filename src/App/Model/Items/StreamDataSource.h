@@ -1,0 +1,83 @@
+#pragma once
+
+#include <App/Binding/BindableBase.h>
+#include <Net/Model/TavuMedia.h>
+
+namespace Tavu {
+
+/// A line in the menus where people choose the sound and the subtitles of a video. Main thread only.
+class StreamDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(QString formattedTitle READ FormattedTitle CONSTANT)
+    Q_PROPERTY(bool isSelected READ IsSelected NOTIFY isSelectedChanged)
+
+public:
+    int Id() const { return id_; }
+    /// "Unknown" when the file does not say.
+    const QString& Language() const { return language_; }
+    virtual QString FormattedTitle() const = 0;
+
+    bool IsSelected() const { return isSelected_; }
+    void SetSelected(bool isSelected) { SetProperty(isSelected_, isSelected, &StreamDataSource::isSelectedChanged); }
+
+    /// The same choice, perhaps of another part of the video.
+    bool operator==(const StreamDataSource& other) const;
+
+signals:
+    void isSelectedChanged();
+
+protected:
+    explicit StreamDataSource(const TavuNet::TavuStream& stream);
+
+    /// What two streams with equal numbers and languages may still differ in.
+    virtual std::pair<QString, int> Form() const = 0;
+
+private:
+    const int id_;
+    const QString language_;
+    bool isSelected_ = false;
+};
+
+class AudioStreamDataSource : public StreamDataSource {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    explicit AudioStreamDataSource(const TavuNet::TavuStream& stream);
+
+    const QString& Codec() const { return codec_; }
+    int Channels() const { return channels_; }
+    /// "English (AC-3 5.1)".
+    QString FormattedTitle() const override;
+
+protected:
+    std::pair<QString, int> Form() const override { return {codec_, channels_}; }
+
+private:
+    const QString codec_;
+    const int channels_;
+};
+
+class SubtitleStreamDataSource : public StreamDataSource {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    /// Without a stream it is the line for no subtitles.
+    explicit SubtitleStreamDataSource(const TavuNet::TavuStream& stream = {});
+
+    const QString& Format() const { return format_; }
+    bool IsForced() const { return isForced_; }
+    /// "English (SRT Forced)".
+    QString FormattedTitle() const override;
+
+protected:
+    std::pair<QString, int> Form() const override { return {format_, 0}; }
+
+private:
+    const QString format_;
+    const bool isForced_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "StreamDataSource.h"
+
+#include <Net/Model/TavuItem.h>
+
+/// The sound and subtitles of a video, as pages and players offer them.
+namespace Tavu {
+
+/// Those of the first part. Empty without parts.
+std::vector<std::shared_ptr<TavuNet::TavuStream>> GetStreams(const TavuNet::TavuMedia& media,
+                                                             TavuNet::TavuStreamType type);
+/// That of the first part; null when there is none.
+std::shared_ptr<TavuNet::TavuStream> GetSelectedStream(const TavuNet::TavuMedia& media, TavuNet::TavuStreamType type);
+std::shared_ptr<TavuNet::TavuStream> GetSelectedStream(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);
+
+struct AudioStreamOrder {
+    std::shared_ptr<TavuNet::TavuStream> stream;
+    int order;  ///< its place among the sound of the file
+};
+/// The selected one, else the first; none without sound.
+std::optional<AudioStreamOrder> GetSelectedAudioStreamOrder(const TavuNet::TavuPart& part);
+
+/// Whether all files of an item offer the same languages and channels, so that one choice holds for all.
+bool AreStreamsEquivalent(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);
+
+/// Whether people can choose before they play. Old servers keep one choice for all parts.
+bool CanSetStreams(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);
+/// Whether they can while they watch.
+bool CanSetStreams(const TavuNet::TavuItem& item);
+
+/// The lines of the menu; that of subtitles begins with none. Who may not choose, as on a server that others share and
+/// that does not tell its users apart, sees what is selected.
+std::vector<std::shared_ptr<StreamDataSource>> GetStreamDataSources(const TavuNet::TavuMedia& media,
+                                                                    TavuNet::TavuStreamType type);
+
+}  // namespace Tavu

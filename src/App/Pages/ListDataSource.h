@@ -1,0 +1,33 @@
+#pragma once
+
+#include <App/Binding/ObservableCollection.h>
+#include <App/Pages/PageDataSource.h>
+
+namespace Tavu {
+
+/// The data of a page that is about one list.
+class ListDataSource : public PageDataSource {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Tavu::ListModel* items READ ItemList NOTIFY itemsChanged)
+
+public:
+    /// Null until there is one.
+    virtual ListModel* ItemList() const = 0;
+
+signals:
+    void itemsChanged();
+};
+
+/// One whose list comes all at once: `Items()` has a `T` for each item.
+template <class T>
+class TavuItemCollectionDataSource : public ListDataSource {
+public:
+    ListModel* ItemList() const override { return items_.get(); }
+    ObservableCollection<T>& Items() const { return *items_; }
+
+private:
+    const std::shared_ptr<ObservableCollection<T>> items_ = Async::Make<ObservableCollection<T>>();
+};
+
+}  // namespace Tavu

@@ -1,0 +1,31 @@
+#pragma once
+
+#include <App/Binding/ProgressBarScope.h>
+#include <Foundation/Pages/PageFacet.h>
+
+namespace Tavu {
+
+/// Shows on the page's progress bar whatever its data loads, the next window of a long list included. Does nothing on a
+/// page without one.
+class ProgressBarFacet : public PageFacet {
+public:
+    void OnLoadingState() override { Increment(); }
+    void OnLoadedState() override { Decrement(); }
+    void OnLoadedStateError() override { Decrement(); }
+    void OnRefreshingState() override { Increment(); }
+    void OnRefreshedState() override { Decrement(); }
+    void OnRefreshedStateError() override { Decrement(); }
+    void OnLoadingStateOutOfBand() override { Increment(); }
+    void OnLoadedStateOutOfBand() override { Decrement(); }
+    void OnLoadedStateOutOfBandError(const std::exception_ptr&) override { Decrement(); }
+
+private:
+    void Increment() {
+        if (const auto* page = dynamic_cast<IProgressBarControl*>(Page())) page->ProgressBar()->Increment();
+    }
+    void Decrement() {
+        if (const auto* page = dynamic_cast<IProgressBarControl*>(Page())) page->ProgressBar()->Decrement();
+    }
+};
+
+}  // namespace Tavu

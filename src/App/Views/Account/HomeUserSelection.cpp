@@ -1,0 +1,58 @@
+#include "HomeUserSelection.h"
+
+#include <App/Pages/PageFrame.h>
+#include <App/Popups/Dialogs.h>
+#include <Core/Application/AppCore.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// Nobody comes back to the pages of the user before, or is asked what waited for him.
+void LeavePages() {
+    if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    const QPointer<PageFrame> frame = page ? page->Frame() : nullptr;
+    if (!frame) return;
+    page->GoHome();
+    frame->ClearHistory();
+}
+
+}  // namespace
+
+Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initiative) {
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
+    if (!account.IsSignedIn() || !(account.isInHome || account.isLocked)) co_return true;
+    const qint64 userId = account.id;
+
+    // What lies over the page shows something of it, too.
+    if (auto* popups = PopupHost::Current()) popups->CloseAll();
+    if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
+    const auto popup = popup_ = Async::Make<SwitchHomeUserAccountPopup>(initiative);
+    const auto outcome = co_await popup->ShowAsync(Token());
+    if (popup_ == popup) popup_.reset();
+
+    if (outcome == SwitchHomeUserAccountPopupOutcome::Switched) {
+        if (account.id != userId) LeavePages();
+        co_return true;
+    }
+    auto* core = AppCore::Current();
+    if (!outcome || !account.IsSignedIn() || !core || core->IsSuspending()) co_return false;
+    TavuTrace::Info("[{0}] - Switch account dialog exited with '{1}' code. Closing app", "AppCore", EnumName(*outcome));
+    LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
+    co_return false;
+}
+
+void HomeUserSelection::SwitchUser() {
+    TavuServerManager::Current()->LockMyTavuAccount();
+    LogExceptionIfFaulted(SelectHomeUserAccountAsync(Initiative::User));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,111 @@
+#include "UsersDataSource.h"
+
+#include <App/Pictures/Avatar.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QGuiApplication>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr int avatarSize = 176;  // the largest on any page, so that all share one picture
+
+QString ToImage(const QString& address) { return ToAvatar(address, avatarSize, qGuiApp->devicePixelRatio()); }
+
+bool IsRefusal(const std::exception& failure) {
+    const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
+    return answer && answer->statusCode == 401;
+}
+
+}  // namespace
+
+UserDataSource::UserDataSource(const TavuItem& user)
+    : id(user.Get<qint64>("id")),
+      title(user.Get("title")),
+      isAdmin(user.GetBoolean("admin")),
+      isProtected(user.GetBoolean("protected")),
+      isRestricted(user.GetBoolean("restricted")) {
+    const QString thumb = user.Get("thumb");
+    if (!thumb.isEmpty()) image_ = ToImage(TavuClient::FromItem(user)->MakeAbsoluteUrl(thumb));
+}
+
+UserDataSource::UserDataSource(const MyTavuAccount& account)
+    : id(account.id),
+      title(account.title),
+      isAdmin(account.isAdmin),
+      isProtected(account.IsPinProtected()),
+      isRestricted(account.isRestricted),
+      image_(ToImage(account.thumb)) {}
+
+void UserDataSource::ReloadImage() {
+    const QString image = std::exchange(image_, {});
+    emit propertiesChanged();
+    image_ = image;
+    emit propertiesChanged();
+}
+
+UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager) {
+    ShowAccountAlone();
+    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        const bool isUnknown = change == AccountChange::Switched && !ActiveUser();  // the home could not be listed
+        if (change == AccountChange::SignedIn || change == AccountChange::Created || isUnknown)
+            return LogExceptionIfFaulted(InitializeAsync());
+        if (!IsSignedIn()) users_->Clear();
+        emit activeUserChanged();
+    });
+    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto&, const auto& connection, ConnectionState, ConnectionState state) {
+                if (!connection || connection->type != TavuConnectionType::Local || state != ConnectionState::Available)
+                    return;
+                for (const auto& user : *users_) user->ReloadImage();
+            });
+}
+
+Async::Task<> UsersDataSource::InitializeAsync() {
+    std::vector<std::shared_ptr<UserDataSource>> users;
+    bool isKnown = false;
+    if (IsInHome()) {
+        try {
+            using enum MyTavuSession::Refresh;
+            const auto container = co_await manager_.Session().GetHomeAccountsContainerAsync(IfNecessary);
+            for (const auto& user : container->Children()) users.push_back(Async::Make<UserDataSource>(*user));
+            isKnown = true;
+        } catch (const std::exception& failure) {
+            const auto exception = std::current_exception();
+            TavuTrace::Error("[{0}] - {1} getting home user accounts: {2}", ClassName(),
+                             GetInnerExceptionChainText(exception), failure.what());
+            if (IsRefusal(failure)) throw;
+        }
+    }
+    if (!isKnown || !IsSignedIn()) co_return ShowAccountAlone();
+    users_->Clear();
+    users_->Append(std::move(users));
+    emit activeUserChanged();
+}
+
+void UsersDataSource::ShowAccountAlone() {
+    users_->Clear();
+    if (IsSignedIn()) users_->Append(Async::Make<UserDataSource>(manager_.MyTavuAccount()));
+    emit activeUserChanged();
+}
+
+UserDataSource* UsersDataSource::ActiveUser() const {
+    for (const auto& user : *users_)
+        if (user->id == manager_.MyTavuAccount().id) return user.get();
+    return nullptr;
+}
+
+bool UsersDataSource::IsSignedIn() const { return manager_.MyTavuAccount().IsSignedIn(); }
+
+bool UsersDataSource::IsInHome() const { return IsSignedIn() && manager_.MyTavuAccount().isInHome; }
+
+}  // namespace Tavu

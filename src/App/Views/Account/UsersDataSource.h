@@ -1,0 +1,79 @@
+#pragma once
+
+#include <App/Binding/ObservableCollection.h>
+
+namespace TavuNet {
+class TavuItem;
+class TavuServerManager;
+struct MyTavuAccount;
+}  // namespace TavuNet
+
+namespace Tavu {
+
+/// Somebody who lives in the home, or the only user of an account that has none. Main thread only.
+class UserDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title MEMBER title CONSTANT)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isAdmin MEMBER isAdmin CONSTANT)
+    Q_PROPERTY(bool isProtected MEMBER isProtected CONSTANT)
+
+public:
+    /// `<User id="7" title="Jane" thumb="https://…" admin="1" protected="0" restricted="0"/>`
+    explicit UserDataSource(const TavuNet::TavuItem& user);
+    explicit UserDataSource(const TavuNet::MyTavuAccount& account);
+
+    const qint64 id;
+    const QString title;
+    const bool isAdmin;
+    const bool isProtected;  ///< has a PIN
+    const bool isRestricted;
+
+    /// The key of his picture; empty without one.
+    const QString& Image() const { return image_; }
+    /// For a picture that did not arrive.
+    void ReloadImage();
+
+private:
+    QString image_;
+};
+
+/// The users of the home of whoever is signed in, and which of them he is. It follows the account. Main thread only.
+class UsersDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::UserDataSource* activeUser READ ActiveUser NOTIFY activeUserChanged)
+    Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY activeUserChanged)
+    Q_PROPERTY(bool isInHome READ IsInHome NOTIFY activeUserChanged)
+
+public:
+    using List = ObservableCollection<UserDataSource>;
+
+    /// Knows at first only who is signed in. The manager lives longer.
+    explicit UsersDataSource(TavuNet::TavuServerManager& manager);
+
+    /// Without an answer he stays the only one. Fails when the account service does not know him any more.
+    Async::Task<> InitializeAsync();
+    /// Who is signed in is the only one.
+    void ShowAccountAlone();
+
+    /// In the order of the account service; none while nobody is signed in.
+    const List& Users() const { return *users_; }
+    ListModel* UserList() const { return users_.get(); }
+    /// Null when he is not among them.
+    UserDataSource* ActiveUser() const;
+    bool IsSignedIn() const;
+    bool IsInHome() const;
+
+signals:
+    void activeUserChanged();
+
+private:
+    TavuNet::TavuServerManager& manager_;
+    const std::shared_ptr<List> users_ = Async::Make<List>();
+};
+
+}  // namespace Tavu

@@ -1,0 +1,159 @@
+#include "MainPageDataSource.h"
+
+#include <App/Model/Lists/ItemRows.h>
+#include <App/Views/Shell/TavuShellDataSource.h>
+#include <App/Window/StartMarks.h>
+#include <Foundation/Events/EventManager.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuHubClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using HubKey = std::pair<ItemKey, QString>;
+
+HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub->Get("hubIdentifier")}; }
+
+}  // namespace
+
+MainPageState MainPageDataSource::SaveState() const {
+    State state;
+    if (!container_) return state;
+    TavuContainer::Items hubs;
+    for (const auto& hub : *hubs_) hubs.push_back(hub->Parent());
+    state.hubs = ToState(TavuContainer(*container_, std::move(hubs)));
+    return state;
+}
+
+bool MainPageDataSource::RestoreState(const State& state) {
+    const auto container = ToContainer(state.hubs);
+    if (container) Show(container);
+    return container != nullptr;
+}
+
+void MainPageDataSource::Clear() {
+    run_.End();
+    hubs_->Clear();
+    container_.reset();
+}
+
+Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
+    TavuTrace::Debug("[{0}] - RefreshStateAsync({1})", ClassName(), EnumName(reason));
+    using enum PageRefreshReason;
+    const bool isSupported = CheckIfHubsAreSupported();
+    // Nobody sees what belongs to another user or server.
+    if (!isSupported || reason == AccountSwitch || reason == PrimaryServerSwitch) hubs_->Clear();
+    const auto run = run_.Begin();
+    const auto client = TavuClient::FromPrimaryServer();
+    if (isSupported && client) co_await RefreshAsync(client, reason == FullRefresh || reason == AccountSwitch, run);
+}
+
+Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {
+    try {
+        Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        if (hubs_->IsEmpty())
+            SetModelessMessage(
+                Async::Make<ModelessMessageDataSource>(MessageType::Error, "Error encountered while retrieving hubs"));
+    }
+}
+
+void MainPageDataSource::Show(const Container& container) {
+    container_ = container;
+    SmartRefresh(*hubs_, container->Children(),
+                 Merge{
+                     .key = KeyOfHub,
+                     .rowKey = [](const TavuHubDataSource& row) { return KeyOfHub(row.Parent()); },
+                     .make = [](const auto& hub) { return Async::Make<TavuHubDataSource>(hub); },
+                     .update = [](TavuHubDataSource& row, const auto& hub) { row.SetParent(hub); },
+                 });
+    if (!hubs_->IsEmpty()) LogWhenShown("home rows");
+}
+
+bool MainPageDataSource::CheckIfHubsAreSupported() {
+    const auto* manager = TavuServerManager::Current();
+    const auto server = manager ? manager->PrimaryServer() : nullptr;
+    const bool isSupported = server && IsSupported(*server, ConnectionCapability::Hubs);
+    SetModelessMessage(server && !isSupported ? Async::Make<ModelessMessageDataSource>(
+                                                    MessageType::Information,
+                                                    "Select a library entry from the navigation menu to view content")
+                                              : nullptr);
+    return isSupported;
+}
+
+void MainPageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message) {
+    if (!modelessMessage_ && !message) return;
+    modelessMessage_ = std::move(message);
+    emit modelessMessageChanged();
+}
+
+void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    PageDataSource::OnNavigatedTo(mode);
+    const auto* shell = TavuShellDataSource::Current();
+    const bool isShellLoaded = shell && shell->PageState() == ShellPageState::Normal;
+    // The shell loads the page that it finds at its start. One that comes later does so itself, and so does one that is
+    // shown again after a time without a connection.
+    if (shell && (mode == NavigationMode::New) == isShellLoaded) RefreshLater();
+    else CheckIfHubsAreSupported();
+    SetBreadcrumbs();
+}
+
+void MainPageDataSource::SetBreadcrumbs() {
+    if (auto* shell = TavuShellDataSource::Current())
+        shell->ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))});
+}
+
+// What happens to items, here or elsewhere in the application.
+
+void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
+    if (EventManager::Current()) FollowItems(scope);
+}
+
+void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+    const auto watch = [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; };
+    if (ChangeTiles(*item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+}
+
+void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
+    const auto view = [offset](TavuItem& shown) { return SetViewed(shown, offset); };
+    if (ChangeTiles(*item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
+}
+
+void MainPageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
+    ChangeTiles(*item, [newRating](TavuItem& shown) {
+        shown.SetRating(newRating);
+        return true;
+    });
+}
+
+void MainPageDataSource::OnItemDeleted(const EventManager::Item& item) {
+    const auto isShown = [](const TavuHubDataSource&) { return true; };
+    if (ChangeTiles(*item, [](TavuItem&) { return false; }, isShown)) RefreshLater();
+}
+
+bool MainPageDataSource::ChangeTiles(const TavuItem& item, const Change& change,
+                                     const std::function<bool(const TavuHubDataSource&)>& condition) {
+    bool isFound = false;
+    for (const auto& hub : *hubs_) {
+        const auto tile = GetMatchingItem(hub->Tiles(), item);
+        if (!tile) continue;
+        isFound = isFound || (condition && condition(*hub));
+        if (change(*tile->Item())) tile->OnPropertiesChanged();
+    }
+    return isFound;
+}
+
+void MainPageDataSource::RefreshLater() { LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh)); }
+
+}  // namespace Tavu

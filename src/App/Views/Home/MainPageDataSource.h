@@ -1,0 +1,84 @@
+#pragma once
+
+#include <App/Model/Hubs/TavuHubDataSource.h>
+#include <App/Pages/PageDataSource.h>
+#include <App/Popups/ModelessMessage.h>
+#include <Net/Model/SavedItems.h>
+
+namespace Tavu {
+
+/// Why everything around the user is loaded again.
+enum class PageRefreshReason { None = 0, PageLoad = 1, FullRefresh = 2, AccountSwitch = 3, PrimaryServerSwitch = 4 };
+
+struct MainPageState : PageDataSourceState {
+    TavuNet::TavuContainerState hubs;
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("Hubs", hubs);
+    }
+};
+
+/// The rows of the home page, as the primary server puts them together. The shell says when to load them.
+class MainPageDataSource : public PageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
+    Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ ModelessMessage NOTIFY modelessMessageChanged)
+
+public:
+    using State = MainPageState;
+    State SaveState() const;
+    bool RestoreState(const State& state);
+
+    using Hubs = ObservableCollection<TavuHubDataSource>;
+    const Hubs& Rows() const { return *hubs_; }
+    ListModel* HubList() const { return hubs_.get(); }
+    /// Null when there is nothing to say.
+    ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
+
+    /// Nothing stays, or still arrives, of what was shown.
+    void Clear();
+    /// Fails only by cancellation, when a later run takes over: the page says what went wrong.
+    Async::Task<> RefreshStateAsync(PageRefreshReason reason);
+    Async::Task<> RefreshStateAsync(std::stop_token) override {
+        return RefreshStateAsync(PageRefreshReason::FullRefresh);
+    }
+
+    void OnNavigatedTo(NavigationMode mode) override;
+
+signals:
+    void modelessMessageChanged();
+
+protected:
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override;
+    void OnItemWatched(const EventManager::Item& item, int viewCount) override;
+    void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) override;
+    void OnItemRated(const EventManager::Item& item, std::optional<double> newRating) override;
+    void OnItemDeleted(const EventManager::Item& item) override;
+    void SetBreadcrumbs() override;
+
+private:
+    using Container = std::shared_ptr<TavuNet::TavuContainer>;
+
+    /// Says why when they are not.
+    bool CheckIfHubsAreSupported();
+    Async::Task<> RefreshAsync(TavuNet::TavuClient::Pointer client, bool onlyTransient, std::stop_token run);
+    void Show(const Container& container);
+    void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
+
+    using Change = std::function<bool(TavuNet::TavuItem&)>;
+    /// Calls `change` for each tile of the item, and shows what came of it. True when the item stands in a row for
+    /// which `condition` holds.
+    bool ChangeTiles(const TavuNet::TavuItem& item, const Change& change,
+                     const std::function<bool(const TavuHubDataSource&)>& condition = {});
+    void RefreshLater();
+
+    const std::shared_ptr<Hubs> hubs_ = Async::Make<Hubs>();
+    Container container_;  ///< what the rows came in; null before the first answer
+    std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
+    Async::Latest run_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,114 @@
+#include "ServerViewModels.h"
+
+#include <App/Model/Lists/SmartRefresh.h>
+#include <Async/Sampling.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/Relays.h>
+
+#include <QCollator>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+bool IsVisible(const TavuServer& server) {
+    if (server.IsAvailable() || IsOwnedOrInHome(server.Ownership()) || IsRelayRequiredFor(server)) return true;
+    const auto isInsecure = [](const auto& connection) { return !IsSecure(*connection); };
+    return server.Ownership() == ConnectionOwnership::Shared &&
+           allowInsecureConnections == AutoDowngradeToInsecureConnection::Never &&
+           std::ranges::any_of(server.Connections(), isInsecure);
+}
+
+/// This device, then what belongs to the household, then what others share; what can be reached before what cannot.
+auto Rank(const TavuServer& server) {
+    const bool isCloudSync = server.IsCloudSync();
+    return std::tuple(!server.IsSelf(), !(IsOwnedOrInHome(server.Ownership()) && !isCloudSync), !isCloudSync,
+                      !server.IsAvailable());
+}
+
+}  // namespace
+
+void TavuServerViewModel::Update(Server server) {
+    server_ = std::move(server);
+    OnPropertiesChanged();
+}
+
+QString TavuServerViewModel::Name() const { return server_->IsSelf() ? tr("This device") : server_->name; }
+
+QString TavuServerViewModel::Subtitle() const {
+    if (server_->IsSelf()) return tr("Synced media");
+    const QString state = ConnectionStateDescription();
+    if (!server_->IsShared() || server_->sourceTitle.isEmpty()) return state;
+    return server_->IsUnavailable() ? QStringLiteral("%1 (%2)").arg(server_->sourceTitle, state.toLower())
+                                    : server_->sourceTitle;
+}
+
+QString TavuServerViewModel::Glyph() const { return server_->IsSelf() ? "laptop" : "hdd-stack"; }
+
+bool TavuServerViewModel::IsSecured() const {
+    const auto connection = server_->ActiveConnection();
+    return connection && IsSecure(*connection);
+}
+
+bool TavuServerViewModel::IsSelectable() const { return IsAvailable() || IsRelayRequiredFor(*server_); }
+
+bool TavuServerViewModel::IsWarningGlyphVisible() const {
+    const auto connection = server_->ActiveConnection();
+    return IsRelayRequiredFor(*server_) || !UnavailabilityReason().isEmpty() ||
+           (connection && connection->State() == ConnectionState::Unauthorized);
+}
+
+QString TavuServerViewModel::UnavailabilityReason() const {
+    QString reason;
+    if (const auto* manager = TavuServerManager::Current()) CanBePrimaryServer(*manager, *server_, reason);
+    return reason;
+}
+
+QString TavuServerViewModel::ConnectionStateDescription() const {
+    const auto connection = server_->ActiveConnection();
+    if (!connection) return tr("No connection");
+    if (connection->IsRelayConnectionActive()) return tr("Indirect connection");
+    if (IsRelayRequiredFor(*server_)) return tr("Direct connection unavailable");
+    if (IsAvailableOrUntested(connection->State())) return {};
+    const QString reason = UnavailabilityReason();
+    if (!reason.isEmpty()) return reason;
+    return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
+}
+
+TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manager) : manager_(manager) {
+    const auto refresh = [this] { RefreshServersList(); };
+    // While a search tests connections, there are many at once.
+    const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), *connectionClock, refresh);
+    QObject::connect(&manager, &TavuServerManager::deviceAdded, &context_, refresh);
+    QObject::connect(&manager, &TavuServerManager::deviceRemoved, &context_, refresh);
+    QObject::connect(&manager, &TavuServerManager::myTavuAccountChanged, &context_, refresh);
+    QObject::connect(&manager, &TavuServerManager::stateChanged, &context_, refreshSoon);
+    QObject::connect(&manager, &TavuServerManager::activeConnectionStateChanged, &context_, refreshSoon);
+    RefreshServersList();
+}
+
+TavuServerViewModel* TavuServerViewModelManager::Find(const QString& id) const {
+    const auto found = std::ranges::find(*servers_, id, &TavuServerViewModel::Id);
+    return found == servers_->end() ? nullptr : found->get();
+}
+
+void TavuServerViewModelManager::RefreshServersList() {
+    auto servers = manager_.AllServers(ObsoleteServers::Included);
+    servers.removeIf([](const auto& server) { return !IsVisible(*server); });
+    const QCollator collator;
+    std::ranges::sort(servers, [&](const auto& a, const auto& b) {
+        const auto rankA = Rank(*a), rankB = Rank(*b);
+        return rankA == rankB ? collator.compare(a->name, b->name) < 0 : rankA < rankB;
+    });
+    SmartRefresh(*servers_, servers,
+                 Merge{
+                     .key = [](const auto& server) { return server->id; },
+                     .rowKey = [](const TavuServerViewModel& row) { return row.Id(); },
+                     .make = [](const auto& server) { return Async::Make<TavuServerViewModel>(server); },
+                     .update = [](TavuServerViewModel& row, const auto& server) { row.Update(server); },
+                 });
+}
+
+}  // namespace Tavu

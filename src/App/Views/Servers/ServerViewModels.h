@@ -1,0 +1,68 @@
+#pragma once
+
+#include <App/Binding/ObservableCollection.h>
+#include <Net/Devices/TavuServerManager.h>
+
+namespace Tavu {
+
+/// A server to choose, with what people need to know of the way to it. Main thread only.
+class TavuServerViewModel : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString id READ Id CONSTANT)
+    Q_PROPERTY(QString name READ Name NOTIFY propertiesChanged)
+    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isAvailable READ IsAvailable NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isSecured READ IsSecured NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isSelectable READ IsSelectable NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isWarningGlyphVisible READ IsWarningGlyphVisible NOTIFY propertiesChanged)
+
+public:
+    using Server = std::shared_ptr<TavuNet::TavuServer>;
+
+    explicit TavuServerViewModel(Server server) : server_(std::move(server)) {}
+
+    const Server& Shown() const { return server_; }
+    void Update(Server server);
+
+    const QString& Id() const { return server_->id; }
+    QString Name() const;
+    QString Subtitle() const;
+    /// Of the device itself: another machine, or this one.
+    QString Glyph() const;
+    bool IsAvailable() const { return server_->IsAvailable(); }
+    bool IsSecured() const;
+    bool IsSelectable() const;
+    /// Something about it needs attention.
+    bool IsWarningGlyphVisible() const;
+
+private:
+    /// Why it cannot be used, though it may be there.
+    QString UnavailabilityReason() const;
+    QString ConnectionStateDescription() const;
+
+    Server server_;
+};
+
+/// The servers to choose from, as the server manager comes to know them.
+class TavuServerViewModelManager : public Async::Object {
+public:
+    using Servers = ObservableCollection<TavuServerViewModel>;
+
+    explicit TavuServerViewModelManager(TavuNet::TavuServerManager& manager);
+
+    const std::shared_ptr<Servers>& KnownServerViewModels() const { return servers_; }
+    /// Null for one that nobody can choose.
+    TavuServerViewModel* Find(const QString& id) const;
+
+private:
+    void RefreshServersList();
+
+    TavuNet::TavuServerManager& manager_;
+    const QObject context_;
+    const std::shared_ptr<Servers> servers_ = Async::Make<Servers>();
+};
+
+}  // namespace Tavu

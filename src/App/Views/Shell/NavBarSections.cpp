@@ -1,0 +1,128 @@
+#include "NavBarSections.h"
+
+#include <App/Model/Items/LibraryItems.h>
+#include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Views/Library/SectionPage.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// One fixed entry for `page` at the head, or none.
+void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, bool isAvailable, const char* title,
+                            const char* glyph) {
+    const auto found = std::ranges::find(entries, page, [](const auto& entry) { return entry->Page(); });
+    const bool isThere = found != entries.end();
+    if (isThere && !isAvailable) entries.Remove(int(found - entries.begin()));
+    if (!isThere && isAvailable) entries.Insert(0, {Async::Make<LibrarySectionItem>(page, title, glyph)});
+}
+
+bool IsSection(const LibrarySectionItem& entry) { return entry.Section() != nullptr; }
+
+}  // namespace
+
+LibrarySectionItem::LibrarySectionItem(NavigationPage page, QString title, QString glyph)
+    : page_(page), title_(std::move(title)), glyph_(std::move(glyph)) {}
+
+LibrarySectionItem::LibrarySectionItem(std::shared_ptr<TavuItem> section)
+    : glyph_(ToLibrarySectionIconGlyph(section->Type())), section_(std::move(section)) {}
+
+void LibrarySectionItem::NavigateToSection() {
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (!page) return;
+    LogExceptionIfFaulted(page_ ? page->NavigateSafelyAsync(*page_, {})
+                                : NavigationHelper::NavigateSafelyAsync<SectionPage>(*page, section_));
+}
+
+NavBarSectionsDataSource::NavBarSectionsDataSource() {
+    sections_->Append({Async::Make<NavBarSection>(), Async::Make<NavBarSection>(tr("Libraries")),
+                       Async::Make<NavBarSection>(tr("Online Content"))});
+    (*sections_)[0]->Entries().Append(
+        Async::Make<LibrarySectionItem>(NavigationPage::Home, tr("Home"), "house-door-fill"));
+}
+
+std::shared_ptr<TavuItem> NavBarSectionsDataSource::FindSection(const QString& uuid) const {
+    if (uuid.isEmpty()) return nullptr;
+    for (const auto& entry : Libraries().Entries())
+        if (IsSection(*entry) && entry->Section()->LibrarySectionUuid() == uuid) return entry->Section();
+    return nullptr;
+}
+
+Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token) {
+    RecreateLibrarySectionStaticContent();
+    const auto client = TavuClient::FromPrimaryServer();
+    if (!client) co_return;
+    try {
+        Show(co_await client->GetContainerAsync("/library/sections", token));
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Warning("[{0}] - {1} loading library sections: {2}", ClassName(),
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& container) {
+    container_ = container;
+    SmartRefreshPartial(Libraries().Entries(), container->Children(),
+                        Merge{
+                            .key = [](const std::shared_ptr<TavuItem>& section) { return KeyOf(section); },
+                            .rowKey = [](const LibrarySectionItem& entry) { return KeyOf(entry.Section()); },
+                            .make = [](const auto& section) { return Async::Make<LibrarySectionItem>(section); },
+                            .update = [](LibrarySectionItem& entry, const auto& section) { entry.SetSection(section); },
+                        },
+                        IsSection);
+}
+
+TavuContainerState NavBarSectionsDataSource::SaveSections() const {
+    return container_ ? ToState(*container_) : TavuContainerState();
+}
+
+void NavBarSectionsDataSource::RestoreSections(const TavuContainerState& state) {
+    RecreateLibrarySectionStaticContent();
+    if (const auto container = ToContainer(state)) Show(container);
+}
+
+void NavBarSectionsDataSource::RemoveSections() { Libraries().Entries().RemoveAll(IsSection); }
+
+void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
+    const auto* manager = TavuServerManager::Current();
+    const auto server = manager ? manager->PrimaryServer() : nullptr;
+    const auto connection = server ? server->ActiveConnection() : nullptr;
+    const bool isLibrary = connection && connection->type != TavuConnectionType::MyTavu &&
+                           !IsSupported(*server, ConnectionCapability::Secondary);
+    const bool isOnline = manager && manager->MyTavuAccount().IsSignedIn() && !manager->MyTavuAccount().isRestricted;
+
+    AddOrRemoveSectionItem(Libraries().Entries(), NavigationPage::PlaylistsPage,
+                           isLibrary && server->IsVersionOrGreater(ServerKnowledge::PlaylistVersion), "Playlists",
+                           "collection-play");
+    auto& online = (*sections_)[2]->Entries();
+    AddOrRemoveSectionItem(online, NavigationPage::RecommendedPage, isOnline, "Recommended", "people");
+    AddOrRemoveSectionItem(online, NavigationPage::WatchLaterPage, isOnline, "Watch Later", "bookmark");
+    AddOrRemoveSectionItem(online, NavigationPage::ChannelsPage,
+                           isOnline && isLibrary && IsSupported(*server, ConnectionCapability::Channels), "Channels",
+                           "broadcast");
+}
+
+void NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> page,
+                                                  const std::shared_ptr<TavuItem>& item) {
+    std::shared_ptr<LibrarySectionItem> found;
+    for (const auto& section : *sections_) {
+        for (const auto& entry : section->Entries()) {
+            const bool isSection = item && entry->Section() && entry->Section()->Get("key") == item->Get("key");
+            if (isSection || (!found && page && entry->Page() == page)) found = entry;
+            if (isSection) break;
+        }
+    }
+    if (found) SetProperty(selected_, found, &NavBarSectionsDataSource::selectedChanged);
+}
+
+}  // namespace Tavu

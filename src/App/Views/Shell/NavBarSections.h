@@ -1,0 +1,109 @@
+#pragma once
+
+#include <App/Binding/ObservableCollection.h>
+#include <Foundation/Pages/NavigationPage.h>
+#include <Net/Model/SavedItems.h>
+
+namespace Tavu {
+
+/// An entry of the menu: a fixed page, or a section of the primary server's library. Main thread only.
+class LibrarySectionItem : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
+
+public:
+    LibrarySectionItem(NavigationPage page, QString title, QString glyph);
+    explicit LibrarySectionItem(std::shared_ptr<TavuNet::TavuItem> section);
+
+    QString Title() const { return section_ ? section_->GetTitle() : title_; }
+    const QString& Glyph() const { return glyph_; }
+    std::optional<NavigationPage> Page() const { return page_; }
+    /// Null for a fixed page.
+    const std::shared_ptr<TavuNet::TavuItem>& Section() const { return section_; }
+    void SetSection(std::shared_ptr<TavuNet::TavuItem> section) { section_ = std::move(section); }
+
+    Q_INVOKABLE void NavigateToSection();
+
+private:
+    const std::optional<NavigationPage> page_;
+    const QString title_;
+    const QString glyph_;
+    std::shared_ptr<TavuNet::TavuItem> section_;
+};
+
+/// Entries of the menu that belong together.
+class NavBarSection : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title MEMBER title_ CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* items READ ItemList CONSTANT)
+    Q_PROPERTY(bool isFetching READ IsFetching NOTIFY isFetchingChanged)
+
+public:
+    using Items = ObservableCollection<LibrarySectionItem>;
+
+    /// The first has no title.
+    explicit NavBarSection(QString title = {}) : title_(std::move(title)) {}
+
+    Items& Entries() const { return *items_; }
+    ListModel* ItemList() const { return items_.get(); }
+    bool IsFetching() const { return isFetching_; }
+    void SetFetching(bool isFetching) { SetProperty(isFetching_, isFetching, &NavBarSection::isFetchingChanged); }
+
+signals:
+    void isFetchingChanged();
+
+private:
+    const QString title_;
+    const std::shared_ptr<Items> items_ = Async::Make<Items>();
+    bool isFetching_ = false;
+};
+
+/// The menu of the shell: home, the libraries of the primary server, and what is online for the signed-in user.
+class NavBarSectionsDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* sections READ SectionList CONSTANT)
+    Q_PROPERTY(Tavu::LibrarySectionItem* selected READ SelectedLibrarySection NOTIFY selectedChanged)
+
+public:
+    NavBarSectionsDataSource();
+
+    ListModel* SectionList() const { return sections_.get(); }
+    NavBarSection& Libraries() const { return *(*sections_)[1]; }
+    /// The entry of the page on show; null when it has none.
+    LibrarySectionItem* SelectedLibrarySection() const { return selected_.get(); }
+
+    /// The section of the library with this UUID; null when the menu has none.
+    std::shared_ptr<TavuNet::TavuItem> FindSection(const QString& uuid) const;
+
+    /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    /// Takes the sections of another server away at once.
+    void RemoveSections();
+    // For the next start, which may have no network.
+    TavuNet::TavuContainerState SaveSections() const;
+    void RestoreSections(const TavuNet::TavuContainerState& state);
+    /// `item` says more than the page when it is a section.
+    void CurrentPageChanged(std::optional<NavigationPage> page, const std::shared_ptr<TavuNet::TavuItem>& item = {});
+
+signals:
+    void selectedChanged();
+
+private:
+    void Show(const std::shared_ptr<TavuNet::TavuContainer>& container);
+    /// Brings the fixed entries in line with the server and the account.
+    void RecreateLibrarySectionStaticContent();
+
+    using Sections = ObservableCollection<NavBarSection>;
+    const std::shared_ptr<Sections> sections_ = Async::Make<Sections>();
+    std::shared_ptr<LibrarySectionItem> selected_;
+    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< with the library's sections; null before the first answer
+};
+
+}  // namespace Tavu

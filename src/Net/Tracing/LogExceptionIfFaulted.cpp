@@ -1,0 +1,20 @@
+#include "LogExceptionIfFaulted.h"
+
+#include "CrashReportHelper.h"
+#include "ExceptionText.h"
+
+#include <Net/Tools/Cancellation.h>
+#include <Platform/Exceptions.h>
+
+namespace TavuNet {
+
+void Detail::LogUnobserved(const std::exception_ptr& exception, const std::source_location& caller) {
+    if (IsOperationCanceledException(exception)) return;
+    TavuTrace::Error("[{0}] - Unobserved {1} at line {2}: {3}\n{4}", "Async::Task",
+                     GetInnerExceptionChainText(exception), caller.line(), GetMessage(exception),
+                     Platform::Describe(exception).front().stackTrace);
+    CrashReportHelper::LogException(exception, {{QStringLiteral("Source"), QStringLiteral("LogExceptionIfFaulted")},
+                                                {QStringLiteral("Line Number"), QString::number(caller.line())}});
+}
+
+}  // namespace TavuNet

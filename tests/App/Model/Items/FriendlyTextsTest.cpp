@@ -1,0 +1,47 @@
+#include <App/Model/Items/FriendlyTexts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuConnection.h>
+
+#include <gtest/gtest.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+
+TEST(FriendlyTexts, SayHowLongSomethingTakes) {
+    const struct {
+        std::chrono::milliseconds duration;
+        const char *friendly, *movie, *clock;
+    } cases[] = {
+        {45s, "45 sec", "00:00", "00:45"},
+        {4min + 30s, "4 min, 30 sec", "00:04", "04:30"},
+        {5min, "5 min", "00:05", "05:00"},
+        {7min + 30s, "7 min", "00:07", "07:30"},
+        {1h, "1 hour", "01:00", "01:00:00"},
+        {2h + 5min + 9s, "2 hour, 5 min", "02:05", "02:05:09"},
+        {25h + 3min, "1 day, 1 hour, 3 min", "25:03", "25:03:00"},
+    };
+    for (const auto& [duration, friendly, movie, clock] : cases) {
+        EXPECT_EQ(ToFriendlyRuntimeString(duration), friendly);
+        EXPECT_EQ(ToMovieRuntimeString(duration), movie);
+        EXPECT_EQ(ToRuntimeString(duration), clock);
+    }
+}
+
+TEST(FriendlyTexts, SayWhenSomethingWas) {
+    const QDateTime now(QDate(2016, 3, 5), QTime(12, 0), Qt::UTC);
+    const std::pair<std::chrono::seconds, const char*> cases[] = {
+        {10min, "an hour ago"},    {3h, "3 hours ago"},        {36h, "yesterday"},
+        {24h * 5, "5 days ago"},   {24h * 40, "a month ago"},  {24h * 45, "2 months ago"},
+        {24h * 400, "a year ago"}, {24h * 800, "2 years ago"}, {-3h, "3 hours ago"},
+    };
+    for (const auto& [age, text] : cases) EXPECT_EQ(ToRelativeFriendlyString(now.addSecs(-age.count()), now), text);
+    EXPECT_EQ(ToFriendlyDate(now.date()), "05 Mar 2016");
+    EXPECT_EQ(ToFriendlyDate({}), "");
+}
+
+TEST(FriendlyTexts, NameConnectionsBriefly) {
+    TavuNet::SetSecureDirectHostSuffix(".direct.example");
+    const auto name = [](const char* address) { return ToFriendlyName(TavuNet::TavuConnection(QUrl(address))); };
+    EXPECT_EQ(name("https://10-0-0-2.a8f00c.direct.example:32400"), "10-0-0-2.*.direct.example");
+    EXPECT_EQ(name("http://attic.example:32400"), "attic.example");
+}

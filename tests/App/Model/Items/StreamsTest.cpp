@@ -1,0 +1,123 @@
+#include <App/Model/Items/Streams.h>
+#include <Support/Containers.h>
+
+#include <gtest/gtest.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+namespace {
+
+/// Sound as "language channels codec", after the numbers that servers give to streams.
+QByteArray Part(const QList<QByteArray>& sound, const QByteArray& more = {}) {
+    QByteArray xml = "<Part>";
+    for (const QByteArray& stream : sound) {
+        const auto words = stream.split(' ');
+        xml += "<Stream id='7' streamType='2' language='" + words.at(0) + "' channels='" + words.at(1) + "' codec='" +
+               words.at(2) + "'/>";
+    }
+    return xml + more + "</Part>";
+}
+
+std::shared_ptr<TavuItem> FilmWithMedia(const QByteArray& media, const Attic& server = {},
+                                        const QByteArray& identifier = "com.tavuapp.plugins.library") {
+    return ReadItem("<Video type='movie' title='Low Tide'>" + media + "</Video>", "identifier='" + identifier + "'",
+                    server.Client());
+}
+
+QStringList Titles(const std::vector<std::shared_ptr<StreamDataSource>>& lines) {
+    QStringList titles;
+    for (const auto& line : lines) titles.append(line->FormattedTitle());
+    return titles;
+}
+
+}  // namespace
+
+TEST(Streams, ComparesLanguagesAndChannelsOfAllFiles) {
+    const struct {
+        const char* name;
+        QByteArray media;
+        bool areEquivalent;
+    } cases[] = {
+        {"no media", "", true},
+        {"one part", "<Media>" + Part({"English 2 aac", "French 6 ac3"}) + "</Media>", true},
+        {"another codec and order",
+         "<Media>" + Part({"English 2 aac", "French 6 ac3"}) + Part({"French 6 dca", "English 2 mp3"}) + "</Media>",
+         true},
+        {"another language", "<Media>" + Part({"English 2 aac"}) + Part({"French 2 aac"}) + "</Media>", false},
+        {"the same ones, but not as often",
+         "<Media>" + Part({"English 2 aac", "English 2 ac3", "French 2 aac"}) +
+             Part({"English 2 aac", "French 2 aac", "French 2 ac3"}) + "</Media>",
+         false},
+        {"another version",
+         "<Media>" + Part({"English 2 aac"}) + "</Media><Media>" + Part({"English 6 aac"}) + "</Media>", false},
+    };
+    for (const auto& [name, media, areEquivalent] : cases) {
+        EXPECT_EQ(AreStreamsEquivalent(*FilmWithMedia(media), TavuStreamType::Audio), areEquivalent) << name;
+        EXPECT_TRUE(AreStreamsEquivalent(*FilmWithMedia(media), TavuStreamType::Subtitle)) << name;
+    }
+}
+
+TEST(Streams, KnowsWhetherPeopleCanChoose) {
+    const QByteArray alike = "<Media>" + Part({"English 2 aac"}) + "</Media>";
+    const QByteArray different = "<Media>" + Part({"English 2 aac"}) + Part({"French 2 aac"}) + "</Media>";
+    const QByteArray library = "com.tavuapp.plugins.library";
+    const struct {
+        const char* name;
+        QByteArray media;
+        QByteArray identifier;
+        const char* version;
+        ConnectionCapabilities capabilities;
+        bool beforePlaying;
+        bool whilePlaying;
+    } cases[] = {
+        {"a channel", alike, "com.tavuapp.plugins.clips", "1.0.0.0", {}, false, false},
+        {"one choice for all", alike, library, "0.9.8.0", {}, true, true},
+        {"an old server", different, library, "0.9.12.4", {}, false, false},
+        {"one choice for each", different, library, "0.9.12.5", {}, true, true},
+        {"a small server", different, library, "0.9.12.5", ConnectionCapability::Secondary, true, false},
+    };
+    for (const auto& [name, media, identifier, version, capabilities, beforePlaying, whilePlaying] : cases) {
+        Attic server{.capabilities = capabilities};
+        server.version = version;
+        const auto film = FilmWithMedia(media, server, identifier);
+        EXPECT_EQ(CanSetStreams(*film, TavuStreamType::Audio), beforePlaying) << name;
+        EXPECT_EQ(CanSetStreams(*film), whilePlaying) << name;
+    }
+}
+
+TEST(Streams, OffersWhatPeopleMayChoose) {
+    const QByteArray subtitles =
+        "<Stream id='3' streamType='3' language='English' format='srt' forced='1'/>"
+        "<Stream id='4' streamType='3' codec='ass' selected='1'/>";
+    const QByteArray media =
+        "<Media>" + Part({"English 6 ac3", "French 2 aac", "Norwegian 1 mp3"}, subtitles) + "</Media>";
+
+    const auto local = FilmWithMedia(media, {.type = TavuConnectionType::Local});
+    EXPECT_EQ(Titles(GetStreamDataSources(*local->Media().at(0), TavuStreamType::Audio)),
+              QStringList({"English (AC-3 5.1)", "French (AAC Stereo)", "Norwegian (MP3)"}));
+    EXPECT_EQ(Titles(GetStreamDataSources(*local->Media().at(0), TavuStreamType::Subtitle)),
+              QStringList({"None", "English (SRT Forced)", "Unknown (ASS)"}));
+
+    const auto shared = FilmWithMedia(media);
+    EXPECT_EQ(Titles(GetStreamDataSources(*shared->Media().at(0), TavuStreamType::Audio)),
+              QStringList("English (AC-3 5.1)"));
+    EXPECT_EQ(Titles(GetStreamDataSources(*shared->Media().at(0), TavuStreamType::Subtitle)),
+              QStringList("Unknown (ASS)"));
+    const auto silent = FilmWithMedia("<Media><Part/></Media>");
+    EXPECT_EQ(Titles(GetStreamDataSources(*silent->Media().at(0), TavuStreamType::Subtitle)), QStringList("None"));
+}
+
+TEST(Streams, CountsSoundAsPlayersDo) {
+    const auto film = FilmWithMedia(
+        "<Media><Part>"
+        "<Stream streamType='1' index='0'/>"
+        "<Stream id='1' streamType='2' index='3' selected='1'/>"
+        "<Stream id='2' streamType='2' index='1'/></Part><Part/></Media>");
+    const auto& parts = film->Media().at(0)->Parts();
+    const auto selected = GetSelectedAudioStreamOrder(*parts.at(0));
+    ASSERT_TRUE(selected);
+    EXPECT_EQ(selected->stream->Id(), 1);
+    EXPECT_EQ(selected->order, 1);
+    EXPECT_FALSE(GetSelectedAudioStreamOrder(*parts.at(1)));
+}

@@ -1,0 +1,45 @@
+#include <App/Views/Account/JoinMyTavuPopupDataSource.h>
+
+#include <QSignalSpy>
+
+#include <gtest/gtest.h>
+
+TEST(JoinMyTavuPopupDataSource, ComparesThePasswordsWhileTheyAreTyped) {
+    const auto form = Async::Make<Tavu::JoinMyTavuPopupDataSource>();
+    const struct {
+        const char* password;
+        const char* password2;
+        bool isRight;
+    } steps[] = {
+        {"", "s", true},  // the first one may come later
+        {"secret", "", true},
+        {"secret", "sec", true},
+        {"secret", "set", false},
+        {"secret", "secrets", false},
+        {"secret", "secret", true},
+        {"secre", "secret", false},
+    };
+    for (const auto& [password, password2, isRight] : steps) {
+        form->SetPassword(password);
+        form->SetPassword2(password2);
+        EXPECT_EQ(form->ErrorText().isEmpty(), isRight) << password << " " << password2;
+    }
+    form->SetPassword2("sec");
+    form->SetPassword("secret");
+    EXPECT_FALSE(form->ErrorText().isEmpty()) << "who changes the first password has typed the second";
+}
+
+TEST(JoinMyTavuPopupDataSource, IsReadyWhenAllIsFilledIn) {
+    const auto form = Async::Make<Tavu::JoinMyTavuPopupDataSource>();
+    const QSignalSpy changes(form.get(), &Tavu::BindableBase::propertiesChanged);
+    form->SetUsername("ada");
+    form->SetPassword("secret");
+    form->SetPassword2("secret");
+    EXPECT_FALSE(form->IsJoinButtonEnabled());
+    form->SetEmailAddress("ada@example.org");
+    EXPECT_TRUE(form->IsJoinButtonEnabled());
+    form->SetJoining(true);
+    EXPECT_FALSE(form->IsJoinButtonEnabled());
+    EXPECT_FALSE(form->IsCancelButtonEnabled());
+    EXPECT_EQ(changes.count(), 5) << "the buttons follow each of them";
+}
