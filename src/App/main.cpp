@@ -18,7 +18,6 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Services/ReleaseInformation.h>
-#include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/DesktopNetwork.h>
@@ -167,7 +166,6 @@ int main(int argc, char** argv) {
     if (!share && !instance.emplace().IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
     Platform::KeepOpenSslToTheEnd();
     Async::Home::Declare();
-    TaskHelper::SetSynchronizationContext();
 
     const auto installation = Platform::InstallationSettings::Read();
     const Platform::RunMarker marker(Platform::StateFolder() + "/LastRun");

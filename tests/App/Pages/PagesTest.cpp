@@ -8,7 +8,6 @@
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
-#include <Net/Services/TaskHelper.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
@@ -40,7 +39,6 @@ public:
 class PagesTest : public testing::Test {
 protected:
     PagesTest() {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
         Await(OpenServerAsync(server.Url().toString(), {}));
         const auto client = TavuNet::TavuClient::FromPrimaryServer();

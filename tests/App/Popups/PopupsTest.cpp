@@ -61,7 +61,6 @@ private:
 class Popups : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         engine.addImportPath(":/qt/qml");
         engine.addImageProvider("shadow", new ShadowProvider);
         engine.setInitialProperties(
@@ -143,7 +142,6 @@ TEST_F(Popups, CloseWithTheirPage) {
 
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
-    TavuNet::TaskHelper::SetSynchronizationContext();
     Async::TurnedClock clock;
     const auto toast = Async::Make<Toast>(clock);
     std::optional<bool> isActivated;

@@ -80,7 +80,6 @@ struct Program {
 class Welcome : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
         program.emplace(state);
     }
