@@ -17,6 +17,7 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -184,6 +185,8 @@ int main(int argc, char** argv) {
     MyTavuHosts::Initialize(installation);
     Tavu::SetDefaultHttpHeaders(*preferences);
     TavuServerManager serverManager;
+    QObject::connect(&serverManager, &TavuServerManager::connectionChangeApprovalRequested, &serverManager,
+                     [&](const auto& connection) { ApproveChangeRequest(serverManager, connection); });
     auto accountFollower = Async::Make<Tavu::AccountFollower>(serverManager, *preferences, foundation.events);
     const Process process{foundation, *preferences, serverManager, *accountFollower};
     const int status =

@@ -97,8 +97,6 @@ void TavuShellDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
         if (isMainPage_ && device->id == primaryServerId_) UpdateShellPageState();
     });
-    connect(&manager_, &TavuServerManager::connectionChangeApprovalRequested, context,
-            [this](const auto& connection) { AnswerApproval(connection); });
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (IsAnotherUser(change)) ForgetUser();
     });
@@ -109,26 +107,12 @@ void TavuShellDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
         connect(events, &EventManager::myTavuSignOut, context,
                 [refresh] { refresh(PageRefreshReason::AccountSwitch); });
     }
-    // One may wait for its answer from before there was anybody to give it.
-    if (const auto server = manager_.PrimaryServer(); server && server->ConnectionQueuedForApproval())
-        AnswerApproval(server->ConnectionQueuedForApproval());
     FollowPrimaryServer();
 }
 
 void TavuShellDataSource::FollowPrimaryServer() {
     primaryServerId_ = manager_.PrimaryServerId();
     emit primaryServerChanged();
-}
-
-/// Plain http is used only as far as the user has allowed it.
-void TavuShellDataSource::AnswerApproval(const std::shared_ptr<TavuConnection>& connection) {
-    const auto device = connection->Device();
-    if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has its answer
-    const auto active = device->ActiveConnection();
-    const bool isNeedless = active && active->State() == ConnectionState::Available && active->type == connection->type;
-    const bool isAllowed = active == connection || IsSecure(*connection) ||
-                           AllowDowngradeToInsecureConnection(*device) || device->id != manager_.PrimaryServerId();
-    manager_.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
 }
 
 // The way here.

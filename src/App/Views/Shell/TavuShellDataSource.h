@@ -137,7 +137,6 @@ private:
     Async::Task<> LookForServersAsync(std::stop_token token);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
     Async::Task<bool> ActivateRelayConnectionAsync(Server server, std::stop_token token);
-    void AnswerApproval(const std::shared_ptr<TavuNet::TavuConnection>& connection);
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<NavBarSectionsDataSource> menu_ = Async::Make<NavBarSectionsDataSource>();
