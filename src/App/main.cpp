@@ -47,9 +47,9 @@ void AddBehaviors(Tavu::ApplicationBehaviors& behaviors, QWindow& window, Tavu::
                   TavuServerManager& serverManager, const Platform::MemoryPressure& memoryPressure) {
     using namespace Tavu;
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
-    behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager,
-                                                                                                   *connectionClock));
-    behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
+    behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(
+        serverManager, Async::Clock::Current()));
+    behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, Async::Clock::Current()));
     // Sync list and play queues are read again for another user here; `ServerFinder` sees to his servers by itself.
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure));
@@ -106,9 +106,9 @@ int RunApplication(const Process& process, const Platform::RunMarker& marker,
     Tavu::LogWhenShown("window");
     const auto sleep = Async::Make<Platform::SleepWatch>();
     const Platform::MemoryPressure memoryPressure;
-    const auto core =
-        Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, preferences, serverManager, *serverFinder,
-                                                         accountFollower, *userInterface, marker, *connectionClock});
+    const auto core = Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, preferences, serverManager,
+                                                                       *serverFinder, accountFollower, *userInterface,
+                                                                       marker, Async::Clock::Current()});
     AddBehaviors(core->Behaviors(), window, preferences, serverManager, memoryPressure);
     core->FollowSleep(*sleep);
     FollowWishesToEnd(*core, window);

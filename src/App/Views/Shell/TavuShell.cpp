@@ -75,7 +75,7 @@ void TavuShell::OnPageChanged() {
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
-        co_await TavuNet::connectionClock->DelayAsync(refreshPeriod, page);
+        co_await Async::Clock::Current().DelayAsync(refreshPeriod, page);
         if (TavuNet::HasLocalConnectivity() && DataSource().IsShellMenuVisible())
             TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
     }

@@ -221,7 +221,7 @@ void TavuShellDataSource::UpdateShellPageState() {
 
 Async::Task<> TavuShellDataSource::NotifyShellContentLoadedAsync(std::stop_token token) {
     if (!AppCore::Current() || !AppCore::Current()->IsLaunching()) co_return;
-    co_await connectionClock->DelayAsync(std::chrono::seconds(1), token);
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     if (AppCore::Current()) AppCore::Current()->NotifyShellContentLoaded();
 }
 
@@ -357,7 +357,7 @@ void TavuShellDataSource::LookForServers() { LogExceptionIfFaulted(LookForServer
 
 /// Once the list stands still, so that it does not slide in and grow at the same time.
 Async::Task<> TavuShellDataSource::LookForServersAsync(std::stop_token token) {
-    co_await connectionClock->DelayAsync(std::chrono::seconds(1), token);
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     co_await RefreshDevicesAsync();
 }
 
