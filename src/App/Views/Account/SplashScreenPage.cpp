@@ -72,10 +72,11 @@ Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     if (!account.IsSignedIn() || !(account.isLocked || account.isRestricted)) co_return true;
     const QString reason =
-        account.isLocked ? "The Tavu app must be running and unlocked in order to add videos to the watch later queue."
-                         : "Please sign in on the Tavu app with a full user account before sharing.";
+        account.isLocked
+            ? tr("The Tavu app must be running and unlocked in order to add videos to the watch later queue.")
+            : tr("Please sign in on the Tavu app with a full user account before sharing.");
     share_->ReportError(reason);
-    co_await ShowNoticeAsync("Share", reason);
+    co_await ShowNoticeAsync(tr("Share"), reason);
     co_return false;
 }
 
@@ -86,7 +87,7 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
         co_return true;
     }
     const ProgressBarScope busy(this);
-    SetActivity("Looking for videos to watch later…", false);
+    SetActivity(tr("Looking for videos to watch later…"), false);
     try {
         const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
         co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(share_->WebLink(), accessToken, run);

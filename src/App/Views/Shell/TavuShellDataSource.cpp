@@ -48,16 +48,17 @@ void ExplainRelay() {
     if (!preferences || preferences->RelayDisplayedWelcomeMessage()) return;
     preferences->RelayDisplayedWelcomeMessage.Set(true);
     LogExceptionIfFaulted(ShowSimpleDialogAsync(
-        "Direct connection is unavailable",
-        "No direct connection to your server is available, so available streaming qualities will be limited."));
+        TavuShellDataSource::tr("Direct connection is unavailable"),
+        TavuShellDataSource::tr("No direct connection to your server is available, so available streaming qualities "
+                                "will be limited.")));
 }
 
 Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDialog(const TavuServer& server) {
     using enum AutoDowngradeToInsecureConnection;
     return {
         "AllowDowngradeToInsecureConnectionDialog",
-        QStringLiteral("We're sorry, but we can't reach %1 securely").arg(server.name),
-        "Would you like to allow insecure connections?",
+        TavuShellDataSource::tr("We're sorry, but we can't reach %1 securely").arg(server.name),
+        TavuShellDataSource::tr("Would you like to allow insecure connections?"),
         {{ToDescription(Never), Never}, {ToDescription(OnSameNetwork), OnSameNetwork}, {ToDescription(Always), Always}},
         Invalid};  // a question that was closed or never asked changes nothing
 }
@@ -353,10 +354,9 @@ Async::Task<> TavuShellDataSource::SelectServerAsync(Server server, std::stop_to
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync()) {
         const auto connection = server->ActiveConnection();
         co_return co_await ShowSimpleDialogAsync(
-            "DNS Rebind Protection detected",
-            QStringLiteral(
-                "Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
-                "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
+            tr("DNS Rebind Protection detected"),
+            tr("Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
+               "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
                 .arg(connection ? connection->address.toString() : QString()));
     }
     TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", shellTag, server->name);
@@ -381,7 +381,8 @@ Async::Task<bool> TavuShellDataSource::ActivateRelayConnectionAsync(Server serve
     const bool isThere = co_await StartRelayForServerAsync(server, token);
     if (isThere) ExplainRelay();
     else
-        Toast::Show({.type = MessageType::Error, .content = "Could not establish relay connection to " + server->name});
+        Toast::Show({.type = MessageType::Error,
+                     .content = tr("Could not establish relay connection to %1").arg(server->name)});
     co_return isThere;
 }
 
