@@ -62,6 +62,11 @@ void PageBase::GoForward() {
 bool PageBase::OnBackPress() { return frame_ && frame_->GoBack(); }
 bool PageBase::OnForwardPress() { return frame_ && frame_->GoForward(); }
 
+void PageBase::OnRefreshPress() {
+    OnUserRefresh();
+    LogExceptionIfFaulted(RefreshAsync());
+}
+
 void PageBase::GoHome() {
     if (IsTavuShell()) {
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->GoHome();

@@ -80,6 +80,11 @@ bool PageFrame::PopToRoot() {
     return true;
 }
 
+const PageBase* PageFrame::PageBefore(const PageBase& page) const {
+    const auto found = std::ranges::find(pages_, &page, [](const auto& other) { return other.get(); });
+    return found == pages_.begin() || found == pages_.end() ? nullptr : std::prev(found)->get();
+}
+
 void PageFrame::Move(NavigationMode mode, const std::function<void()>& change) {
     isNavigating_ = true;
     if (current_ >= 0) Current()->Leave(mode);

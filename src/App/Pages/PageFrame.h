@@ -43,6 +43,8 @@ public:
     /// Back to the first page, without a stop at those in between, to which nobody can come back then.
     bool PopToRoot();
 
+    /// The page from which the user came to this one; null for the first.
+    const PageBase* PageBefore(const PageBase& page) const;
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
     int BackStackDepth() const { return std::max(current_, 0); }

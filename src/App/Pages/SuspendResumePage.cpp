@@ -203,7 +203,7 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
 Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
     try {
         if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
-        const ProgressBarScope busy(progressBar_);
+        const ProgressBarScope busy(this);
         co_await work();
         co_return nullptr;
     } catch (...) {

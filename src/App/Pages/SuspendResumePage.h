@@ -3,24 +3,20 @@
 #include "PageBase.h"
 #include "PageDataSource.h"
 
-#include <App/Binding/ProgressBarScope.h>
-
 namespace Tavu {
 
 enum class PageLoadingErrorDialogOutcome { Cancel = 0, Back = 1, Retry = 2 };
 
 /// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
 /// that fails.
-class SuspendResumePageBase : public PageBase, public IProgressBarControl {
+class SuspendResumePageBase : public PageBase {
     Q_OBJECT
     QML_ANONYMOUS
-    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
 
 public:
     ~SuspendResumePageBase() override;
 
     QObject* UntypedDataSource() const override { return dataSource_.get(); }
-    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return progressBar_; }
     /// Ends when the page shows fresh data, or when the user has given up.
     Async::Task<> RefreshAsync() override;
 
@@ -63,7 +59,6 @@ private:
     /// Null when there is none, or when it makes no sense any more.
     virtual std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& state) const = 0;
 
-    ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
     void SetDataSource(std::shared_ptr<PageDataSource> dataSource);
     void FollowLossOfPrimaryServer();
     Async::Task<> LoadAsync();
@@ -75,7 +70,6 @@ private:
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
     Async::Task<bool> TryBrowseLocalDeviceAsync();
 
-    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
     std::shared_ptr<PageDataSource> dataSource_;
     std::optional<NavigationParameter> parameter_;  ///< none after a restart when it has no saved form
     bool isNew_ = false;                            ///< the data has not heard yet what it is about

@@ -32,7 +32,7 @@ public:
     void OnNavigatedTo(NavigationMode mode) override;
     void OnDropped() override;
 
-    /// Of the page on show, and of everything around it when that is the home page.
+    /// The page on show, as its own command does.
     Q_INVOKABLE void RefreshPage();
 
     /// Closes what is open over the page, the topmost first, or else goes back.
@@ -53,6 +53,7 @@ private:
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
+    void ShowPlaceInMenu();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 
