@@ -8,8 +8,8 @@ Item {
 
     CommandBar {
         anchors { right: parent.right; rightMargin: Theme.pageMargin }
-        commands: [Action { text: "Play"; icon.name: "play-fill" }, Action { text: "Search"; icon.name: "search"; checkable: true; checked: true }]
-        more: [Action { text: "Delete" }]
+        commands: [Command { text: "Play"; glyph: "play-fill" }, Command { text: "Search"; glyph: "search"; isToggled: true }]
+        more: [Command { text: "Delete" }]
     }
 
     Column {

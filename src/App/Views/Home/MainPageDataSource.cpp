@@ -110,10 +110,7 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     SetBreadcrumbs();
 }
 
-void MainPageDataSource::SetBreadcrumbs() {
-    if (auto* shell = TavuShellDataSource::Current())
-        shell->ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))});
-}
+void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }
 
 // What happens to items, here or elsewhere in the application.
 

@@ -70,25 +70,29 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
 
 void TavuShell::OnPageChanged() {
     CloseFlyouts();
-    DataSource().OnPageChanged(innerFrame_->CurrentPage());
+    const PageBase& page = *innerFrame_->CurrentPage();
+    DataSource().SetMainPage(page.Kind() == NavigationPage::Home);
+    connect(&page.Wishes(), &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
+    ShowPlaceInMenu();
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
+}
+
+void TavuShell::ShowPlaceInMenu() {
+    const PageBase& page = *innerFrame_->CurrentPage();
+    DataSource().Menu().CurrentPageChanged(page.Kind(), page.Wishes().Section());
 }
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
         co_await TavuNet::connectionClock->DelayAsync(refreshPeriod, page);
-        if (TavuNet::HasLocalConnectivity() && DataSource().IsShellMenuVisible())
+        const bool isMenuVisible = innerFrame_->CurrentPage()->Wishes().Menu() != PageWishes::MenuState::Hidden;
+        if (TavuNet::HasLocalConnectivity() && isMenuVisible)
             TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
     }
 }
 
 void TavuShell::RefreshPage() {
-    if (DataSource().IsMainPage() || !innerFrame_)
-        return TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
-    if (auto* page = innerFrame_->CurrentPage()) {
-        page->OnUserRefresh();
-        TavuNet::LogExceptionIfFaulted(page->RefreshAsync());
-    }
+    if (innerFrame_ && innerFrame_->CurrentPage()) innerFrame_->CurrentPage()->OnRefreshPress();
 }
 
 void TavuShell::ShowPrimaryServerList() {

@@ -30,7 +30,7 @@ public:
     void OnNavigatedTo(NavigationMode mode) override;
     void OnDropped() override;
 
-    /// Of the page on show, and of everything around it when that is the home page.
+    /// The page on show, as its own command does.
     Q_INVOKABLE void RefreshPage();
 
     /// Opens the panel with the servers to choose from, or closes it.
@@ -53,6 +53,7 @@ private:
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
+    void ShowPlaceInMenu();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 

@@ -8,11 +8,15 @@ FocusScope {
 
     required property var page
     required property TavuShellDataSource dataSource
-    property bool isMenuFolded: !Theme.wide    // until the user wants it otherwise, in a window of this width
+    readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
+    // Until the user wants it otherwise: in a window of this width, and on pages that want it folded.
     readonly property bool isWide: Theme.wide
-    onIsWideChanged: isMenuFolded = !isWide
+    onIsWideChanged: { folds = !isWide; foldsForItems = true }
+    property bool folds: !Theme.wide
+    property bool foldsForItems: true
+    readonly property bool isMenuFolded: wishes?.menu === PageWishes.Folded ? foldsForItems : folds
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
-    readonly property bool hasMenu: dataSource.isShellMenuVisible
+    readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
 
@@ -32,7 +36,10 @@ FocusScope {
 
     function toggleMenu() {
         if (!Theme.narrow) {
-            isMenuFolded = !isMenuFolded
+            if (wishes?.menu === PageWishes.Folded)
+                foldsForItems = !foldsForItems
+            else
+                folds = !folds
             return
         }
         if (!isCovered) focusBefore = Window.activeFocusItem
@@ -56,7 +63,7 @@ FocusScope {
     TapHandler { acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
     TapHandler { acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
 
-    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.dataSource.backgroundArt || Theme.sessionBackground }
+    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.wishes?.backgroundArt || Theme.sessionBackground }
 
     NavPane {
         id: menu
@@ -79,7 +86,7 @@ FocusScope {
             id: header
             anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s1 : Theme.s5 }
             height: visible ? 56 : 0
-            visible: shell.hasMenu && shell.dataSource.trail.length > 0
+            visible: shell.hasMenu && (shell.wishes?.isHeaderVisible ?? false) && (trail.places.length > 0 || bar.shown > 0)
             Keys.onDownPressed: shell.returnToPage()
 
             Item {
@@ -92,8 +99,8 @@ FocusScope {
                     id: trail
                     anchors { left: parent.left; leftMargin: Math.min(0, space.width - width); verticalCenter: parent.verticalCenter }
                     room: space.width
-                    places: shell.dataSource.trail
-                    onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+                    places: shell.wishes?.trail.titles ?? []
+                    onChosen: place => shell.wishes.trail.GoTo(place)
                 }
             }
         }
@@ -102,9 +109,11 @@ FocusScope {
             anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
             y: Theme.narrow ? parent.height - height : (header.height - height) / 2
             width: Theme.narrow ? parent.width : implicitWidth
-            visible: header.visible
+            visible: header.visible && shown > 0
             Keys.onPressed: event => { if (event.key === (Theme.narrow ? Qt.Key_Up : Qt.Key_Down)) shell.returnToPage() }
-            commands: Action { icon.name: "arrow-repeat"; text: qsTr("Refresh"); onTriggered: shell.page.RefreshPage() }
+            commands: shell.wishes?.commands?.commands ?? []
+            narrowCommands: shell.wishes?.commands?.narrowCommands ?? []
+            more: shell.wishes?.commands?.more ?? []
         }
     }
 
@@ -115,7 +124,7 @@ FocusScope {
         Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
-        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.dataSource.pageState === "Loading" || shell.dataSource.pageState === "Refreshing" }
+        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.dataSource.pageState === "Loading" || shell.dataSource.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false) }
 
         Column {
             id: warning

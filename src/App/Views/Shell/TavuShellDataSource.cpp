@@ -1,7 +1,6 @@
 #include "TavuShellDataSource.h"
 
 #include <App/Model/Items/FriendlyTexts.h>
-#include <App/Pages/NavigateByItem.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Account/HomeUserSelection.h>
@@ -130,42 +129,6 @@ void TavuShellDataSource::AnswerApproval(const std::shared_ptr<TavuConnection>& 
     const bool isAllowed = active == connection || IsSecure(*connection) ||
                            AllowDowngradeToInsecureConnection(*device) || device->id != manager_.PrimaryServerId();
     manager_.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
-}
-
-// The way here.
-
-QStringList TavuShellDataSource::Trail() const {
-    QStringList titles;
-    for (const NavigationItem& place : trail_) titles << place.Title();
-    return titles;
-}
-
-void TavuShellDataSource::ShowTrail(const std::vector<NavigationItem>& trail) {
-    trail_ = previousTrail_ = ContinueTrail(previousTrail_, trail);
-    trailPage_ = PageNavigation::Current();
-    emit trailChanged();
-}
-
-void TavuShellDataSource::OnPageChanged(const IPageBase* page) {
-    SetMainPage(page && page->Kind() == NavigationPage::Home);
-    if (page && page->Kind()) menu_->CurrentPageChanged(page->Kind());
-    if (page == trailPage_) return;
-    trail_.clear();  // the next one may still go on from `previousTrail_`
-    emit trailChanged();
-}
-
-void TavuShellDataSource::GoToBreadcrumb(int place) {
-    if (place >= 0 && place < int(trail_.size())) LogExceptionIfFaulted(GoToAsync(trail_[std::size_t(place)]));
-}
-
-Async::Task<> TavuShellDataSource::GoToAsync(NavigationItem place) {
-    const auto page = [] { return dynamic_cast<PageBase*>(PageNavigation::Current()); };
-    if (place.StaticPageType() && page()) {
-        co_await page()->NavigateSafelyAsync(*place.StaticPageType(), {});
-        co_return;
-    }
-    const auto target = co_await place.GetNavigationItemAsync();
-    if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item, item);
 }
 
 // The user.
