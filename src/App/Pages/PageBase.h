@@ -1,11 +1,14 @@
 #pragma once
 
-#include <App/Binding/BindableBase.h>
+#include "PageWishes.h"
+#include "StandardCommands.h"
+
 #include <Async/Scope.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>
 
 #include <QPointer>
+#include <QRectF>
 
 class QKeyEvent;
 
@@ -18,10 +21,11 @@ struct PageType;
 ///
 /// A `PageFrame` makes it when the user goes there, and keeps it until he cannot come back. Its visual items live only
 /// while it is the one on show. Main thread only.
-class PageBase : public BindableBase, public IPageBase {
+class PageBase : public BindableBase, public IPageBase, public IProgressBarControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
+    Q_PROPERTY(Tavu::PageWishes* wishes READ GetWishes CONSTANT)
 
 public:
     ~PageBase() override;
@@ -38,6 +42,10 @@ public:
     virtual bool IsTavuShell() const { return false; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
 
+    /// What the page wants around it: trail, commands, art, menu, progress.
+    PageWishes& Wishes() const { return *wishes_; }
+    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return wishes_->ProgressBar(); }
+
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;
     Q_INVOKABLE void GoForward();
@@ -49,14 +57,24 @@ public:
     /// Before that, when the user asked for it.
     virtual void OnUserRefresh() {}
 
+    /// Nothing is open over the page that would be covered by another popup, and the user is here.
+    bool CanShowPopup() const;
+    /// Panels beside the page do not count.
+    bool IsPopupOpen() const;
+    /// Where a popup hangs that the button at `button` opens, both in the window: its `buttonOriginPoint`. It belongs
+    /// to `HorizontalPosition::LeftOfButton`.
+    static QPointF GetDialogLocation(const QRectF& button);
+
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
+    void OnRefreshPress();
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 
-    // What happens to the page. Who overrides one of these calls the base, which tells the facets.
+    // What happens to the page. Who overrides one of these calls the base, which tells the facets. What a page, a facet
+    // or its data throws there is logged, and everything else goes its way.
 
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
@@ -91,22 +109,30 @@ public:
 protected:
     /// In constructors only, so that no facet hears half of a story.
     void AddFacet(std::shared_ptr<PageFacet> facet);
+    /// Commands that many pages have. Those of its own the page adds to `Wishes().Commands()`.
+    void AddStandardAppBar(StandardAppBarButtons buttons) { AddStandardCommands(*wishes_->Commands(), *this, buttons); }
 
     /// The visual items are there.
     bool IsPageLoaded() const { return isPageLoaded_; }
 
-    /// For connections and work that end when the page is left.
+    /// For connections and work that end when the page is left. Who asks for it after that gets one that has ended.
     Async::Scope& PageScope();
     /// The place to connect with it, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
-    /// Gets the data ready, at the beginning of `OnNavigatedTo`.
+    /// Makes the data of a page that was not restored. `parameterKey` is that of what it was opened with (see
+    /// `NavigationObjects`).
+    virtual void CreateState(const QString& /*parameterKey*/) {}
+    /// Gets the data ready, on every arrival.
     virtual void LoadState(NavigationMode) {}
-    /// The key of what the page was opened with (see `NavigationObjects`).
-    const QString& ParameterKey() const { return parameterKey_; }
 
 private:
     friend PageFrame;
+
+    void Arrive(NavigationMode mode);
+    void Leave(NavigationMode mode);
+
+    PageWishes* GetWishes() const { return wishes_.get(); }
 
     template <class... Parameters, class... Arguments>
     void TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
@@ -114,11 +140,12 @@ private:
     void TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
     void FollowPrimaryServer();
 
+    const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
+    std::optional<Async::Scope> endedScope_;
     QPointer<PageFrame> frame_;
     const PageType* type_ = nullptr;
-    QString parameterKey_;
     bool isInPage_ = false;
     bool isPageLoaded_ = false;
 };

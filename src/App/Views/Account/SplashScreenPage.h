@@ -1,6 +1,5 @@
 #pragma once
 
-#include <App/Binding/ProgressBarScope.h>
 #include <App/Pages/PageBase.h>
 
 namespace Tavu {
@@ -15,7 +14,6 @@ class SplashScreenPage : public PageBase {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(bool isFirstRun READ IsFirstRun NOTIFY isFirstRunChanged)
-    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
     Q_PROPERTY(bool isShareTarget READ IsShareTarget NOTIFY activityChanged)
     /// What is done with the shared link, or why that failed; empty before.
     Q_PROPERTY(QString activityText MEMBER activityText_ NOTIFY activityChanged)
@@ -32,7 +30,6 @@ public:
 
     bool IsFirstRun() const { return isFirstRun_; }
     bool IsShareTarget() const { return share_ != nullptr; }
-    ReferenceCountedProgressBar* ProgressBar() const { return progressBar_.get(); }
 
     // What those who are new can do.
 
@@ -60,7 +57,6 @@ private:
     void EndFirstRun();
 
     bool isFirstRun_ = false;
-    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
     ShareOperation* share_ = nullptr;
     QString activityText_;
     bool activityFailed_ = false;

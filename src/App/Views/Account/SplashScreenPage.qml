@@ -13,7 +13,7 @@ FocusScope {
     focus: true
     onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.progressBar.isBusy }
+    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.wishes.progressBar.isBusy }
 
     Logo {
         id: logo

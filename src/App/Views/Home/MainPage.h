@@ -16,6 +16,9 @@ public:
 
     MainPage();
 
+    /// Together with everything around it.
+    Async::Task<> RefreshAsync() override;
+
     /// What can be known about it, or the playlist itself.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
     Q_INVOKABLE void CycleToNextAvailablePrimaryServer();

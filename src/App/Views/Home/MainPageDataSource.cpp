@@ -64,8 +64,8 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
         if (hubs_->IsEmpty())
-            SetModelessMessage(
-                Async::Make<ModelessMessageDataSource>(MessageType::Error, "Error encountered while retrieving hubs"));
+            SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
+                                                                      tr("Error encountered while retrieving hubs")));
     }
 }
 
@@ -85,10 +85,11 @@ bool MainPageDataSource::CheckIfHubsAreSupported() {
     const auto* manager = TavuServerManager::Current();
     const auto server = manager ? manager->PrimaryServer() : nullptr;
     const bool isSupported = server && IsSupported(*server, ConnectionCapability::Hubs);
-    SetModelessMessage(server && !isSupported ? Async::Make<ModelessMessageDataSource>(
-                                                    MessageType::Information,
-                                                    "Select a library entry from the navigation menu to view content")
-                                              : nullptr);
+    SetModelessMessage(
+        server && !isSupported
+            ? Async::Make<ModelessMessageDataSource>(
+                  MessageType::Information, tr("Select a library entry from the navigation menu to view content"))
+            : nullptr);
     return isSupported;
 }
 
@@ -109,10 +110,7 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     SetBreadcrumbs();
 }
 
-void MainPageDataSource::SetBreadcrumbs() {
-    if (auto* shell = TavuShellDataSource::Current())
-        shell->ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))});
-}
+void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }
 
 // What happens to items, here or elsewhere in the application.
 

@@ -14,6 +14,4 @@ TileGrid {
     model: dataSource.items
     delegate: ItemTile {}
     onItemClicked: item => wall.page.Open(item)
-
-    BusyLine { parent: wall; anchors { left: parent.left; right: parent.right; top: parent.top } running: wall.page.progressBar.isBusy }
 }

@@ -18,7 +18,7 @@ using namespace TavuNet;
 namespace {
 
 /// One fixed entry for `page` at the head, or none.
-void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, bool isAvailable, const char* title,
+void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, bool isAvailable, const QString& title,
                             const char* glyph) {
     const auto found = std::ranges::find(entries, page, [](const auto& entry) { return entry->Page(); });
     const bool isThere = found != entries.end();
@@ -102,14 +102,14 @@ void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
     const bool isOnline = manager && manager->MyTavuAccount().IsSignedIn() && !manager->MyTavuAccount().isRestricted;
 
     AddOrRemoveSectionItem(Libraries().Entries(), NavigationPage::PlaylistsPage,
-                           isLibrary && server->IsVersionOrGreater(ServerKnowledge::PlaylistVersion), "Playlists",
+                           isLibrary && server->IsVersionOrGreater(ServerKnowledge::PlaylistVersion), tr("Playlists"),
                            "collection-play");
     auto& online = (*sections_)[2]->Entries();
-    AddOrRemoveSectionItem(online, NavigationPage::RecommendedPage, isOnline, "Recommended", "people");
-    AddOrRemoveSectionItem(online, NavigationPage::WatchLaterPage, isOnline, "Watch Later", "bookmark");
+    AddOrRemoveSectionItem(online, NavigationPage::RecommendedPage, isOnline, tr("Recommended"), "people");
+    AddOrRemoveSectionItem(online, NavigationPage::WatchLaterPage, isOnline, tr("Watch Later"), "bookmark");
     AddOrRemoveSectionItem(online, NavigationPage::ChannelsPage,
-                           isOnline && isLibrary && IsSupported(*server, ConnectionCapability::Channels), "Channels",
-                           "broadcast");
+                           isOnline && isLibrary && IsSupported(*server, ConnectionCapability::Channels),
+                           tr("Channels"), "broadcast");
 }
 
 void NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> page,

@@ -1,7 +1,6 @@
 #include "TavuShellDataSource.h"
 
 #include <App/Model/Items/FriendlyTexts.h>
-#include <App/Pages/NavigateByItem.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Account/HomeUserSelection.h>
@@ -49,16 +48,17 @@ void ExplainRelay() {
     if (!preferences || preferences->RelayDisplayedWelcomeMessage()) return;
     preferences->RelayDisplayedWelcomeMessage.Set(true);
     LogExceptionIfFaulted(ShowSimpleDialogAsync(
-        "Direct connection is unavailable",
-        "No direct connection to your server is available, so available streaming qualities will be limited."));
+        TavuShellDataSource::tr("Direct connection is unavailable"),
+        TavuShellDataSource::tr("No direct connection to your server is available, so available streaming qualities "
+                                "will be limited.")));
 }
 
 Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDialog(const TavuServer& server) {
     using enum AutoDowngradeToInsecureConnection;
     return {
         "AllowDowngradeToInsecureConnectionDialog",
-        QStringLiteral("We're sorry, but we can't reach %1 securely").arg(server.name),
-        "Would you like to allow insecure connections?",
+        TavuShellDataSource::tr("We're sorry, but we can't reach %1 securely").arg(server.name),
+        TavuShellDataSource::tr("Would you like to allow insecure connections?"),
         {{ToDescription(Never), Never}, {ToDescription(OnSameNetwork), OnSameNetwork}, {ToDescription(Always), Always}},
         Invalid};  // a question that was closed or never asked changes nothing
 }
@@ -113,42 +113,6 @@ void TavuShellDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
 void TavuShellDataSource::FollowPrimaryServer() {
     primaryServerId_ = manager_.PrimaryServerId();
     emit primaryServerChanged();
-}
-
-// The way here.
-
-QStringList TavuShellDataSource::Trail() const {
-    QStringList titles;
-    for (const NavigationItem& place : trail_) titles << place.Title();
-    return titles;
-}
-
-void TavuShellDataSource::ShowTrail(const std::vector<NavigationItem>& trail) {
-    trail_ = previousTrail_ = ContinueTrail(previousTrail_, trail);
-    trailPage_ = PageNavigation::Current();
-    emit trailChanged();
-}
-
-void TavuShellDataSource::OnPageChanged(const IPageBase* page) {
-    SetMainPage(page && page->Kind() == NavigationPage::Home);
-    if (page && page->Kind()) menu_->CurrentPageChanged(page->Kind());
-    if (page == trailPage_) return;
-    trail_.clear();  // the next one may still go on from `previousTrail_`
-    emit trailChanged();
-}
-
-void TavuShellDataSource::GoToBreadcrumb(int place) {
-    if (place >= 0 && place < int(trail_.size())) LogExceptionIfFaulted(GoToAsync(trail_[std::size_t(place)]));
-}
-
-Async::Task<> TavuShellDataSource::GoToAsync(NavigationItem place) {
-    const auto page = [] { return dynamic_cast<PageBase*>(PageNavigation::Current()); };
-    if (place.StaticPageType() && page()) {
-        co_await page()->NavigateSafelyAsync(*place.StaticPageType(), {});
-        co_return;
-    }
-    const auto target = co_await place.GetNavigationItemAsync();
-    if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item, item);
 }
 
 // The user.
@@ -374,10 +338,9 @@ Async::Task<> TavuShellDataSource::SelectServerAsync(Server server, std::stop_to
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync()) {
         const auto connection = server->ActiveConnection();
         co_return co_await ShowSimpleDialogAsync(
-            "DNS Rebind Protection detected",
-            QStringLiteral(
-                "Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
-                "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
+            tr("DNS Rebind Protection detected"),
+            tr("Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
+               "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
                 .arg(connection ? connection->address.toString() : QString()));
     }
     TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", shellTag, server->name);
@@ -402,7 +365,8 @@ Async::Task<bool> TavuShellDataSource::ActivateRelayConnectionAsync(Server serve
     const bool isThere = co_await StartRelayForServerAsync(server, token);
     if (isThere) ExplainRelay();
     else
-        Toast::Show({.type = MessageType::Error, .content = "Could not establish relay connection to " + server->name});
+        Toast::Show({.type = MessageType::Error,
+                     .content = tr("Could not establish relay connection to %1").arg(server->name)});
     co_return isThere;
 }
 

@@ -2,7 +2,6 @@
 
 #include "NavBarSections.h"
 
-#include <App/Pages/NavigationItem.h>
 #include <App/Views/Account/UsersDataSource.h>
 #include <App/Views/Home/MainPageDataSource.h>
 #include <App/Views/Servers/ServerViewModels.h>
@@ -24,7 +23,7 @@ struct TavuShellState : PageDataSourceState {
     }
 };
 
-/// Everything that stands around the pages: the menu, the server, the user, the way here. It also loads the whole
+/// Everything that stands around the pages: the menu, the server, the user. It also loads the whole
 /// application anew, at the start and when another user or server takes over. Main thread only.
 class TavuShellDataSource : public PageDataSource, public Platform::ProcessWide<TavuShellDataSource> {
     Q_OBJECT
@@ -33,14 +32,11 @@ class TavuShellDataSource : public PageDataSource, public Platform::ProcessWide<
     Q_PROPERTY(Tavu::NavBarSectionsDataSource* menu READ MenuData CONSTANT)
     Q_PROPERTY(QString pageState READ PageStateName NOTIFY pageStateChanged)
     Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY isMainPageChanged)
-    Q_PROPERTY(bool isShellMenuVisible READ IsShellMenuVisible NOTIFY isShellMenuVisibleChanged)
     Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::ListModel* servers READ ServerList CONSTANT)
     Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
     Q_PROPERTY(Tavu::UsersDataSource* users READ Users CONSTANT)
-    Q_PROPERTY(QStringList trail READ Trail NOTIFY trailChanged)
-    Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
 
 public:
     using State = TavuShellState;
@@ -61,11 +57,6 @@ public:
     /// The home page is on show.
     bool IsMainPage() const { return isMainPage_; }
     void SetMainPage(bool isMainPage) { SetProperty(isMainPage_, isMainPage, &TavuShellDataSource::isMainPageChanged); }
-    /// Pages that need the whole window take it away.
-    bool IsShellMenuVisible() const { return isShellMenuVisible_; }
-    void SetShellMenuVisible(bool isVisible) {
-        SetProperty(isShellMenuVisible_, isVisible, &TavuShellDataSource::isShellMenuVisibleChanged);
-    }
 
     const QString& PrimaryServerId() const { return primaryServerId_; }
     /// Null while there is none.
@@ -84,20 +75,6 @@ public:
     Q_INVOKABLE bool ChooseUser();
     Q_INVOKABLE void SignOut();
 
-    QStringList Trail() const;
-    void ShowTrail(const std::vector<NavigationItem>& trail);
-    const std::vector<NavigationItem>& Breadcrumbs() const { return trail_; }
-    /// Another page came that may have none.
-    void OnPageChanged(const IPageBase* page);
-    /// Goes to the page of a place on the way.
-    Q_INVOKABLE void GoToBreadcrumb(int place);
-
-    /// The key of a picture; empty for one of our own.
-    const QString& BackgroundArt() const { return backgroundArt_; }
-    void SetBackgroundArt(const QString& key) {
-        SetProperty(backgroundArt_, key, &TavuShellDataSource::backgroundArtChanged);
-    }
-
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// One after the other; fails only by cancellation.
@@ -109,11 +86,8 @@ public:
 signals:
     void pageStateChanged();
     void isMainPageChanged();
-    void isShellMenuVisibleChanged();
     void primaryServerChanged();
     void isDiscoveryInProgressChanged();
-    void trailChanged();
-    void backgroundArtChanged();
 
 protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override;
@@ -132,7 +106,6 @@ private:
     void UpdateShellPageState();
     Async::Task<> NotifyShellContentLoadedAsync(std::stop_token token);
 
-    Async::Task<> GoToAsync(NavigationItem place);
     void FollowPrimaryServer();
     Async::Task<> LookForServersAsync(std::stop_token token);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
@@ -143,10 +116,6 @@ private:
     const std::shared_ptr<TavuServerViewModelManager> servers_;
     const std::shared_ptr<UsersDataSource> users_;
     QString primaryServerId_;
-    std::vector<NavigationItem> trail_;
-    std::vector<NavigationItem> previousTrail_;
-    const IPageBase* trailPage_ = nullptr;  ///< whose way it is; only to compare
-    QString backgroundArt_;
 
     ShellPageState pageState_ = ShellPageState::NotLoaded;
     PageRefreshState refreshState_ = PageRefreshState::Invalid;
@@ -154,7 +123,6 @@ private:
     PageRefreshReason pendingRefreshReason_ = PageRefreshReason::None;
     bool isInitialConnectionTestDone_ = false;
     bool isMainPage_ = false;
-    bool isShellMenuVisible_ = true;
 
     Async::Lock refreshing_;
     Async::Latest selection_{Token()};
