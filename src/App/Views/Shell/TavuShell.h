@@ -14,6 +14,8 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
+    /// The home page is on show.
+    Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY pageChanged)
     /// What is open beside the page, as "servers"; empty for nothing.
     Q_PROPERTY(QString flyout MEMBER flyout_ NOTIFY flyoutChanged)
     /// The menu lies over the page, in a narrow window.
@@ -27,6 +29,7 @@ public:
 
     /// Nobody may see any of it before the PIN is entered.
     bool IsLocked() const;
+    bool IsMainPage() const;
 
     bool IsTavuShell() const override { return true; }
     void OnNavigatedTo(NavigationMode mode) override;
@@ -42,6 +45,7 @@ public:
 signals:
     void innerFrameChanged();
     void isLockedChanged();
+    void pageChanged();
     void flyoutChanged();
     void isMenuOpenChanged();
 
@@ -54,6 +58,7 @@ private:
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
     void ShowPlaceInMenu();
+    void RefreshAll();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 
