@@ -12,6 +12,7 @@
 
 using TavuNet::CrashReportHelper;
 using TavuNet::LogExceptionIfFaulted;
+using TavuNet::LogExceptionIfThrown;
 using TavuNet::TavuEventLevel;
 using TavuNet::TavuServerManager;
 
@@ -86,32 +87,36 @@ Async::Task<> PageBase::RefreshAsync() {
 
 template <class... Parameters, class... Arguments>
 void PageBase::TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
-    for (const auto& facet : facets_) (facet.get()->*what)(arguments...);
+    for (const auto& facet : facets_) LogExceptionIfThrown([&] { (facet.get()->*what)(arguments...); });
 }
 
 template <class... Parameters, class... Arguments>
 void PageBase::TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
     TellFacets(what, arguments...);
-    for (StaticFacetBase* facet : StaticFacetBase::All()) (facet->*what)(arguments...);
+    for (StaticFacetBase* facet : StaticFacetBase::All()) LogExceptionIfThrown([&] { (facet->*what)(arguments...); });
 }
 
-void PageBase::OnNavigatedTo(NavigationMode mode) {
+/// Each step is taken, whatever becomes of the others.
+void PageBase::Arrive(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "Navigating to {0}", ClassName());
     isInPage_ = true;
-    LoadState(mode);
+    LogExceptionIfThrown([&] { LoadState(mode); });
     FollowPrimaryServer();
-    RegisterPageScope(PageScope());
-    TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this);
+    LogExceptionIfThrown([&] { RegisterPageScope(PageScope()); });
+    LogExceptionIfThrown([&] { OnNavigatedTo(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated to {0}", ClassName());
 }
 
-void PageBase::OnNavigatedFrom(NavigationMode mode) {
+void PageBase::Leave(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating from {0}", ClassName());
     isInPage_ = false;
     pageScope_.reset();
-    TellAllFacets(&PageFacet::OnNavigatedFrom, mode, *this);
+    LogExceptionIfThrown([&] { OnNavigatedFrom(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated from {0}", ClassName());
 }
+
+void PageBase::OnNavigatedTo(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this); }
+void PageBase::OnNavigatedFrom(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedFrom, mode, *this); }
 
 void PageBase::OnPageActivated() {
     if (!IsTavuShell()) TellAllFacets(&PageFacet::OnPageActivated);

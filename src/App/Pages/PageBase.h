@@ -64,7 +64,8 @@ public:
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 
-    // What happens to the page. Who overrides one of these calls the base, which tells the facets.
+    // What happens to the page. Who overrides one of these calls the base, which tells the facets. What a page, a facet
+    // or its data throws there is logged, and everything else goes its way.
 
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
@@ -110,13 +111,17 @@ protected:
     /// The place to connect with it, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
-    /// Gets the data ready, at the beginning of `OnNavigatedTo`.
+    /// Makes the data of a page that was not restored. `parameterKey` is that of what it was opened with (see
+    /// `NavigationObjects`).
+    virtual void CreateState(const QString& /*parameterKey*/) {}
+    /// Gets the data ready, on every arrival.
     virtual void LoadState(NavigationMode) {}
-    /// The key of what the page was opened with (see `NavigationObjects`).
-    const QString& ParameterKey() const { return parameterKey_; }
 
 private:
     friend PageFrame;
+
+    void Arrive(NavigationMode mode);
+    void Leave(NavigationMode mode);
 
     PageWishes* GetWishes() const { return wishes_.get(); }
 
@@ -131,7 +136,6 @@ private:
     std::optional<Async::Scope> pageScope_;
     QPointer<PageFrame> frame_;
     const PageType* type_ = nullptr;
-    QString parameterKey_;
     bool isInPage_ = false;
     bool isPageLoaded_ = false;
 };

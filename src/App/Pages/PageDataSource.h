@@ -44,6 +44,8 @@ public:
     /// The page is there again with the data that it had: after `Back`, `Forward` or a restart.
     virtual void OnResumedState() {}
     virtual void OnAppResumed() {}
+    /// The user leaves the page, or the application may end with him on it: the time to note down figures.
+    virtual void OnSaveState() {}
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
 

@@ -30,11 +30,13 @@ public:
 
     TavuNet::SavedDictionary SaveState() const override;
     bool RestoreState(const TavuNet::SavedDictionary& state) override;
+    static void RegisterSavedForm();
 
 protected:
     /// For a page whose data belongs to somebody else, who keeps it.
     virtual std::shared_ptr<PageDataSource> ProvideDataSource() { return nullptr; }
 
+    void CreateState(const QString& parameterKey) override;
     void LoadState(NavigationMode mode) override;
 
     /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
@@ -54,9 +56,10 @@ private:
 
     virtual std::shared_ptr<PageDataSource> MakeDataSource() const = 0;
     virtual TavuNet::SavedAny SaveDataSource() const = 0;
+    /// Null when there is none, or when it makes no sense any more.
     virtual std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& state) const = 0;
 
-    void FollowDataSource();
+    void SetDataSource(std::shared_ptr<PageDataSource> dataSource);
     void FollowLossOfPrimaryServer();
     Async::Task<> LoadAsync();
     void OnDataLoaded();
@@ -68,7 +71,8 @@ private:
     Async::Task<bool> TryBrowseLocalDeviceAsync();
 
     std::shared_ptr<PageDataSource> dataSource_;
-    std::optional<NavigationParameter> parameter_;  ///< none after a restart
+    std::optional<NavigationParameter> parameter_;  ///< none after a restart when it has no saved form
+    bool isNew_ = false;                            ///< the data has not heard yet what it is about
     bool isLoadWanted_ = false;                     ///< as soon as the page has its visual items
     bool isLoading_ = false;
     bool isHandlingLostConnectivity_ = false;
@@ -81,8 +85,9 @@ private:
 ///         QML_ANONYMOUS
 ///     };
 ///
-/// When the data has a saved form, the page stands there with it after a restart, otherwise it is gone then. That form
-/// is a plain object, which the thread pool writes and reads (see `TavuNet::Saved`), with a name of its own:
+/// After a restart it is opened anew with what it was opened with (see `NavigationParameterState`). When the data has a
+/// saved form, the page stands there with that at once, and needs no server. Such a form is a plain object, which the
+/// thread pool writes and reads (see `TavuNet::Saved`), with a name of its own:
 ///
 ///     struct MoviePageState : PageDataSourceState {
 ///         TavuNet::TavuItemState item;
@@ -100,6 +105,7 @@ public:
     T& DataSource() const { return static_cast<T&>(*UntypedDataSource()); }
 
     static void RegisterSavedForm() {
+        SuspendResumePageBase::RegisterSavedForm();
         if constexpr (hasSavedForm) TavuNet::SavedAny::Register<typename T::State>();
     }
 
