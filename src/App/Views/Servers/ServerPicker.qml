@@ -6,13 +6,10 @@ import Tavu.App
 SidePanel {
     id: picker
 
-    required property ServerChoice choice
+    readonly property ServerChoice choice: (popup.dataSource as ServerPickerDataSource).choice
 
-    heading: qsTr("Servers")
     busy: choice.isDiscoveryInProgress
-    Keys.onEscapePressed: closed()
-    Keys.onLeftPressed: closed()
-    Component.onCompleted: choice.LookForServers()
+    Keys.onLeftPressed: popup.Close()
 
     TileGrid {
         anchors.fill: parent
@@ -22,7 +19,7 @@ SidePanel {
         rowSpacing: Theme.s1
         focus: true
         Component.onCompleted: nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
-        onItemClicked: item => { picker.choice.SelectServer(item.id); picker.closed() }
+        onItemClicked: item => { picker.choice.SelectServer(item.id); picker.popup.Close() }
 
         delegate: ItemRow {
             id: server

@@ -36,6 +36,7 @@ public:
     TavuShellDataSource();
 
     NavBarSectionsDataSource& Menu() const { return *menu_; }
+    const std::shared_ptr<ServerChoice>& Servers() const { return servers_; }
     ShellRefresh& Refresh() const { return *refresh_; }
 
     /// Lets somebody sign in, or another one of the home take over. False when the user has to say what he wants.
