@@ -56,6 +56,13 @@ public:
     /// Before that, when the user asked for it.
     virtual void OnUserRefresh() {}
 
+    // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
+
+    /// Makes it the selected one of its list, which the keyboard comes to when it comes there.
+    Q_INVOKABLE void SetSelectedItem(Tavu::BindableBase* item) { emit itemSelectionRequested(item); }
+    Q_INVOKABLE void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
+    Q_INVOKABLE void FocusSelectedItem() { emit selectedItemFocusRequested(); }
+
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
     virtual bool OnBackPress();
@@ -96,6 +103,13 @@ public:
     virtual bool RestoreState(const TavuNet::SavedDictionary&) { return true; }
     /// So that the thread pool can read it.
     static void RegisterSavedForm() {}
+
+signals:
+    // For whoever shows the page.
+
+    void itemSelectionRequested(Tavu::BindableBase* item);
+    void itemFocusRequested(Tavu::BindableBase* item);
+    void selectedItemFocusRequested();
 
 protected:
     /// In constructors only, so that no facet hears half of a story.
