@@ -38,5 +38,5 @@ Item {
             Setting { width: parent.width; title: "Quality"; Select { model: ["Original", "720p"] } }
         }
     }
-    SidePanel { heading: "Settings"; panelWidth: 320; busy: true; anchors.topMargin: 64; dims: false }
+    SidePanel { anchors { right: parent.right; top: parent.top; topMargin: 64; bottom: parent.bottom } heading: "Settings"; implicitWidth: 320; busy: true }
 }

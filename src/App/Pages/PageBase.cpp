@@ -4,11 +4,14 @@
 #include "PageDataSource.h"
 #include "PageFrame.h"
 
+#include <App/Popups/ModalDialog.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QGuiApplication>
 
 using TavuNet::CrashReportHelper;
 using TavuNet::LogExceptionIfFaulted;
@@ -40,6 +43,11 @@ void PageBase::AddFacet(std::shared_ptr<PageFacet> facet) {
 }
 
 Async::Scope& PageBase::PageScope() {
+    if (!isInPage_) {
+        std::stop_source visit;
+        visit.request_stop();
+        return endedScope_.emplace(visit.get_token());
+    }
     if (!pageScope_) pageScope_.emplace(Token());
     return *pageScope_;
 }
@@ -49,6 +57,18 @@ Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationP
         co_return co_await NavigationHelper::NavigateSafelyAsync(*this, NavigationHelper::ToPageType(page), parameter);
     GoHome();
     co_return true;
+}
+
+bool PageBase::CanShowPopup() const { return isInPage_ && !IsPopupOpen(); }
+
+bool PageBase::IsPopupOpen() const {
+    const auto* popups = PopupHost::Current();
+    return popups && popups->IsPopupOpen();
+}
+
+QPointF PageBase::GetDialogLocation(const QRectF& button) {
+    const double aside = QGuiApplication::isRightToLeft() ? -25 : 25;
+    return {button.center().x() + aside, button.top() + 50};
 }
 
 void PageBase::GoBack() {

@@ -8,6 +8,7 @@
 #include <Net/Storage/SavedAny.h>
 
 #include <QPointer>
+#include <QRectF>
 
 class QKeyEvent;
 
@@ -55,6 +56,14 @@ public:
     virtual Async::Task<> RefreshAsync();
     /// Before that, when the user asked for it.
     virtual void OnUserRefresh() {}
+
+    /// Nothing is open over the page that would be covered by another popup, and the user is here.
+    bool CanShowPopup() const;
+    /// Panels beside the page do not count.
+    bool IsPopupOpen() const;
+    /// Where a popup hangs that the button at `button` opens, both in the window: its `buttonOriginPoint`. It belongs
+    /// to `HorizontalPosition::LeftOfButton`.
+    static QPointF GetDialogLocation(const QRectF& button);
 
     // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
 
@@ -120,7 +129,7 @@ protected:
     /// The visual items are there.
     bool IsPageLoaded() const { return isPageLoaded_; }
 
-    /// For connections and work that end when the page is left.
+    /// For connections and work that end when the page is left. Who asks for it after that gets one that has ended.
     Async::Scope& PageScope();
     /// The place to connect with it, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
@@ -148,6 +157,7 @@ private:
     const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
+    std::optional<Async::Scope> endedScope_;
     QPointer<PageFrame> frame_;
     const PageType* type_ = nullptr;
     bool isInPage_ = false;

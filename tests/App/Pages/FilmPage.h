@@ -64,6 +64,8 @@ class FilmPage : public Tavu::SuspendResumePage<FilmPageDataSource> {
 public:
     static constexpr auto Name = Tavu::NavigationPage::MoviePage;
 
+    using PageBase::PageScope;
+
     FilmPage() { ++pages; }
     ~FilmPage() override { --pages; }
 

@@ -110,6 +110,17 @@ TEST_F(PagesTest, ComeBackWithoutARequest) {
     TakePicture(view, "page");
 }
 
+TEST_F(PagesTest, HaveNoScopeAfterTheyWereLeft) {
+    ASSERT_TRUE(Open(0));
+    FilmPage& first = Page();
+    const auto visit = first.PageScope().Token();
+    ASSERT_TRUE(Open(1));
+    EXPECT_TRUE(visit.stop_requested());
+    EXPECT_TRUE(first.PageScope().Token().stop_requested()) << "what comes late opens nothing over another page";
+    Page().GoBack();
+    EXPECT_FALSE(first.PageScope().Token().stop_requested());
+}
+
 TEST_F(PagesTest, AskBeforeTheyTryAgain) {
     ASSERT_TRUE(Open(0));
     ASSERT_TRUE(Shows(0));

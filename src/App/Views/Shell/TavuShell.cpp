@@ -1,8 +1,9 @@
 #include "TavuShell.h"
 
 #include <App/Pages/NavigationHelper.h>
-#include <App/Popups/ModalDialog.h>
+#include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Home/MainPage.h>
+#include <App/Views/Servers/ServerPickerDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
@@ -94,15 +95,20 @@ void TavuShell::RefreshPage() {
     if (innerFrame_ && innerFrame_->CurrentPage()) innerFrame_->CurrentPage()->OnRefreshPress();
 }
 
+void TavuShell::ShowPrimaryServerList() {
+    TavuNet::LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(
+        Async::Make<ServerPickerDataSource>(DataSource()), {}, PageScope().Token()));
+}
+
 void TavuShell::CloseFlyouts() {
-    SetProperty(flyout_, QString(), &TavuShell::flyoutChanged);
+    FlyoutContainer::CloseFlyouts();
     SetProperty(isMenuOpen_, false, &TavuShell::isMenuOpenChanged);
 }
 
 bool TavuShell::OnBackPress() {
     const auto* popups = PopupHost::Current();
     if (popups && popups->Top()) return popups->Top()->OnBackPress();
-    if (!flyout_.isEmpty() || isMenuOpen_) {
+    if (isMenuOpen_) {
         CloseFlyouts();
         return true;
     }
@@ -110,7 +116,7 @@ bool TavuShell::OnBackPress() {
 }
 
 bool TavuShell::OnForwardPress() {
-    return flyout_.isEmpty() && innerFrame_ && innerFrame_->CurrentPage() &&
+    return !FlyoutContainer::Open() && innerFrame_ && innerFrame_->CurrentPage() &&
            innerFrame_->CurrentPage()->OnForwardPress();
 }
 
@@ -131,12 +137,12 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
         case Qt::Key_F5:
         case Qt::Key_Refresh:
         case Qt::Key_Reload:
-            if (!flyout_.isEmpty()) return false;
+            if (FlyoutContainer::Open()) return false;
             RefreshPage();
             return true;
         case Qt::Key_F12:
         case Qt::Key_HomePage:
-            if (!flyout_.isEmpty()) return false;
+            if (FlyoutContainer::Open()) return false;
             page->GoHome();
             return true;
         default: return false;

@@ -14,8 +14,6 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
-    /// What is open beside the page, as "servers"; empty for nothing.
-    Q_PROPERTY(QString flyout MEMBER flyout_ NOTIFY flyoutChanged)
     /// The menu lies over the page, in a narrow window.
     Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY isMenuOpenChanged)
 
@@ -35,6 +33,9 @@ public:
     /// The page on show, as its own command does.
     Q_INVOKABLE void RefreshPage();
 
+    /// Opens the panel with the servers to choose from, or closes it.
+    Q_INVOKABLE void ShowPrimaryServerList();
+
     /// Closes what is open over the page, the topmost first, or else goes back.
     Q_INVOKABLE bool OnBackPress() override;
     Q_INVOKABLE bool OnForwardPress() override;
@@ -42,7 +43,6 @@ public:
 signals:
     void innerFrameChanged();
     void isLockedChanged();
-    void flyoutChanged();
     void isMenuOpenChanged();
 
 protected:
@@ -58,7 +58,6 @@ private:
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;
-    QString flyout_;
     bool isMenuOpen_ = false;
     qint64 userId_ = 0;  ///< who was there when the shell was opened
     Async::Latest pageTime_{Token()};

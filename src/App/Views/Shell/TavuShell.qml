@@ -20,8 +20,8 @@ FocusScope {
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
 
-    // What lies over the page takes the keyboard, and gives it back.
-    readonly property bool isCovered: page.isMenuOpen || page.flyout !== ""
+    // The menu of a narrow window takes the keyboard, and gives it back.
+    readonly property bool isCovered: page.isMenuOpen
     property Item focusBefore
     onIsCoveredChanged: {
         if (isCovered)
@@ -45,11 +45,6 @@ FocusScope {
         if (!isCovered) focusBefore = Window.activeFocusItem
         page.isMenuOpen = !page.isMenuOpen
         if (page.isMenuOpen) drawer.takeKeyboard()
-    }
-    // Asking again for what is shown closes it.
-    function toggle(name: string) {
-        if (!isCovered) focusBefore = Window.activeFocusItem
-        page.flyout = page.flyout === name ? "" : name
     }
     function goBack() { page.OnBackPress() }
 
@@ -76,7 +71,7 @@ FocusScope {
         width: Theme.narrow || !shell.hasMenu ? 0 : shell.isMenuFolded ? 76 : 232
         visible: width > 0
         dataSource: shell.dataSource
-        onServersRequested: shell.toggle("servers")
+        onServersRequested: shell.page.ShowPrimaryServerList()
         Keys.onPressed: event => shell.walk(event, menu, shell.isSideways(event) ? area : null)
     }
 
@@ -204,17 +199,9 @@ FocusScope {
             NavPane {
                 anchors.fill: parent
                 dataSource: shell.dataSource
-                onServersRequested: { shell.toggle("servers"); shell.page.isMenuOpen = false }
+                onServersRequested: { shell.page.ShowPrimaryServerList(); shell.page.isMenuOpen = false }
                 Keys.onPressed: event => shell.walk(event, drawer, null)
             }
         }
-    }
-
-    Loader {
-        anchors { fill: parent; topMargin: -Theme.titleBar }
-        z: 3
-        active: shell.page.flyout === "servers"
-        focus: active
-        sourceComponent: ServerPicker { dataSource: shell.dataSource; onClosed: shell.page.flyout = "" }   // qmllint disable unqualified
     }
 }

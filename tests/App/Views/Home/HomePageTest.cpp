@@ -127,7 +127,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
 
     auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
-    shell->setProperty("flyout", "servers");
+    shell->ShowPrimaryServerList();
     const auto isAtServer = [&] { return window.activeFocusItem()->property("title") == "Attic"; };
     ASSERT_TRUE(Eventually(isAtServer));
     shell->RefreshPage();
