@@ -3,7 +3,6 @@
 #include "PageWishes.h"
 #include "StandardCommands.h"
 
-#include <Async/Scope.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>
 
@@ -21,7 +20,9 @@ struct PageType;
 ///
 /// A `PageFrame` makes it when the user goes there, and keeps it until he cannot come back. Its visual items live only
 /// while it is the one on show. Main thread only.
-class PageBase : public BindableBase, public IPageBase, public IProgressBarControl {
+class PageBase : public Tavu::BindableBase,  // qmllint finds no base without its namespace
+                 public IPageBase,
+                 public IProgressBarControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
@@ -41,6 +42,7 @@ public:
     /// What is around all other pages is one, too.
     virtual bool IsTavuShell() const { return false; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
+    Async::Scope& PageScope() override;
 
     /// What the page wants around it: trail, commands, art, menu, progress.
     PageWishes& Wishes() const { return *wishes_; }
@@ -129,9 +131,7 @@ protected:
     /// The visual items are there.
     bool IsPageLoaded() const { return isPageLoaded_; }
 
-    /// For connections and work that end when the page is left. Who asks for it after that gets one that has ended.
-    Async::Scope& PageScope();
-    /// The place to connect with it, on every arrival.
+    /// The place to connect with `PageScope`, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
     /// Makes the data of a page that was not restored. `parameterKey` is that of what it was opened with (see
