@@ -49,6 +49,8 @@ class SectionPage : public IncrementalLoadingPage<SectionPageDataSource> {
     QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
+    static constexpr auto Name = NavigationPage::MovieSectionPage;
+
     SectionPage();
 
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);

@@ -15,6 +15,8 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
+    /// The home page is on show.
+    Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY pageChanged)
     /// The menu lies over the page, in a narrow window.
     Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY isMenuOpenChanged)
 
@@ -26,6 +28,7 @@ public:
 
     /// Nobody may see any of it before the PIN is entered.
     bool IsLocked() const;
+    bool IsMainPage() const;
 
     bool IsTavuShell() const override { return true; }
     void OnNavigatedTo(NavigationMode mode) override;
@@ -44,6 +47,7 @@ public:
 signals:
     void innerFrameChanged();
     void isLockedChanged();
+    void pageChanged();
     void isMenuOpenChanged();
 
 protected:
@@ -55,6 +59,7 @@ private:
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
     void ShowPlaceInMenu();
+    void RefreshAll();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 
