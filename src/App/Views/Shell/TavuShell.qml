@@ -6,7 +6,7 @@ import Tavu.App
 FocusScope {
     id: shell
 
-    required property var page
+    required property TavuShell page
     required property TavuShellDataSource dataSource
     readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
     // Until the user wants it otherwise: in a window of this width, and on pages that want it folded.
