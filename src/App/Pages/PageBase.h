@@ -69,7 +69,7 @@ public:
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
-    void OnRefreshPress();
+    virtual void OnRefreshPress();
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 

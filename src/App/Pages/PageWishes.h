@@ -64,6 +64,9 @@ public:
     }
 
 signals:
+    /// What the page shows cannot be refreshed alone: the account, the server and the menu have to be up to date first.
+    void refreshOfAllRequested();
+
     void commandsChanged();
     void backgroundArtChanged();
     void isHeaderVisibleChanged();

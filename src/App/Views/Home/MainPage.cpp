@@ -2,7 +2,6 @@
 
 #include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/NavigateByItem.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -15,11 +14,6 @@ MainPage::MainPage() {
     using enum StandardAppBarButton;
     AddStandardAppBar(Default | Refresh | Servers);
     AddFacet(Async::Make<BackgroundArtFacet>());
-}
-
-Async::Task<> MainPage::RefreshAsync() {
-    auto* shell = TavuShellDataSource::Current();
-    return shell ? shell->RefreshStateAsync(PageRefreshReason::FullRefresh) : SuspendResumePage::RefreshAsync();
 }
 
 void MainPage::Open(BindableBase* shown) {

@@ -16,8 +16,7 @@ public:
 
     MainPage();
 
-    /// Together with everything around it.
-    Async::Task<> RefreshAsync() override;
+    void OnRefreshPress() override { emit Wishes().refreshOfAllRequested(); }
 
     /// What can be known about it, or the playlist itself.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);

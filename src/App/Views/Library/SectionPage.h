@@ -48,6 +48,8 @@ class SectionPage : public IncrementalLoadingPage<SectionPageDataSource> {
     QML_ANONYMOUS
 
 public:
+    static constexpr auto Name = NavigationPage::MovieSectionPage;
+
     SectionPage();
 
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);

@@ -6,20 +6,20 @@ import Tavu.App
 SidePanel {
     id: picker
 
-    readonly property TavuShellDataSource shell: (popup.dataSource as ServerPickerDataSource).shell
+    readonly property ServerChoice choice: (popup.dataSource as ServerPickerDataSource).choice
 
-    busy: shell.isDiscoveryInProgress
+    busy: choice.isDiscoveryInProgress
     Keys.onLeftPressed: popup.Close()
 
     TileGrid {
         anchors.fill: parent
         margin: Theme.s3
-        model: picker.shell.servers
+        model: picker.choice.servers
         columns: 1
         rowSpacing: Theme.s1
         focus: true
         Component.onCompleted: nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
-        onItemClicked: item => { picker.shell.SelectServer(item.id); picker.popup.Close() }
+        onItemClicked: item => { picker.choice.SelectServer(item.id); picker.popup.Close() }
 
         delegate: ItemRow {
             id: server
@@ -29,7 +29,7 @@ SidePanel {
             glyph: item.glyph
             title: item.name
             subtitle: item.subtitle
-            current: item.id === picker.shell.primaryServerId
+            current: item.id === picker.choice.primaryServerId
 
             Icon {
                 anchors.verticalCenter: parent?.verticalCenter

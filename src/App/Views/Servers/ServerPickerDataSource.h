@@ -1,7 +1,8 @@
 #pragma once
 
+#include "ServerChoice.h"
+
 #include <App/Popups/FlyoutDataSource.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
 
 namespace Tavu {
 
@@ -10,19 +11,19 @@ class ServerPickerDataSource : public FlyoutDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    Q_PROPERTY(Tavu::TavuShellDataSource* shell READ Shell CONSTANT)
+    Q_PROPERTY(Tavu::ServerChoice* choice READ Choice CONSTANT)
 
 public:
-    explicit ServerPickerDataSource(TavuShellDataSource& shell) : shell_(shell) {}
+    explicit ServerPickerDataSource(std::shared_ptr<ServerChoice> choice) : choice_(std::move(choice)) {}
 
-    TavuShellDataSource* Shell() const { return &shell_; }
+    ServerChoice* Choice() const { return choice_.get(); }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Servers/ServerPicker.qml"); }
     QString GetHeader() const override { return tr("Servers"); }
-    void OnFlyoutLoaded() override { shell_.LookForServers(); }
+    void OnFlyoutLoaded() override { choice_->LookForServers(); }
 
 private:
-    TavuShellDataSource& shell_;
+    const std::shared_ptr<ServerChoice> choice_;
 };
 
 }  // namespace Tavu

@@ -2,7 +2,6 @@
 
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/FlyoutContainer.h>
-#include <App/Views/Home/MainPage.h>
 #include <App/Views/Servers/ServerPickerDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -41,6 +40,11 @@ void TavuShell::OnNavigatedTo(NavigationMode mode) {
 
 bool TavuShell::IsLocked() const { return TavuServerManager::Current()->MyTavuAccount().isLocked; }
 
+bool TavuShell::IsMainPage() const {
+    const auto* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
+    return page && page->Kind() == NavigationPage::Home;
+}
+
 void TavuShell::SetupInitialNavigation() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     if (innerFrame_ || account.isLocked) return;
@@ -50,7 +54,7 @@ void TavuShell::SetupInitialNavigation() {
         if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
         suspension->RegisterFrame(innerFrame_, innerFrameKey);
     }
-    if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType<MainPage>());
+    if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType(NavigationPage::Home));
     emit innerFrameChanged();
 }
 
@@ -70,10 +74,12 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
 
 void TavuShell::OnPageChanged() {
     CloseFlyouts();
-    const PageBase& page = *innerFrame_->CurrentPage();
-    DataSource().SetMainPage(page.Kind() == NavigationPage::Home);
-    connect(&page.Wishes(), &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
+    const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
+    connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
+    connect(&wishes, &PageWishes::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
     ShowPlaceInMenu();
+    DataSource().Refresh().OnPageChanged();
+    emit pageChanged();
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
 }
 
@@ -86,9 +92,12 @@ Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
         co_await TavuNet::connectionClock->DelayAsync(refreshPeriod, page);
         const bool isMenuVisible = innerFrame_->CurrentPage()->Wishes().Menu() != PageWishes::MenuState::Hidden;
-        if (TavuNet::HasLocalConnectivity() && isMenuVisible)
-            TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
+        if (TavuNet::HasLocalConnectivity() && isMenuVisible) RefreshAll();
     }
+}
+
+void TavuShell::RefreshAll() {
+    TavuNet::LogExceptionIfFaulted(DataSource().Refresh().RefreshStateAsync(PageRefreshReason::FullRefresh));
 }
 
 void TavuShell::RefreshPage() {
@@ -97,7 +106,7 @@ void TavuShell::RefreshPage() {
 
 void TavuShell::ShowPrimaryServerList() {
     TavuNet::LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(
-        Async::Make<ServerPickerDataSource>(DataSource()), {}, PageScope().Token()));
+        Async::Make<ServerPickerDataSource>(DataSource().Servers()), {}, PageScope().Token()));
 }
 
 void TavuShell::CloseFlyouts() {

@@ -14,6 +14,8 @@ class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
+    /// The home page is on show.
+    Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY pageChanged)
     /// The menu lies over the page, in a narrow window.
     Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY isMenuOpenChanged)
 
@@ -25,6 +27,7 @@ public:
 
     /// Nobody may see any of it before the PIN is entered.
     bool IsLocked() const;
+    bool IsMainPage() const;
 
     bool IsTavuShell() const override { return true; }
     void OnNavigatedTo(NavigationMode mode) override;
@@ -43,6 +46,7 @@ public:
 signals:
     void innerFrameChanged();
     void isLockedChanged();
+    void pageChanged();
     void isMenuOpenChanged();
 
 protected:
@@ -54,6 +58,7 @@ private:
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
     void ShowPlaceInMenu();
+    void RefreshAll();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 

@@ -124,19 +124,20 @@ FocusScope {
         Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
-        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.dataSource.pageState === "Loading" || shell.dataSource.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false) }
+        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: ["Loading", "Refreshing"].includes(shell.dataSource.refresh.pageState) || (shell.wishes?.progressBar.isBusy ?? false) }
 
         Column {
             id: warning
             anchors.centerIn: parent
             width: Math.min(420, parent.width - 2 * Theme.pageMargin)
             spacing: Theme.s3
-            visible: shell.dataSource.pageState === "NoConnection" && shell.dataSource.isMainPage
+            visible: shell.dataSource.refresh.pageState === "NoConnection" && shell.page.isMainPage
 
             Icon { anchors.horizontalCenter: parent.horizontalCenter; glyph: "wifi-off"; size: 40; color: Theme.textFaint }
             PlainText {
                 width: parent.width
-                text: shell.dataSource.primaryServer ? qsTr("%1 can’t be reached").arg(shell.dataSource.primaryServer.name) : qsTr("No server found")
+                readonly property TavuServerViewModel server: shell.dataSource.servers.primaryServer
+                text: server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
                 font: Theme.title
                 color: Theme.text
                 wrapMode: Text.Wrap

@@ -29,8 +29,9 @@ protected:
     void SetUp() override { TavuNet::TaskHelper::SetSynchronizationContext(); }
     void TearDown() override {
         foundation.lifetime.OnSuspending({});
+        const QPointer<QObject> shell(Shell().UntypedDataSource());
         userInterface.reset();
-        EXPECT_TRUE(Eventually([] { return !TavuShellDataSource::Current(); })) << "somebody keeps the shell";
+        EXPECT_TRUE(Eventually([&] { return !shell; })) << "somebody keeps the shell";
     }
 
     void Open() {
@@ -39,6 +40,7 @@ protected:
         ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
     }
     bool IsShown(const QString& text) { return FindByText(window.contentItem(), text) != nullptr; }
+    TavuShell& Shell() { return dynamic_cast<TavuShell&>(*userInterface->RootFrame().CurrentPage()); }
     MainPageDataSource& Data() { return dynamic_cast<MainPage&>(*PageNavigation::Current()).DataSource(); }
     QStringList Titles() {
         QStringList titles;
@@ -177,6 +179,17 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_TRUE(Eventually([&] { return FindByText(content, "Continue watching") != nullptr; }));
 }
 
+TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto movies = Await(client->GetContainerAsync("/library/sections"))->Children().front();
+    userInterface->NavigateToShell();
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MovieSectionPage, movies)));
+    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
 TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
     server->Disturb("/hubs", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Await(OpenServerAsync(server->Url().toString(), {}));
@@ -185,7 +198,7 @@ TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
     foundation.lifetime.OnSuspending(ExtendedExecution::Denied);
     server->EndDisturbances();
     server->Release();
-    EXPECT_TRUE(Eventually([] { return TavuShellDataSource::Current()->PageState() == ShellPageState::Normal; }));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
     EXPECT_FALSE(IsShown("Movies"));
 
     foundation.lifetime.OnResuming();
