@@ -125,7 +125,8 @@ bool UserInterface::IsShowingSplashPage() const { return !dynamic_cast<TavuShell
 
 void UserInterface::NotifyOfAppResuming() {
     if (auto* shell = dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) shell->DataSource().OnAppResumed();
-    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnAppResumed();
+    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()))
+        TavuNet::LogExceptionIfThrown([&] { page->OnAppResumed(); });
 }
 
 }  // namespace Tavu
