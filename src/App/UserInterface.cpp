@@ -106,7 +106,9 @@ Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
     return ShowNoticeAsync(std::move(title), std::move(content));
 }
 
-void UserInterface::ShowPreferences(PreferencesPageSection) {}
+void UserInterface::ShowPreferences(PreferencesPageSection) {
+    // TODO(settings): open their panel at this section (see `FlyoutContainer`).
+}
 
 Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() {
     if (auto* page = dynamic_cast<SplashScreenPage*>(rootFrame_->CurrentPage())) co_await page->StartAsync().Ended();
@@ -123,7 +125,8 @@ bool UserInterface::IsShowingSplashPage() const { return !dynamic_cast<TavuShell
 
 void UserInterface::NotifyOfAppResuming() {
     if (auto* shell = dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) shell->DataSource().OnAppResumed();
-    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnAppResumed();
+    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()))
+        TavuNet::LogExceptionIfThrown([&] { page->OnAppResumed(); });
 }
 
 }  // namespace Tavu

@@ -19,6 +19,7 @@ FocusScope {
     readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
+    readonly property string pageState: dataSource.refresh.pageState
 
     // The menu of a narrow window takes the keyboard, and gives it back.
     readonly property bool isCovered: page.isMenuOpen
@@ -31,7 +32,7 @@ FocusScope {
             focusBefore.forceActiveFocus(Qt.PopupFocusReason)
     }
     // Where the keyboard begins. It is not taken from what lies over the page, popups included.
-    readonly property Item start: (warning.visible ? refresh : host) as Item
+    readonly property Item start: (warning.visible ? warning : host) as Item
     onStartChanged: if (!isCovered) start.focus = true
 
     function toggleMenu() {
@@ -124,35 +125,19 @@ FocusScope {
         Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
-        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: ["Loading", "Refreshing"].includes(shell.dataSource.refresh.pageState) || (shell.wishes?.progressBar.isBusy ?? false) }
+        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false) }
 
-        Column {
+        PageMessage {
             id: warning
+            readonly property TavuServerViewModel server: shell.dataSource.servers.primaryServer
             anchors.centerIn: parent
-            width: Math.min(420, parent.width - 2 * Theme.pageMargin)
-            spacing: Theme.s3
-            visible: shell.dataSource.refresh.pageState === "NoConnection" && shell.page.isMainPage
-
-            Icon { anchors.horizontalCenter: parent.horizontalCenter; glyph: "wifi-off"; size: 40; color: Theme.textFaint }
-            PlainText {
-                width: parent.width
-                readonly property TavuServerViewModel server: shell.dataSource.servers.primaryServer
-                text: server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
-                font: Theme.title
-                color: Theme.text
-                wrapMode: Text.Wrap
-                horizontalAlignment: Text.AlignHCenter
-            }
-            PlainText {
-                width: parent.width
-                bottomPadding: Theme.s3
-                text: qsTr("It may be asleep, or this device is offline.")
-                font: Theme.body
-                color: Theme.textSoft
-                wrapMode: Text.Wrap
-                horizontalAlignment: Text.AlignHCenter
-            }
-            ActionButton { id: refresh; anchors.horizontalCenter: parent.horizontalCenter; text: qsTr("Refresh"); onClicked: shell.page.RefreshPage() }
+            width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+            visible: shell.pageState === "NoConnection" && shell.page.isMainPage
+            glyph: "wifi-off"
+            title: server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
+            text: qsTr("It may be asleep, or this device is offline.")
+            action: qsTr("Refresh")
+            onActionRequested: shell.page.RefreshPage()
         }
     }
 

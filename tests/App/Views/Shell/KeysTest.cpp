@@ -162,7 +162,7 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     shell->ShowPrimaryServerList();
     ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
     Press(Qt::Key_Escape);
-    EXPECT_EQ(FlyoutContainer::Open(), nullptr);
+    EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
     EXPECT_EQ(PageName(), "AlbumPage");
     EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
 
@@ -170,4 +170,10 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     EXPECT_TRUE(IsAt("MainPage"));
     QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
     EXPECT_TRUE(IsAt("AlbumPage"));
+
+    shell->ShowPrimaryServerList();
+    ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
+    shell->InnerFrame()->GoBack();
+    EXPECT_TRUE(IsAt("MainPage")) << "the panel goes with its page";
+    EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
 }
