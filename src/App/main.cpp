@@ -9,7 +9,7 @@
 #include <Core/Application/Bootstrap.h>
 #include <Core/Application/PublishDevice.h>
 #include <Core/Application/ShareOperation.h>
-#include <Core/CrashReporting/UnhandledErrors.h>
+#include <Foundation/CrashReporting/UnhandledErrors.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>

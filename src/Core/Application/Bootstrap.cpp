@@ -1,6 +1,6 @@
 #include "Bootstrap.h"
 
-#include <Core/CrashReporting/SentryAdapter.h>
+#include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/NetworkBehavior.h>

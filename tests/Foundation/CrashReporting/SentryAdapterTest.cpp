@@ -1,5 +1,5 @@
 #include <Async/Cancellation.h>
-#include <Core/CrashReporting/SentryAdapter.h>
+#include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Platform/Folders.h>
 
 #include <Support/Await.h>
