@@ -4,21 +4,15 @@
 #include "IMainWindow.h"
 
 #include <Async/Clock.h>
-#include <Foundation/Foundation.h>
+#include <Foundation/Process.h>
 #include <Net/Http/QueryString.h>
 #include <Platform/RunMarker.h>
 #include <Platform/SleepWatch.h>
 
 #include <optional>
 
-namespace TavuNet {
-class TavuServerManager;
-}
-
 namespace Tavu {
 
-class AccountFollower;
-class Preferences;
 class IServerFinder;
 
 enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
@@ -30,11 +24,8 @@ class AppCore : public QObject, public Async::Object, public Platform::ProcessWi
 public:
     /// What it works with, all of which lives longer.
     struct Around {
-        Foundation& foundation;
-        Preferences& preferences;
-        TavuNet::TavuServerManager& serverManager;
+        Process& process;
         IServerFinder& serverFinder;
-        AccountFollower& accountFollower;
         IMainWindow& window;
         const Platform::RunMarker& marker;
         Async::Clock& clock;
@@ -105,6 +96,9 @@ private:
     void UpdateLastSuccessfulSessionTimestamp();
 
     const Around around_;
+    Process& process_ = around_.process;
+    Preferences& preferences_ = *process_.preferences;
+    TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;
     std::optional<TavuNet::QueryStringBuilder> startupArguments_;
     std::vector<Async::Task<>> initializationTasks_;

@@ -1,30 +1,26 @@
 #include <App/Pages/NavigationHelper.h>
-#include <App/UserInterface.h>
 #include <App/Views/Shell/BlankPage.h>
-#include <Foundation/Foundation.h>
+#include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
-#include <Foundation/Servers/OpenServer.h>
 #include <StandIn/MediaServer.h>
-#include <Support/Await.h>
-#include <Support/Pictures.h>
 
 using namespace Tavu;
 
 /// The shell around a page of a show, which says itself what it wants.
-class PageWishesTest : public testing::Test {
+class PageWishesTest : public WindowTest {
 protected:
     void SetUp() override {
         NavigationHelper::RegisterPage({"ShowPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::ShowPage, [] { return Async::Make<BlankPage>(); }});
+        Start();
         Await(OpenServerAsync(server.Url().toString(), {}));
-        userInterface->NavigateToShell();
+        LaunchShell();
         ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching") && IsShown("Movies"); }));
         Await(Page().NavigateSafelyAsync(NavigationPage::ShowPage, {}));
         ASSERT_TRUE(Eventually([&] { return IsShown("Play"); }));
     }
 
     static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
-    bool IsShown(const QString& text) { return FindByText(window.contentItem(), text) != nullptr; }
     /// Adds a command that notes where its button was.
     std::shared_ptr<Command> AddCommand(const char* text, PageCommands::Place place = PageCommands::Place::Bar) {
         auto command = Async::Make<Command>(QString(text).toLower(), text, "film");
@@ -33,11 +29,7 @@ protected:
         return command;
     }
 
-    Foundation foundation;
-    TavuNet::TavuServerManager manager;
     StandIn::MediaServer server;
-    const std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
-    QQuickWindow& window = userInterface->Window();
     QRectF button;
 };
 
@@ -50,11 +42,11 @@ TEST_F(PageWishesTest, AreThereAgainWhenTheUserComesBack) {
     };
     ASSERT_TRUE(Eventually(areMet));
     QTest::qWait(400);
-    TakePicture(window, "shell-folded");
+    TakePicture(Window(), "shell-folded");
 
-    QTest::keyClick(&window, Qt::Key_Left, Qt::AltModifier);
+    QTest::keyClick(&Window(), Qt::Key_Left, Qt::AltModifier);
     EXPECT_TRUE(Eventually([&] { return IsShown("Refresh") && IsShown("Libraries") && !IsShown("Shuffle"); }));
-    QTest::keyClick(&window, Qt::Key_Right, Qt::AltModifier);
+    QTest::keyClick(&Window(), Qt::Key_Right, Qt::AltModifier);
     EXPECT_TRUE(Eventually(areMet));
     EXPECT_EQ(Page().Wishes().Trail().Titles(), (QStringList{"Home", "The Varne Inquiry"}));
     Page().Wishes().Trail().GoTo(0);
