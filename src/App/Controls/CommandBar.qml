@@ -63,6 +63,8 @@ Rectangle {
                 enabled: modelData.isEnabled
                 foreground: modelData.isToggled ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
+                // One that is hidden as it is pressed, as "Start" is for "Stop", hands the keyboard on.
+                onActiveFocusChanged: if (!activeFocus && modelData.isHidden) nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
             }
         }
         BarButton {

@@ -1,6 +1,6 @@
 #include "NavigationParameterState.h"
 
-#include "NavigateByItem.h"
+#include <Foundation/Pages/NavigateByItem.h>
 
 namespace Tavu {
 

@@ -3,7 +3,6 @@
 #include "PageWishes.h"
 #include "StandardCommands.h"
 
-#include <Async/Scope.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>
 
@@ -21,7 +20,9 @@ struct PageType;
 ///
 /// A `PageFrame` makes it when the user goes there, and keeps it until he cannot come back. Its visual items live only
 /// while it is the one on show. Main thread only.
-class PageBase : public BindableBase, public IPageBase, public IProgressBarControl {
+class PageBase : public Tavu::BindableBase,  // qmllint finds no base without its namespace
+                 public IPageBase,
+                 public IProgressBarControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
@@ -41,6 +42,7 @@ public:
     /// What is around all other pages is one, too.
     virtual bool IsTavuShell() const { return false; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
+    Async::Scope& PageScope() override;
 
     /// What the page wants around it: trail, commands, art, menu, progress.
     PageWishes& Wishes() const { return *wishes_; }
@@ -64,6 +66,13 @@ public:
     /// Where a popup hangs that the button at `button` opens, both in the window: its `buttonOriginPoint`. It belongs
     /// to `HorizontalPosition::LeftOfButton`.
     static QPointF GetDialogLocation(const QRectF& button);
+
+    // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
+
+    /// Makes it the selected one of its list, which the keyboard comes to when it comes there.
+    Q_INVOKABLE void SetSelectedItem(Tavu::BindableBase* item) { emit itemSelectionRequested(item); }
+    Q_INVOKABLE void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
+    Q_INVOKABLE void FocusSelectedItem() { emit selectedItemFocusRequested(); }
 
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
@@ -106,6 +115,13 @@ public:
     /// So that the thread pool can read it.
     static void RegisterSavedForm() {}
 
+signals:
+    // For whoever shows the page.
+
+    void itemSelectionRequested(Tavu::BindableBase* item);
+    void itemFocusRequested(Tavu::BindableBase* item);
+    void selectedItemFocusRequested();
+
 protected:
     /// In constructors only, so that no facet hears half of a story.
     void AddFacet(std::shared_ptr<PageFacet> facet);
@@ -115,9 +131,7 @@ protected:
     /// The visual items are there.
     bool IsPageLoaded() const { return isPageLoaded_; }
 
-    /// For connections and work that end when the page is left. Who asks for it after that gets one that has ended.
-    Async::Scope& PageScope();
-    /// The place to connect with it, on every arrival.
+    /// The place to connect with `PageScope`, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
     /// Makes the data of a page that was not restored. `parameterKey` is that of what it was opened with (see

@@ -14,7 +14,7 @@ class PageBase;
 
 /// The data of a page. It lives as long as somebody can come back to the page, and survives a restart when it has a
 /// saved form (see `SuspendResumePage`). Made with `Async::Make`, without arguments. Main thread only.
-class PageDataSource : public BindableBase {
+class PageDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(bool isDataLoaded READ IsDataLoaded NOTIFY isDataLoadedChanged)

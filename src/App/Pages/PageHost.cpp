@@ -45,8 +45,12 @@ void PageHost::Show() {
     Clear();
     page_ = page;
     if (page) item_ = MakePageItem(*page);
-    if (item_ && window() && !page->IsTavuShell())
+    if (item_ && window() && !page->IsTavuShell()) {
         focus_ = std::make_unique<PageFocus>(*this, *item_, qobject_cast<PageDataSource*>(page->UntypedDataSource()));
+        connect(page.get(), &PageBase::itemSelectionRequested, focus_.get(), &PageFocus::SetSelectedItem);
+        connect(page.get(), &PageBase::itemFocusRequested, focus_.get(), &PageFocus::FocusItem);
+        connect(page.get(), &PageBase::selectedItemFocusRequested, focus_.get(), &PageFocus::FocusSelectedItem);
+    }
     emit itemChanged();
     if (page) LogExceptionIfThrown([&] { page->OnPageActivated(); });
 }

@@ -1,8 +1,8 @@
 #include "PageTrail.h"
 
-#include "NavigateByItem.h"
 #include "PageFrame.h"
 
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -11,13 +11,13 @@ namespace Tavu {
 namespace {
 
 Async::Task<> GoToAsync(NavigationItem place) {
-    const auto page = [] { return dynamic_cast<PageBase*>(PageNavigation::Current()); };
+    const auto page = &PageNavigation::Current;
     if (place.StaticPageType() && page()) {
         co_await page()->NavigateSafelyAsync(*place.StaticPageType(), {});
         co_return;
     }
     const auto target = co_await place.GetNavigationItemAsync();
-    if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item, item);
+    if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item);
 }
 
 }  // namespace

@@ -9,7 +9,7 @@ enum class PageLoadingErrorDialogOutcome { Cancel = 0, Back = 1, Retry = 2 };
 
 /// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
 /// that fails.
-class SuspendResumePageBase : public PageBase {
+class SuspendResumePageBase : public Tavu::PageBase {
     Q_OBJECT
     QML_ANONYMOUS
 
@@ -82,7 +82,8 @@ private:
 ///
 ///     class MoviePage : public SuspendResumePage<MoviePageDataSource> {
 ///         Q_OBJECT
-///         QML_ANONYMOUS
+///         QML_ELEMENT
+///         QML_UNCREATABLE("A PageFrame makes pages")
 ///     };
 ///
 /// After a restart it is opened anew with what it was opened with (see `NavigationParameterState`). When the data has a
@@ -138,3 +139,9 @@ private:
 };
 
 }  // namespace Tavu
+
+// Moc knows no templates, and qmllint knows only what moc tells it. So where a page or its data derives such a
+// template, moc reads the plain base. These classes stand in namespace Tavu.
+#ifdef Q_MOC_RUN
+#define SuspendResumePage Tavu::SuspendResumePageBase, private Data
+#endif

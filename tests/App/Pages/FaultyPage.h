@@ -3,6 +3,8 @@
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Model/TavuItem.h>
 
+namespace Tavu {
+
 /// What happens to a `FaultyPage`: each call is noted, and the chosen one fails.
 struct Faults {
     inline static QStringList called;
@@ -14,31 +16,31 @@ struct Faults {
     }
 };
 
-class FaultyFacet : public Tavu::PageFacet {
+class FaultyFacet : public PageFacet {
 public:
-    void OnNavigatedTo(Tavu::NavigationMode, Tavu::IPageBase&) override { Faults::Call("facet: OnNavigatedTo"); }
-    void OnNavigatedFrom(Tavu::NavigationMode, Tavu::IPageBase&) override { Faults::Call("facet: OnNavigatedFrom"); }
+    void OnNavigatedTo(NavigationMode, IPageBase&) override { Faults::Call("facet: OnNavigatedTo"); }
+    void OnNavigatedFrom(NavigationMode, IPageBase&) override { Faults::Call("facet: OnNavigatedFrom"); }
     void OnPageActivated() override { Faults::Call("facet: OnPageActivated"); }
     void OnLoadedState() override { Faults::Call("facet: OnLoadedState"); }
 };
 
 /// Shows the title of an item at once. It has no saved form.
-class FaultyPageDataSource : public Tavu::PageDataSource {
+class FaultyPageDataSource : public PageDataSource {
     Q_OBJECT
     Q_PROPERTY(QString title MEMBER title_ NOTIFY propertiesChanged)
 
 public:
-    Async::Task<> LoadStateAsync(Tavu::NavigationParameter parameter, std::stop_token) override {
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token) override {
         title_ = std::any_cast<std::shared_ptr<TavuNet::TavuItem>>(parameter)->GetTitle();
         OnPropertiesChanged();
         co_return;
     }
-    void OnPageLoading(const Tavu::NavigationParameter&) override { Faults::Call("data: OnPageLoading"); }
-    void OnNavigatedTo(Tavu::NavigationMode mode) override {
+    void OnPageLoading(const NavigationParameter&) override { Faults::Call("data: OnPageLoading"); }
+    void OnNavigatedTo(NavigationMode mode) override {
         Faults::Call("data: OnNavigatedTo");
         PageDataSource::OnNavigatedTo(mode);
     }
-    void OnNavigatedFrom(Tavu::NavigationMode mode) override {
+    void OnNavigatedFrom(NavigationMode mode) override {
         Faults::Call("data: OnNavigatedFrom");
         PageDataSource::OnNavigatedFrom(mode);
     }
@@ -55,21 +57,21 @@ private:
     QString title_;
 };
 
-class FaultyPage : public Tavu::SuspendResumePage<FaultyPageDataSource> {
+class FaultyPage : public SuspendResumePage<FaultyPageDataSource> {
     Q_OBJECT
 
 public:
     FaultyPage() { AddFacet(Async::Make<FaultyFacet>()); }
 
-    void OnNavigatedTo(Tavu::NavigationMode mode) override {
+    void OnNavigatedTo(NavigationMode mode) override {
         Faults::Call("OnNavigatedTo");
         SuspendResumePage::OnNavigatedTo(mode);
     }
-    bool OnNavigatingFrom(Tavu::NavigationMode) override {
+    bool OnNavigatingFrom(NavigationMode) override {
         Faults::Call("OnNavigatingFrom");
         return true;
     }
-    void OnNavigatedFrom(Tavu::NavigationMode mode) override {
+    void OnNavigatedFrom(NavigationMode mode) override {
         Faults::Call("OnNavigatedFrom");
         SuspendResumePage::OnNavigatedFrom(mode);
     }
@@ -101,3 +103,5 @@ public:
 protected:
     void RegisterPageScope(Async::Scope&) override { Faults::Call("RegisterPageScope"); }
 };
+
+}  // namespace Tavu

@@ -10,9 +10,10 @@ enum class SkipMyTavuPopupOutcome { Cancel = 0, Skip = 1 };
 
 /// The first page. It brings back who was signed in, asks who of the home sits there, and welcomes those who are new.
 /// Then it gives way to the shell; or, in a process for a shared link, puts that on the list of what to watch later.
-class SplashScreenPage : public PageBase {
+class SplashScreenPage : public Tavu::PageBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(bool isFirstRun READ IsFirstRun NOTIFY isFirstRunChanged)
     Q_PROPERTY(bool isShareTarget READ IsShareTarget NOTIFY activityChanged)
     /// What is done with the shared link, or why that failed; empty before.

@@ -5,7 +5,7 @@ import Tavu.App
 FocusScope {
     id: splash
 
-    required property var page
+    required property SplashScreenPage page
     readonly property bool isWelcome: page.isFirstRun
     readonly property bool isShare: page.isShareTarget
     readonly property real middle: height / 2 - Theme.titleBar / 2      // of the window

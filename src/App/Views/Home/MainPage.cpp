@@ -1,7 +1,7 @@
 #include "MainPage.h"
 
 #include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/NavigateByItem.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

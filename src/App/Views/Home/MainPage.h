@@ -9,7 +9,8 @@ namespace Tavu {
 /// The first page, to which every way home leads: the shelves of the primary server.
 class MainPage : public SuspendResumePage<MainPageDataSource> {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
     static constexpr auto Name = NavigationPage::Home;

@@ -1,6 +1,6 @@
 #include "SectionPage.h"
 
-#include <App/Pages/NavigateByItem.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -42,7 +42,7 @@ SectionPage::SectionPage() { AddStandardAppBar(StandardAppBarButton::Default | S
 
 void SectionPage::Open(BindableBase* tile) {
     if (const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile))
-        TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, shown->Item(), shown->Item()));
+        TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, shown->Item()));
 }
 
 }  // namespace Tavu

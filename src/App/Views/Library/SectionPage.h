@@ -45,7 +45,8 @@ private:
 
 class SectionPage : public IncrementalLoadingPage<SectionPageDataSource> {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
     static constexpr auto Name = NavigationPage::MovieSectionPage;

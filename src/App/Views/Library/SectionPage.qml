@@ -5,8 +5,8 @@ import Tavu.App
 TileGrid {
     id: wall
 
-    required property var page
-    required property var dataSource
+    required property SectionPage page
+    required property SectionPageDataSource dataSource
 
     focus: true
     topPadding: Theme.s3

@@ -2,9 +2,10 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/ItemRows.h>
-#include <App/Pages/NavigateByItem.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -36,10 +37,9 @@ LibrarySectionItem::LibrarySectionItem(std::shared_ptr<TavuItem> section)
     : glyph_(ToLibrarySectionIconGlyph(section->Type())), section_(std::move(section)) {}
 
 void LibrarySectionItem::NavigateToSection() {
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    auto* page = PageNavigation::Current();
     if (!page) return;
-    LogExceptionIfFaulted(page_ ? page->NavigateSafelyAsync(*page_, {})
-                                : NavigateByItemAsync(*page, section_, section_));
+    LogExceptionIfFaulted(page_ ? page->NavigateSafelyAsync(*page_, {}) : NavigateByItemAsync(*page, section_));
 }
 
 NavBarSectionsDataSource::NavBarSectionsDataSource() {

@@ -11,7 +11,8 @@ namespace Tavu {
 /// its inner frame.
 class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
     /// The home page is on show.

@@ -5,7 +5,7 @@ import Tavu.App
 FocusScope {
     id: shell
 
-    required property var page
+    required property TavuShell page
     required property TavuShellDataSource dataSource
 
     readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null

@@ -100,6 +100,13 @@ TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
     EXPECT_EQ(row->Tiles()[1].get(), tile);
 }
 
+TEST_F(HomePage, TakesTheKeyboardToATile) {
+    Open();
+    const auto tile = Data().Rows()[3]->Tiles()[2];
+    dynamic_cast<MainPage*>(PageNavigation::Current())->FocusItem(tile.get());
+    EXPECT_TRUE(Eventually([&] { return window.activeFocusItem()->property("item").value<QObject*>() == tile.get(); }));
+}
+
 TEST_F(HomePage, GoesToTheNextServer) {
     StandIn::MediaServer cabin({.address = "127.0.0.3"}, 0, "Cabin");
     cabin.On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="In the cabin"

@@ -4,6 +4,7 @@
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
+#include <Platform/Format.h>
 
 namespace Tavu {
 
@@ -56,7 +57,7 @@ QString GetOrigin(const NavigationParameter& parameter) {
     return more ? more->origin : QString();
 }
 
-Async::Task<bool> NavigateByItemAsync(PageBase& page, const std::shared_ptr<TavuItem>& item,
+Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuItem>& item,
                                       NavigationParameter parameter) {
     if (const auto kind = PageFor(*item)) return page.NavigateSafelyAsync(*kind, std::move(parameter));
     const auto nowhere = []() -> Async::Task<bool> { co_return false; };
