@@ -174,10 +174,11 @@ TEST_F(Controls, RareCommandsWaitBehindTheDots) {
 TEST_F(Controls, ACommandThatGoesLeavesTheKeyboardToTheNext) {
     Show(
         "CommandBar { commands: [Command { text: 'Start'; onTriggered: { isHidden = true; stop.isHidden = false } },"
-        "\nCommand { id: stop; text: 'Stop'; isHidden: true; onTriggered: note('stop') }, Command { text: 'Other' }] "
+        "\nCommand { id: stop; text: 'Stop'; isHidden: true }, Command { text: 'Other' }] "
         "}");
-    Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return});
-    EXPECT_EQ(TakeLog(), "stop");
+    Press({Qt::Key_Tab, Qt::Key_Return});
+    const auto isAtStop = [&] { return window->activeFocusItem()->property("text") == "Stop"; };
+    EXPECT_TRUE(Eventually(isAtStop));
 }
 
 TEST_F(Controls, ShowsProgressInWholePercent) {
