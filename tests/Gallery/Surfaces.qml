@@ -29,6 +29,7 @@ Item {
         }
         Row { spacing: Theme.s2; Tag { text: "1080p" } Tag { text: "H.264" } PlayingGlyph {} }
         BusyLine { width: parent.width }
+        PageMessage { glyph: "collection-play"; title: "No playlists yet"; text: "Add any film or song to a list of your own from its menu." }
         PopupFrame {
             heading: "Sync this film"
             busy: true

@@ -13,6 +13,7 @@ FocusScope {
     readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
+    readonly property string pageState: dataSource.refresh.pageState
 
     // What the user chose for the menu holds for all pages that want it folded, or for all others, until the window has
     // another width.
@@ -92,15 +93,19 @@ FocusScope {
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
-            running: ["Loading", "Refreshing"].includes(shell.dataSource.refresh.pageState) || (shell.wishes?.progressBar.isBusy ?? false)
+            running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false)
         }
-        ConnectionWarning {
+        PageMessage {
             id: warning
+            readonly property TavuServerViewModel server: shell.dataSource.servers.primaryServer
             anchors.centerIn: parent
-            width: Math.min(420, parent.width - 2 * Theme.pageMargin)
-            visible: shell.dataSource.refresh.pageState === "NoConnection" && shell.page.isMainPage
-            server: shell.dataSource.servers.primaryServer
-            onRefreshRequested: shell.page.RefreshPage()
+            width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+            visible: shell.pageState === "NoConnection" && shell.page.isMainPage
+            glyph: "wifi-off"
+            title: server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
+            text: qsTr("It may be asleep, or this device is offline.")
+            action: qsTr("Refresh")
+            onActionRequested: shell.page.RefreshPage()
         }
     }
     MenuDrawer {
