@@ -64,7 +64,6 @@ FocusScope {
         columnSpacing: group.gap
         rowSpacing: group.grid.rowSpacing
         tileWidth: Math.floor((group.width + group.gap) / group.columns) - group.gap
-        visibleArea: Qt.rect(0, group.grid.contentY - group.y - y, width, group.grid.height)
         onItemClicked: item => group.grid.itemClicked(item)
         onPlayRequested: item => group.grid.playRequested(item)
         onMenuRequested: (item, tile, place) => group.grid.menuRequested(item, tile, place)
