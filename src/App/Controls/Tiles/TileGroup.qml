@@ -8,6 +8,7 @@ FocusScope {
     required property var grid         // the TileGrid
     property string title
     property alias model: tiles.model
+    readonly property alias tiles: tiles
 
     readonly property int gap: grid.columnSpacing
     readonly property int fitting: Math.max(1, Math.floor((width + gap) / (grid.itemWidth * 0.9 + gap)))
@@ -22,6 +23,9 @@ FocusScope {
         else
             tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
+
+    // How far below the top of the whole grid.
+    function topOf(index: int): real { return tiles.mapToItem(grid.contentItem, 0, tiles.TopOf(index)).y }
 
     implicitHeight: tiles.y + tiles.height
     visible: model !== null && model.count > 0

@@ -35,6 +35,12 @@ void TileView::SetModel(ListModel* model) {
     emit modelChanged();
 }
 
+void TileView::SetDelegate(QQmlComponent* delegate) {
+    if (delegate == delegate_) return;
+    delegate_ = delegate;
+    emit layoutChanged();
+}
+
 void TileView::SetCurrentIndex(int index) {
     if (index < 0 || index >= Count()) return;
     const int before = current_;
@@ -58,6 +64,21 @@ void TileView::SetSelection(SelectedItems* selection) {
         connect(selection, &ListModel::countChanged, this, &TileView::OnSelectionChanged);
     }
     OnSelectionChanged();
+}
+
+int TileView::IndexInSight() const {
+    const auto isInSight = [area = sight_.Area()](const auto& entry) {
+        const qreal top = entry.second.tile->y();
+        return top >= area.top() && top < area.bottom();
+    };
+    if (const auto current = tiles_.find(current_); current != tiles_.end() && isInSight(*current)) return current_;
+    const auto first = std::ranges::find_if(tiles_, isInSight);
+    return first == tiles_.end() ? -1 : first->first;
+}
+
+qreal TileView::TopOf(int index) {
+    Layout();
+    return index / Columns() * RowHeight();
 }
 
 void TileView::Click(QQuickItem* tile) {
@@ -166,6 +187,7 @@ void TileView::Look() {
 
 void TileView::Layout(int rowBefore) {
     if (!CanMakeTiles()) return;
+    const auto outdated = TakeOutdatedTiles();  // and keep them until the keyboard has moved on
     if (isStale_) Measure();
     inSight_ = RowsInSight();
     if (const auto rows = NeededRows(rowBefore); isStale_ || !std::ranges::equal(rows, tiles_ | std::views::keys)) {
@@ -174,6 +196,10 @@ void TileView::Layout(int rowBefore) {
     }
     ShowPictures();
     isStale_ = false;
+    for (Tile* tile : outdated) {
+        tile->setVisible(false);
+        tile->deleteLater();  // it may be the one that was pressed
+    }
 }
 
 void TileView::Measure() {
@@ -271,6 +297,7 @@ void TileView::Fill(Shown& shown, int row) {
 }
 
 Tile* TileView::Make(int row, const QVariant& item) {
+    delegateOfTiles_ = delegate_;
     QObject* made = delegate_->beginCreate(delegate_->creationContext());
     auto* tile = qobject_cast<Tile*>(made);
     if (!tile) {
@@ -298,6 +325,14 @@ void TileView::Place(Tile& tile, int row) const {
     tile.setWidth(tileWidth_);
     tile.setPosition({isMirrored_ ? width() - x - tileWidth_ : x, row / Columns() * RowHeight()});
     tile.setVisible(true);
+}
+
+std::vector<Tile*> TileView::TakeOutdatedTiles() {
+    std::vector<Tile*> outdated;
+    if (delegateOfTiles_ == delegate_) return outdated;
+    for (const auto& [row, shown] : std::exchange(tiles_, {})) outdated.push_back(shown.tile);
+    for (const Shown& spare : std::exchange(spare_, {})) outdated.push_back(spare.tile);
+    return outdated;
 }
 
 std::optional<int> TileView::Follow(int key) const {

@@ -25,7 +25,8 @@ class TileView : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Tavu::ListModel* model READ Model WRITE SetModel NOTIFY modelChanged)
-    Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ NOTIFY layoutChanged)
+    /// Another one makes all tiles anew.
+    Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ WRITE SetDelegate NOTIFY layoutChanged)
     /// 0 for a single row without an end.
     Q_PROPERTY(int columns MEMBER columns_ NOTIFY layoutChanged)
     /// The height is that of the first tile.
@@ -48,6 +49,7 @@ public:
 
     ListModel* Model() const { return model_; }
     void SetModel(ListModel* model);
+    void SetDelegate(QQmlComponent* delegate);
     /// What could be seen of the view at the last frame, in its coordinates. It goes on beyond the edges of the view,
     /// and has a negative size when nothing around the view is in sight.
     const QRectF& VisibleArea() const { return visibleArea_; }
@@ -56,6 +58,10 @@ public:
     QQuickItem* CurrentTile() const { return TileAt(current_); }
     /// Null for one out of sight.
     Q_INVOKABLE QQuickItem* TileAt(int index) const;
+    /// What people look at in a wall: the current tile, or else the first in sight. -1 when there is none.
+    Q_INVOKABLE int IndexInSight() const;
+    /// Where that tile stands, as everything is at this moment.
+    Q_INVOKABLE qreal TopOf(int index);
 
     SelectedItems* Selection() const { return selection_; }
     void SetSelection(SelectedItems* selection);
@@ -125,6 +131,8 @@ private:
     void Fill(Shown& shown, int row);
     Tile* Make(int row, const QVariant& item);
     void Place(Tile& tile, int row) const;
+    /// All of them when there is another delegate.
+    std::vector<Tile*> TakeOutdatedTiles();
 
     /// Where a key leads; none when there is nothing further.
     std::optional<int> Follow(int key) const;
@@ -149,7 +157,8 @@ private:
 
     Tiles tiles_;               ///< by their rows
     std::vector<Shown> spare_;  ///< out of sight, for the next rows
-    bool isStale_ = true;       ///< rows or places have changed since the last layout
+    const QQmlComponent* delegateOfTiles_ = nullptr;
+    bool isStale_ = true;  ///< rows or places have changed since the last layout
     int current_ = -1;
     QPersistentModelIndex currentRow_;
     QPointer<SelectedItems> selection_;
