@@ -27,7 +27,7 @@ const QString rootFrameKey = QStringLiteral("AppFrame");
 
 UserInterface::UserInterface(const QUrl& window)
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
-      toast_(Async::Make<Toast>(*TavuNet::connectionClock)) {
+      toast_(Async::Make<Toast>(Async::Clock::Current())) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);

@@ -239,7 +239,6 @@ TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
 
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
-    TavuNet::TaskHelper::SetSynchronizationContext();
     Async::TurnedClock clock;
     const auto toast = Async::Make<Toast>(clock);
     std::optional<bool> isActivated;

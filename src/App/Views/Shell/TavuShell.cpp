@@ -90,7 +90,7 @@ void TavuShell::ShowPlaceInMenu() {
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
-        co_await TavuNet::connectionClock->DelayAsync(refreshPeriod, page);
+        co_await Async::Clock::Current().DelayAsync(refreshPeriod, page);
         const bool isMenuVisible = innerFrame_->CurrentPage()->Wishes().Menu() != PageWishes::MenuState::Hidden;
         if (TavuNet::HasLocalConnectivity() && isMenuVisible) RefreshAll();
     }

@@ -22,7 +22,6 @@ using namespace Tavu;
 class Keys : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::AlbumPage, [] { return Async::Make<BlankPage>(); }});
         Await(OpenServerAsync(server.Url().toString(), {}));
