@@ -79,6 +79,30 @@ TEST_F(SidePanels, AreOpenOneAtATime) {
     EXPECT_TRUE(IsPageBack() && IsPageFree());
 }
 
+TEST_F(SidePanels, StandWhereTheWindowEnds) {
+    const struct {
+        const char* what;
+        int width;
+        bool isMirrored;
+        QRectF place;
+    } cases[] = {
+        {"right", 900, false, {488, 40, 400, 548}},
+        {"left", 900, true, {12, 40, 400, 548}},
+        {"everywhere", 360, false, {0, 40, 360, 560}},
+    };
+    for (const auto& [what, width, isMirrored, place] : cases) {
+        window->resize(width, 600);
+        window->setProperty("isMirrored", isMirrored);
+        const auto end = Open(Async::Make<Panel>("Settings"));
+        ASSERT_TRUE(Eventually([&] { return IsShown("Settings"); }));
+        const auto* panel = Find("Settings")->parentItem();
+        EXPECT_TRUE(Eventually([&] { return panel->mapRectToScene(panel->boundingRect()) == place; })) << what;
+        TakePicture(*window, QString("panel-") + what);
+        FlyoutContainer::CloseFlyouts();
+        EXPECT_TRUE(Await(end) && IsPageFree());
+    }
+}
+
 TEST_F(SidePanels, GoInEveryWayThatPeopleTry) {
     const struct {
         const char* what;

@@ -1,4 +1,6 @@
 #include <App/Views/Account/SignInMyTavuPopup.h>
+#include <App/Window/WindowState.h>
+
 #include <App/WindowTest.h>
 
 #include <QGuiApplication>
@@ -27,6 +29,31 @@ TEST_F(MainWindow, FillsTheScreenAndComesBack) {
     EXPECT_EQ(Window().visibility(), QWindow::Maximized) << "as it was";
     Click(*Find("Restore"));
     EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Windowed; }));
+}
+
+TEST_F(MainWindow, GivesItsTitleBarAwayInFullScreen) {
+    const auto place = [&](const char* text) { return Find(text)->mapToScene({}).y(); };
+    Click(*Find("Maximise"));
+    ASSERT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; }));
+    Click(*Find("Full screen"));
+    ASSERT_TRUE(Eventually([&] { return Window().visibility() == QWindow::FullScreen; }));
+    EXPECT_FALSE(Tavu::WindowState::SetFullScreenMode(true)) << "it is there already";
+    QTest::mouseMove(&Window(), {700, 400});
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
+
+    QTest::mouseMove(&Window(), {700, 0});
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; }));
+    TakePicture(Window(), "window-full-screen");
+    QTest::mouseMove(&Window(), {700, 400});
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
+    QTest::keyClick(&Window(), Qt::Key_Tab);
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; })) << "the keyboard is there";
+    Click(*Find("Leave full screen"));
+    EXPECT_TRUE(Eventually([&] { return Window().visibility() == QWindow::Maximized; })) << "as before";
+
+    Window().hide();
+    EXPECT_FALSE(Tavu::WindowState::ToggleFullScreenMode());
+    EXPECT_FALSE(Window().isVisible());
 }
 
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
