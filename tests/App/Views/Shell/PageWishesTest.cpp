@@ -84,7 +84,7 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     EXPECT_LT(placeOf("Trailer").x(), placeOf("Shuffle").x());
     Click(*Find("More"));
     ASSERT_TRUE(Eventually([&] { return IsShown("Delete"); }));
-    TakePicture(window, "shell-commands-narrow");
+    TakePicture(Window(), "shell-commands-narrow");
     Click(*Find("Delete"));
     EXPECT_EQ(button, placeOf("More"));
 }
