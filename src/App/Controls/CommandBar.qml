@@ -24,6 +24,11 @@ Rectangle {
             commands.push(list[i])
         return commands
     }
+    // A command that is hidden when it is pressed, as "Start" is for "Stop", would keep the keyboard.
+    function leave(button: Item) {
+        if (button.activeFocus)
+            button.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    }
     function trigger(command: Command, button: Item) {
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
     }
@@ -63,6 +68,7 @@ Rectangle {
                 enabled: modelData.isEnabled
                 foreground: modelData.isToggled ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
+                onVisibleChanged: if (!visible && activeFocus) Qt.callLater(bar.leave, button)
             }
         }
         BarButton {
