@@ -88,7 +88,7 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     EXPECT_TRUE(IsShown("Shuffle") && IsShown("More"));
 
     window.resize(420, 800);
-    ASSERT_TRUE(Eventually([&] { return IsShown("Trailer"); }));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Trailer") && placeOf("More").bottom() == 800; }));
     EXPECT_LT(placeOf("Trailer").x(), placeOf("Shuffle").x());
     Click(*FindByText(window.contentItem(), "More"));
     ASSERT_TRUE(Eventually([&] { return IsShown("Delete"); }));
