@@ -37,7 +37,7 @@ Rectangle {
         id: hiding
         property Item button
         interval: 0
-        onTriggered: if (button.activeFocus) button.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+        onTriggered: if (button?.activeFocus) button.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
     }
 
     component BarButton: ActionButton {
