@@ -24,11 +24,6 @@ Rectangle {
             commands.push(list[i])
         return commands
     }
-    // A command that is hidden when it is pressed, as "Start" is for "Stop", would keep the keyboard.
-    function leave(button: Item) {
-        if (button.activeFocus)
-            button.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
-    }
     function trigger(command: Command, button: Item) {
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
     }
@@ -36,6 +31,14 @@ Rectangle {
     implicitWidth: row.width
     implicitHeight: Theme.narrow ? 64 : Theme.control
     color: Theme.narrow ? Theme.surface : "transparent"
+
+    // A command that is hidden when it is pressed, as "Start" is for "Stop", would keep the keyboard.
+    Timer {
+        id: hiding
+        property Item button
+        interval: 0
+        onTriggered: if (button?.activeFocus) button.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+    }
 
     component BarButton: ActionButton {
         display: Theme.narrow ? AbstractButton.TextUnderIcon : AbstractButton.IconOnly
@@ -68,7 +71,7 @@ Rectangle {
                 enabled: modelData.isEnabled
                 foreground: modelData.isToggled ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
-                onVisibleChanged: if (!visible && activeFocus) Qt.callLater(bar.leave, button)
+                onVisibleChanged: if (!visible && activeFocus) { hiding.button = button; hiding.start() }
             }
         }
         BarButton {

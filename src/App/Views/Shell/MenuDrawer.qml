@@ -39,7 +39,7 @@ Item {
     Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width }
     Rectangle {
         id: drawer
-        width: Math.min(280, cover.parent.width - Theme.s7)
+        width: 280
         height: parent.height
         x: Math.max(-width, Math.min((cover.open ? 0 : -width) + swipe.way, 0))
         visible: cover.isShown

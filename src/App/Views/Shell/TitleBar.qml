@@ -24,7 +24,7 @@ Item {
         display: AbstractButton.IconOnly
         flat: true
         implicitWidth: 44
-        implicitHeight: bar.height
+        implicitHeight: 40
         glyphSize: 16
         foreground: Window.active ? Theme.textSoft : Theme.textFaint
         ringGap: -3

@@ -1,5 +1,6 @@
 #include <App/Pages/NavigationHelper.h>
 #include <App/Views/Shell/BlankPage.h>
+#include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <StandIn/MediaServer.h>
@@ -80,7 +81,7 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     EXPECT_TRUE(IsShown("Shuffle") && IsShown("More"));
 
     Window().resize(420, 800);
-    ASSERT_TRUE(Eventually([&] { return IsShown("Trailer"); }));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Trailer") && placeOf("More").bottom() == 800; }));
     EXPECT_LT(placeOf("Trailer").x(), placeOf("Shuffle").x());
     Click(*Find("More"));
     ASSERT_TRUE(Eventually([&] { return IsShown("Delete"); }));
@@ -96,4 +97,17 @@ TEST_F(PageWishesTest, GiveThePageTheWholeWindow) {
     EXPECT_TRUE(Eventually([&] { return !IsShown("Libraries") && !IsShown("The Varne Inquiry"); }));
     Page().GoBack();
     EXPECT_TRUE(Eventually([&] { return IsShown("Libraries") && IsShown("Refresh"); }));
+}
+
+TEST_F(PageWishesTest, MarkTheirSectionInTheMenu) {
+    const auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
+    const auto marked = [&] { return shell->DataSource().Menu().SelectedLibrarySection()->Title(); };
+    EXPECT_EQ(marked(), "Home") << "where the user came from";
+    const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
+    const auto section = LibrarySections::Find(shows->Get("librarySectionUUID"));
+    ASSERT_TRUE(section);
+    Page().Wishes().SetSection(section);
+    EXPECT_EQ(marked(), "Shows");
+    Page().GoBack();
+    EXPECT_EQ(marked(), "Home");
 }
