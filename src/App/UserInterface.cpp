@@ -122,8 +122,9 @@ bool UserInterface::IsShowingVideo() const {
 bool UserInterface::IsShowingSplashPage() const { return !dynamic_cast<TavuShell*>(rootFrame_->CurrentPage()); }
 
 void UserInterface::NotifyOfAppResuming() {
-    if (auto* shell = TavuShellDataSource::Current()) shell->OnAppResumed();
-    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnAppResumed();
+    if (auto* shell = dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) shell->DataSource().OnAppResumed();
+    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()))
+        TavuNet::LogExceptionIfThrown([&] { page->OnAppResumed(); });
 }
 
 }  // namespace Tavu

@@ -21,10 +21,14 @@ public:
 
 private:
     Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
-        if (!co_await this->AskToRetryAsync("Error downloading data from server", error)) co_return;
+        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error)) co_return;
         co_await this->CanRetryAsync(error);
         co_await this->DataSource().RetryLastIncrementalLoad(visit);
     }
 };
 
 }  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define IncrementalLoadingPage Tavu::SuspendResumePageBase, private Data
+#endif

@@ -1,5 +1,7 @@
 #include "Dialogs.h"
 
+#include <Foundation/Texts/Resources.h>
+
 #include <algorithm>
 
 namespace Tavu {
@@ -51,7 +53,8 @@ void Dialogs::CloseAll() {
 
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content) {
     enum class Read { Ok };
-    co_await Dialogs::AskAsync(Question<Read>{"SimpleDialog", title, content, {{"OK", Read::Ok}}, Read::Ok});
+    co_await Dialogs::AskAsync(
+        Question<Read>{"SimpleDialog", title, content, {{QObject::tr("OK"), Read::Ok}}, Read::Ok});
 }
 
 Async::Task<> ShowNoticeAsync(QString title, QString content) {
@@ -60,14 +63,18 @@ Async::Task<> ShowNoticeAsync(QString title, QString content) {
     co_await Dialogs::AskAsync(Question<Noticed>{.name = "SimpleDialog",
                                                  .title = title,
                                                  .content = content,
-                                                 .commands = {{"OK", Ok}},
+                                                 .commands = {{QObject::tr("OK"), Ok}},
                                                  .defaultOutcome = Ok,
                                                  .isForAnybody = true});
 }
 
 Question<SimpleYesNoDialogOutcome> SimpleYesNoDialog(const QString& title, const QString& content) {
     using enum SimpleYesNoDialogOutcome;
-    return {"SimpleYesNoDialog", title, content, {{"Yes", Yes}, {"No", No}}, No};
+    return {"SimpleYesNoDialog",
+            title,
+            content,
+            {{Resources::GetString("Yes"), Yes}, {Resources::GetString("No"), No}},
+            No};
 }
 
 }  // namespace Tavu

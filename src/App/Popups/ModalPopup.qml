@@ -4,65 +4,110 @@ import QtQuick.Controls.Basic
 import QtQuick.Templates as T
 import Tavu.App
 
-// Holds one popup: at the button that opened it, in the middle, or over everything. It takes the focus and gives it back.
+// Holds one thing that lies over the pages: a popup at its button or in the middle, or a panel at the end edge. In a
+// narrow window each takes the place of the page. It has the keyboard until it goes.
+//
+// Not "modal": that would also cover the title bar and switch off the window's shortcuts. What is dimmed takes the
+// presses instead.
 Popup {
     id: popup
 
-    property ModalDialogBase dialog
+    required property ModalDialogBase dialog
+    readonly property FlyoutContainer panel: dialog as FlyoutContainer
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
-    readonly property point origin: parent.mapFromItem(null, dialog.buttonOriginPoint)
+    readonly property bool isPage: covers || Theme.narrow
+    readonly property bool isMirrored: parent.LayoutMirroring.enabled
+    readonly property int margin: isPage ? 0 : panel ? Theme.s3 : Theme.s2             // to the edges of the window
+    property real arrival: 1                                                          // 0 when it is not there yet
     property Item focusBefore
 
     signal homeRequested
 
-    function between(low: real, value: real, high: real): real { return Math.min(Math.max(low, value), high) }
+    function placeAtButton(): point {
+        const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
+        const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : isMirrored ? 0 : 1
+        return Qt.point(button.x - width * before, button.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0))
+    }
+    readonly property point wanted: panel ? Qt.point(isMirrored ? 0 : parent.width, 0)
+                                  : dialog.isAtButton ? placeAtButton()
+                                  : Qt.point((parent.width - width) / 2, (parent.height - height) / 2)
 
-    x: covers ? 0 : dialog.isAtButton ? between(0, origin.x - width * (dialog.horizontalPosition === ModalDialogBase.LeftOfButton ? 1 : 0.5), parent.width - width)
-                                      : Math.round((parent.width - width) / 2)
-    y: covers ? 0 : dialog.isAtButton ? between(0, origin.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0), parent.height - height)
-                                      : Math.round((parent.height - height) / 2)
-    width: covers ? parent.width : Math.min(implicitWidth, parent.width)
-    height: covers ? parent.height : Math.min(implicitHeight, parent.height)
+    x: Math.round(Math.max(margin, Math.min(wanted.x, parent.width - width - margin)))
+    y: Math.round(Math.max(panel ? 0 : margin, Math.min(wanted.y, parent.height - height - margin)))
+    width: isPage ? parent.width : Math.min(implicitWidth, parent.width - 2 * margin)
+    height: isPage ? parent.height : panel ? parent.height - margin : Math.min(implicitHeight, parent.height - 2 * margin)
     padding: 0
     z: covers ? 1 : 0                      // also above those that open later
-    modal: true
-    dim: !dialog.isAtButton
-    focus: true
+    dim: true
+    focus: !panel?.keepFocus
     closePolicy: Popup.NoAutoClose         // the dialog decides
     background: null
-    visible: true
+    visible: dialog.isOpen
 
-    // The window hides its pages under one that covers them.
-    T.Overlay.modal: Rectangle {
-        color: popup.covers ? "transparent" : Qt.rgba(0.02, 0.025, 0.035, 0.62)
-        TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() }
+    T.Overlay.modeless: Item {
+        Behavior on opacity { NumberAnimation { duration: Theme.quick } }
+
+        // Panels leave the title bar as it is, and the window hides its pages under what covers them.
+        Rectangle {
+            anchors { fill: parent; topMargin: popup.panel ? outside.y : 0 }
+            color: Qt.rgba(0.02, 0.025, 0.035, 0.62)
+            visible: !popup.isPage && !popup.dialog.isAtButton && !popup.panel?.keepFocus
+        }
+        MouseArea {
+            id: outside
+            anchors { fill: parent; topMargin: parent.height - popup.parent.height }
+            enabled: popup.dialog.isOpen
+            acceptedButtons: Qt.AllButtons
+            hoverEnabled: true
+            onPressed: mouse => {
+                const focused = popup.parent.Window.activeFocusItem
+                const isAtKeyboard = popup.panel?.keepFocus && focused?.contains(mapToItem(focused, mouse.x, mouse.y))
+                mouse.accepted = !isAtKeyboard
+                if (!isAtKeyboard && (mouse.button === Qt.BackButton || popup.dialog.isLightDismissEnabled))
+                    popup.dialog.OnBackPress()
+            }
+            onWheel: {}
+        }
     }
-    T.Overlay.modeless: Item { TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() } }
 
-    enter: Transition {
-        NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
-        NumberAnimation { property: "scale"; from: 0.97; to: 1; duration: Theme.quick; easing.type: Theme.arrive }
-    }
+    // From wherever the keyboard was left.
+    Shortcut { sequence: "Escape"; enabled: popup.opened && popup.panel?.keepFocus === true; onActivated: popup.dialog.OnBackPress() }
 
-    // What is loaded below meanwhile may want the keyboard, and gets it when this is closed.
+    enter: Transition { NumberAnimation { property: "arrival"; from: 0; to: 1; duration: popup.panel ? Theme.calm : Theme.quick; easing.type: Theme.arrive } }
+    // A popup goes at once: the next press is for the page again.
+    exit: Transition { NumberAnimation { property: "arrival"; to: 0; duration: popup.panel ? Theme.calm : 0; easing.type: Theme.travel } }
+
+    // A page that is loaded meanwhile wants the keyboard, and gets it when this is closed. Elsewhere, as in the title bar,
+    // it does not stay.
     readonly property Item focused: parent?.Window.activeFocusItem ?? null
-    onFocusedChanged: if (visible && focused && !isAbovePages(focused)) {
-        focusBefore = focused
+    onFocusedChanged: {
+        let part = focused
+        while (part && part !== T.Overlay.overlay && !(part instanceof PageHost))
+            part = part.parent
+        if (!dialog.isOpen || !focus || !focused || part === T.Overlay.overlay)
+            return
+        if (part) focusBefore = focused
         Qt.callLater(contentItem.forceActiveFocus, Qt.PopupFocusReason)
     }
-    function isAbovePages(item: Item): bool {
-        while (item && item !== T.Overlay.overlay)
+    // To where the keyboard was, or else to the part of the window around it.
+    function returnFocus() {
+        const isThere = item => item.visible && (item === focusBefore || item instanceof FocusScope || item instanceof PageHost)
+        let item = focusBefore
+        while (item && !isThere(item))
             item = item.parent
-        return item !== null
+        item?.forceActiveFocus(Qt.PopupFocusReason)
     }
 
     onAboutToShow: focusBefore = parent.Window.activeFocusItem
-    Component.onDestruction: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
+    onAboutToHide: if (focus) returnFocus()
 
     contentItem: FocusScope {          // qmllint disable deferred-property-id
         implicitWidth: view.implicitWidth
         implicitHeight: view.implicitHeight
         focus: true
+        opacity: popup.panel ? 1 : popup.arrival
+        scale: popup.panel ? 1 : 0.97 + 0.03 * popup.arrival
+        transform: Translate { x: popup.panel ? (1 - popup.arrival) * (popup.width + popup.margin) * (popup.isMirrored ? -1 : 1) : 0 }
 
         Keys.onPressed: event => {
             const isPlain = !(event.modifiers & (Qt.AltModifier | Qt.ControlModifier | Qt.ShiftModifier))
@@ -83,5 +128,6 @@ Popup {
             focus: true
             Component.onCompleted: setSource(popup.dialog.view, { popup: popup.dialog })
         }
+        MouseArea { anchors.fill: parent; acceptedButtons: Qt.BackButton; onPressed: popup.dialog.OnBackPress() }
     }
 }

@@ -3,7 +3,7 @@ import QtQuick
 import QtQuick.Templates as T
 import Tavu.App
 
-// Where the popups of the window appear, each above the one that opened it.
+// Where popups and panels appear, each above the one that opened it.
 Item {
     id: stage
 
@@ -16,7 +16,12 @@ Item {
             id: place
             required property ModalDialogBase item
 
-            ModalPopup { parent: (covers ? T.Overlay.overlay : stage) as Item; dialog: place.item; onHomeRequested: stage.host.homeRequested() }
+            ModalPopup {
+                parent: (covers ? T.Overlay.overlay : stage) as Item
+                dialog: place.item
+                onHomeRequested: stage.host.homeRequested()
+                onClosed: stage.host.Remove(place.item)
+            }
         }
     }
 }

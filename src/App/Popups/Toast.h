@@ -9,7 +9,7 @@ namespace Tavu {
 
 /// News for the user, wherever he looks: in our window, or beside the other programs' while that is not in front.
 ///
-///     Toast::Show(MessageType::Information, tr("Controlling {0}"), …);
+///     Toast::Show({.content = tr("Controlling %1").arg(player.name)});
 class Toast : public BindableBase, public Platform::ProcessWide<Toast> {
     Q_OBJECT
     QML_ELEMENT

@@ -48,7 +48,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
         TavuTrace::Error("[{0}] - {1} launching: {2}", coreTag, GetInnerExceptionChainText(failure),
                          GetMessage(failure));
         CrashReportHelper::LogException(failure);
-        co_await around_.window.ShowMessageAsync("Application Launch Error",
+        co_await around_.window.ShowMessageAsync(tr("Application Launch Error"),
                                                  QString::fromStdString(GetMessage(failure)));
         co_await ExitAsync(SuspensionReason::WindowClosed);
         co_return;
@@ -157,8 +157,8 @@ Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
     const bool hasSettings = !around_.window.IsShowingSplashPage();
     around_.serverManager.Session().SignOutMyTavu();
     if (!mayAsk) co_return;
-    co_await around_.window.ShowMessageAsync("Please Sign In Again",
-                                             "Your credentials have expired. Please sign in again.");
+    co_await around_.window.ShowMessageAsync(tr("Please Sign In Again"),
+                                             tr("Your credentials have expired. Please sign in again."));
     if (hasSettings) around_.window.ShowPreferences(PreferencesPageSection::MyTavu);
 }
 

@@ -7,10 +7,10 @@ namespace Tavu {
 namespace {
 
 constexpr PhotoQuality photoQualities[] = {
-    {PhotoQualitySetting::Q2160p, "Highest", {3840, 2160}, 99},
-    {PhotoQualitySetting::Q1080p, "High", {1920, 1080}, 74},
-    {PhotoQualitySetting::Q720p, "Medium", {1280, 720}, 49},
-    {PhotoQualitySetting::Q480p, "Low", {720, 480}, 24},
+    {PhotoQualitySetting::Q2160p, QT_TRANSLATE_NOOP("QObject", "Highest"), {3840, 2160}, 99},
+    {PhotoQualitySetting::Q1080p, QT_TRANSLATE_NOOP("QObject", "High"), {1920, 1080}, 74},
+    {PhotoQualitySetting::Q720p, QT_TRANSLATE_NOOP("QObject", "Medium"), {1280, 720}, 49},
+    {PhotoQualitySetting::Q480p, QT_TRANSLATE_NOOP("QObject", "Low"), {720, 480}, 24},
 };
 
 }  // namespace

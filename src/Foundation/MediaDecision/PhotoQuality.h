@@ -12,7 +12,7 @@ enum class PhotoQualitySetting { Unknown = 0, Q480p = 1, Q720p = 2, Q1080p = 3, 
 /// A quality that a server can convert photos to.
 struct PhotoQuality {
     PhotoQualitySetting id;
-    const char* name;  ///< for users
+    const char* name;  ///< for users, who see `QObject::tr(name)`
     TavuNet::MediaResolution resolution;
     int quality;  ///< in percent
 

@@ -12,7 +12,7 @@ namespace {
 constexpr auto videoQualities = [] {
     using enum VideoQualitySetting;
     return std::to_array<VideoQuality>({
-        {Original, "Original", {}, 99, {}},
+        {Original, QT_TRANSLATE_NOOP("QObject", "Original"), {}, 99, {}},
         {Q30Mbps4k, "30Mbps 4K", {4096, 2160}, 99, 30000},
         {Q20Mbps1080p, "20Mbps 1080p", {1920, 1080}, 99, 20000},
         {Q12Mbps1080p, "12Mbps 1080p", {1920, 1080}, 90, 12000},

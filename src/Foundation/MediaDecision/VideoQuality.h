@@ -28,7 +28,7 @@ enum class VideoQualitySetting {
 /// A quality that a server can convert videos to, or that of the video itself.
 struct VideoQuality {
     VideoQualitySetting id;
-    const char* name;                     ///< for users
+    const char* name;                     ///< for users, who see `QObject::tr(name)`
     TavuNet::MediaResolution resolution;  ///< unset for the original
     int quality;                          ///< as the server counts it, in percent
     std::optional<int> bitrate;           ///< kbit/s at most; none for the original

@@ -242,7 +242,7 @@ void TileView::Fill(Shown& shown, int row) {
 }
 
 Tile* TileView::Make(int row, const QVariant& item) {
-    QObject* made = delegate_->beginCreate(delegate_->creationContext());
+    QObject* made = delegate_->isReady() ? delegate_->beginCreate(delegate_->creationContext()) : nullptr;
     auto* tile = qobject_cast<Tile*>(made);
     if (!tile) {
         TavuNet::TavuTrace::Error("[{0}] - This is no tile: {1}", "TileView", delegate_->errorString());

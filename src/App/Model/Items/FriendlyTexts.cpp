@@ -25,13 +25,12 @@ QString ToFriendlyRuntimeString(milliseconds duration) {
     const qint64 allHours = time.hours().count();
     const qint64 minutes = time.minutes().count();
     const qint64 seconds = time.seconds().count();
-    if (allHours == 0 && minutes == 0) return QStringLiteral("%1 sec").arg(seconds);
-    if (allHours == 0 && minutes <= 5 && seconds != 0)
-        return QStringLiteral("%1 min, %2 sec").arg(minutes).arg(seconds);
-    if (allHours == 0) return QStringLiteral("%1 min").arg(minutes);
-    if (allHours < 24 && minutes == 0) return QStringLiteral("%1 hour").arg(allHours);
-    if (allHours < 24) return QStringLiteral("%1 hour, %2 min").arg(allHours).arg(minutes);
-    return QStringLiteral("%1 day, %2 hour, %3 min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
+    if (allHours == 0 && minutes == 0) return QObject::tr("%1 sec").arg(seconds);
+    if (allHours == 0 && minutes <= 5 && seconds != 0) return QObject::tr("%1 min, %2 sec").arg(minutes).arg(seconds);
+    if (allHours == 0) return QObject::tr("%1 min").arg(minutes);
+    if (allHours < 24 && minutes == 0) return QObject::tr("%1 hour").arg(allHours);
+    if (allHours < 24) return QObject::tr("%1 hour, %2 min").arg(allHours).arg(minutes);
+    return QObject::tr("%1 day, %2 hour, %3 min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
 }
 
 QString ToMovieRuntimeString(milliseconds duration) {
@@ -49,16 +48,16 @@ QString ToFriendlyDate(QDate date) { return QLocale().toString(date, "dd MMM yyy
 
 QString ToRelativeFriendlyString(const QDateTime& date, const QDateTime& now) {
     const double days = double(std::abs(date.msecsTo(now))) / 86'400'000;
-    const auto ago = [](double count, const char* one, const char* many) {
+    const auto ago = [](double count, const QString& one, const QString& many) {
         const auto rounded = std::lrint(count);
-        return rounded > 1 ? QString(many).arg(rounded) : QString(one);
+        return rounded > 1 ? many.arg(rounded) : one;
     };
-    if (days * 24 < 1.5) return "an hour ago";
-    if (days < 1) return ago(days * 24, "an hour ago", "%1 hours ago");
-    if (days < 2) return "yesterday";
-    if (std::lrint(days) < 30) return ago(days, "yesterday", "%1 days ago");
-    if (std::lrint(days / 30) < 12) return ago(days / 30, "a month ago", "%1 months ago");
-    return ago(days / 365, "a year ago", "%1 years ago");
+    if (days * 24 < 1.5) return QObject::tr("an hour ago");
+    if (days < 1) return ago(days * 24, QObject::tr("an hour ago"), QObject::tr("%1 hours ago"));
+    if (days < 2) return QObject::tr("yesterday");
+    if (std::lrint(days) < 30) return ago(days, QObject::tr("yesterday"), QObject::tr("%1 days ago"));
+    if (std::lrint(days / 30) < 12) return ago(days / 30, QObject::tr("a month ago"), QObject::tr("%1 months ago"));
+    return ago(days / 365, QObject::tr("a year ago"), QObject::tr("%1 years ago"));
 }
 
 QString ToFriendlyName(const TavuNet::TavuConnection& connection) {

@@ -44,7 +44,7 @@ QString ToEpisodeNumberString(const TavuItem& item) {
     if (!item.IsEpisodeItem() || episode <= 0) return {};
     const PropertyContainer& source = item.Has("parentIndex") ? item : item.containerProperties;
     const int season = source.Get<int>("parentIndex");
-    return season > 0 ? QString("S%1 · E%2").arg(season).arg(episode) : QString("E%1").arg(episode);
+    return season > 0 ? QObject::tr("S%1 · E%2").arg(season).arg(episode) : QObject::tr("E%1").arg(episode);
 }
 
 bool IsEligibleForOnDeck(const TavuItem& item) {

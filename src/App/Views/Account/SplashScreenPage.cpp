@@ -31,7 +31,7 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool wasSignedIn = account.IsSignedIn();
     if (!wasSignedIn) {
-        const ProgressBarScope busy(progressBar_);
+        const ProgressBarScope busy(this);
         co_await AccountFollower::Current()->SignInFromCredentialsAsync().Ended();
     }
     Async::ThrowIfCanceled(run);
@@ -72,10 +72,11 @@ Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     if (!account.IsSignedIn() || !(account.isLocked || account.isRestricted)) co_return true;
     const QString reason =
-        account.isLocked ? "The Tavu app must be running and unlocked in order to add videos to the watch later queue."
-                         : "Please sign in on the Tavu app with a full user account before sharing.";
+        account.isLocked
+            ? tr("The Tavu app must be running and unlocked in order to add videos to the watch later queue.")
+            : tr("Please sign in on the Tavu app with a full user account before sharing.");
     share_->ReportError(reason);
-    co_await ShowNoticeAsync("Share", reason);
+    co_await ShowNoticeAsync(tr("Share"), reason);
     co_return false;
 }
 
@@ -85,8 +86,8 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
         share_->ReportError("A URL was not provided");
         co_return true;
     }
-    const ProgressBarScope busy(progressBar_);
-    SetActivity("Looking for videos to watch later…", false);
+    const ProgressBarScope busy(this);
+    SetActivity(tr("Looking for videos to watch later…"), false);
     try {
         const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
         co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(share_->WebLink(), accessToken, run);

@@ -204,7 +204,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
             SetState(PinEntry);
             break;
         case Answer::UnknownUser:
-            SetHeader("User not found");
+            SetHeader(tr("User not found"));
             co_await connectionClock->DelayAsync(1s, token);
             [[fallthrough]];
         default: co_await FailAsync(answer != Answer::None);
@@ -214,7 +214,7 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
 Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
     SetState(FailedToSwitchAccount);
     outcome_ = SwitchHomeUserAccountPopupOutcome::Failed;
-    const auto isRead = ShowNoticeAsync("Error", Text("OutcomeMessage_FailedToSwitchAccount"));
+    const auto isRead = ShowNoticeAsync(tr("Error"), Text("OutcomeMessage_FailedToSwitchAccount"));
     EventManager& events = *EventManager::Current();
     if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this
     co_await isRead;

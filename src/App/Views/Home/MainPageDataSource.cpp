@@ -1,7 +1,6 @@
 #include "MainPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -64,8 +63,8 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
         if (hubs_->IsEmpty())
-            SetModelessMessage(
-                Async::Make<ModelessMessageDataSource>(MessageType::Error, "Error encountered while retrieving hubs"));
+            SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
+                                                                      tr("Error encountered while retrieving hubs")));
     }
 }
 
@@ -85,10 +84,11 @@ bool MainPageDataSource::CheckIfHubsAreSupported() {
     const auto* manager = TavuServerManager::Current();
     const auto server = manager ? manager->PrimaryServer() : nullptr;
     const bool isSupported = server && IsSupported(*server, ConnectionCapability::Hubs);
-    SetModelessMessage(server && !isSupported ? Async::Make<ModelessMessageDataSource>(
-                                                    MessageType::Information,
-                                                    "Select a library entry from the navigation menu to view content")
-                                              : nullptr);
+    SetModelessMessage(
+        server && !isSupported
+            ? Async::Make<ModelessMessageDataSource>(
+                  MessageType::Information, tr("Select a library entry from the navigation menu to view content"))
+            : nullptr);
     return isSupported;
 }
 
@@ -100,19 +100,11 @@ void MainPageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataS
 
 void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
-    const auto* shell = TavuShellDataSource::Current();
-    const bool isShellLoaded = shell && shell->PageState() == ShellPageState::Normal;
-    // The shell loads the page that it finds at its start. One that comes later does so itself, and so does one that is
-    // shown again after a time without a connection.
-    if (shell && (mode == NavigationMode::New) == isShellLoaded) RefreshLater();
-    else CheckIfHubsAreSupported();
+    CheckIfHubsAreSupported();
     SetBreadcrumbs();
 }
 
-void MainPageDataSource::SetBreadcrumbs() {
-    if (auto* shell = TavuShellDataSource::Current())
-        shell->ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))});
-}
+void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }
 
 // What happens to items, here or elsewhere in the application.
 

@@ -66,6 +66,19 @@ TEST_F(TileViewTest, MakesNoMoreTilesThanCanBeSeen) {
     EXPECT_TRUE(IsAt((*rows)[0]));
 }
 
+TEST_F(TileViewTest, GoesOnWithoutTilesThatDoNotLoad) {
+    QQmlComponent component(window.engine());
+    component.setData(
+        "import QtQuick\nimport Tavu.App\n"
+        "TileView { width: 400; columns: 4; tileWidth: 100; delegate: Qt.createComponent('Nowhere.qml') }",
+        QUrl("file:///"));
+    view = qobject_cast<TileView*>(component.createWithInitialProperties({{"model", QVariant::fromValue(rows.get())}}));
+    ASSERT_TRUE(view) << component.errorString().toStdString();
+    window.setContent({}, nullptr, view);
+    view->SetCurrentIndex(1);
+    EXPECT_TRUE(view->CurrentTile());
+}
+
 TEST_F(TileViewTest, StaysWithTheRowThatHasTheKeyboard) {
     QTest::keyClick(&window, Qt::Key_Down);
     QTest::keyClick(&window, Qt::Key_Right);

@@ -56,8 +56,9 @@ struct Program {
         Await(core->ExitAsync(SuspensionReason::WindowClosed));
         account->state = manager.GetPersistenceState();
         core.reset();
+        const QPointer<QObject> page(userInterface->RootFrame().CurrentPage());
         userInterface.reset();
-        Eventually([] { return !TavuShellDataSource::Current(); });  // as at the end of the main thread
+        Eventually([&] { return !page; });  // as at the end of the main thread
     }
 
     Foundation foundation;

@@ -1,6 +1,7 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FlyoutContainer.h>
 #include <App/UserInterface.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Shell/TavuShell.h>
@@ -159,10 +160,10 @@ TEST_F(Keys, ChooseAnAnswer) {
 TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     OpenAlbum();
     auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
-    shell->setProperty("flyout", "servers");
+    shell->ShowPrimaryServerList();
     ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
     Press(Qt::Key_Escape);
-    EXPECT_EQ(shell->property("flyout"), "");
+    EXPECT_EQ(FlyoutContainer::Open(), nullptr);
     EXPECT_EQ(PageName(), "AlbumPage");
     EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
 
