@@ -30,8 +30,10 @@ function(tavu_write_page_list file)
         string(APPEND includes "#include <App/${command}.h>\n")
         string(APPEND lines "    RegisterStandardCommand<${type}>();\n")
     endforeach()
+    get_property(sources GLOBAL PROPERTY TAVU_APP_SOURCES)
     file(CONFIGURE OUTPUT ${file} @ONLY CONTENT [[
 // Made by the build from what the folders of src/App name as their PAGES and COMMANDS.
+// It also changes with each new file, since moc only looks for one when something else has changed: @sources@
 #include <App/Views/RegisterPages.h>
 
 @includes@#include <App/Pages/NavigationHelper.h>

@@ -27,7 +27,7 @@ const QString rootFrameKey = QStringLiteral("AppFrame");
 
 UserInterface::UserInterface(const QUrl& window)
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
-      toast_(Async::Make<Toast>(*TavuNet::connectionClock)) {
+      toast_(Async::Make<Toast>(Async::Clock::Current())) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
@@ -106,7 +106,9 @@ Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
     return ShowNoticeAsync(std::move(title), std::move(content));
 }
 
-void UserInterface::ShowPreferences(PreferencesPageSection) {}
+void UserInterface::ShowPreferences(PreferencesPageSection) {
+    // TODO(settings): open their panel at this section (see `FlyoutContainer`).
+}
 
 Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() {
     if (auto* page = dynamic_cast<SplashScreenPage*>(rootFrame_->CurrentPage())) co_await page->StartAsync().Ended();

@@ -14,7 +14,7 @@ Card {
     readonly property bool isPage: width === Window.width
 
     implicitWidth: 400
-    implicitHeight: column.implicitHeight + (foot.visible ? Theme.s2 + foot.height + margin : 0)
+    implicitHeight: column.implicitHeight + Theme.s2 + (foot.visible ? foot.height + margin : 0)
     radius: isPage ? 0 : Theme.radiusLarge
     color: isPage ? Theme.surface : Theme.raised
     border.width: isPage ? 0 : 1
@@ -23,18 +23,19 @@ Card {
 
     KeyboardScroller {
         id: scroller
-        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: foot.visible ? foot.top : parent.bottom; bottomMargin: foot.visible ? Theme.s2 : 0 }
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: foot.visible ? foot.top : parent.bottom; bottomMargin: Theme.s2 }
         flickableDirection: Flickable.VerticalFlick
         contentHeight: column.implicitHeight
         interactive: contentHeight > height
         clip: interactive
+        onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
         Column {
             id: column
             x: frame.margin
             width: scroller.width - 2 * frame.margin
             topPadding: frame.margin
-            bottomPadding: foot.visible ? Theme.s2 : frame.margin
+            bottomPadding: foot.visible ? Theme.s2 : frame.margin - Theme.s2
             spacing: Theme.s4
 
             PlainText {

@@ -10,18 +10,18 @@ FlyoutContainer::FlyoutContainer(std::shared_ptr<FlyoutDataSource> dataSource, O
     connect(this, &ModalDialogBase::closed, this, [this] { dataSource_->OnFlyoutUnloaded(); });
 }
 
-FlyoutContainer* FlyoutContainer::Open() {
+FlyoutContainer* FlyoutContainer::Shown() {
     const auto* host = PopupHost::Current();
     return host ? host->Find<FlyoutContainer>() : nullptr;
 }
 
 void FlyoutContainer::CloseFlyouts() {
-    if (auto* flyout = Open()) flyout->Close();
+    if (auto* flyout = Shown()) flyout->Close();
 }
 
 Async::Task<bool> FlyoutContainer::DisplayFlyoutAsync(std::shared_ptr<FlyoutDataSource> dataSource, Opening opening,
                                                       std::stop_token visit) {
-    const FlyoutContainer* open = Open();
+    const FlyoutContainer* open = Shown();
     const bool isOpen = open && open->DataSource()->metaObject() == dataSource->metaObject();
     CloseFlyouts();
     if (isOpen) co_return false;

@@ -15,7 +15,7 @@ class FlyoutContainer : public Tavu::ModalDialogBase {  // qmllint finds no base
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::FlyoutDataSource* dataSource READ DataSource CONSTANT)
-    Q_PROPERTY(bool keepFocus READ KeepFocus CONSTANT)
+    Q_PROPERTY(bool keepFocus READ KeepFocus NOTIFY keepFocusChanged)
 
 public:
     struct Opening {
@@ -29,23 +29,28 @@ public:
                                                 std::stop_token visit);
     static void CloseFlyouts();
     /// Null when none is open.
-    static FlyoutContainer* Open();
+    static FlyoutContainer* Shown();
 
     FlyoutContainer(std::shared_ptr<FlyoutDataSource> dataSource, Opening opening);
 
     FlyoutDataSource* DataSource() const { return dataSource_.get(); }
+    /// The keyboard is somewhere else, and people go on using what is there.
     bool KeepFocus() const { return opening_.keepFocus; }
+    Q_INVOKABLE void TakeFocus() { SetProperty(opening_.keepFocus, false, &FlyoutContainer::keepFocusChanged); }
 
     QUrl View() const override { return dataSource_->View(); }
     SizingMode Sizing() const override { return SizingMode::BesideThePage; }
     bool IsLightDismissEnabled() const override { return true; }
+
+signals:
+    void keepFocusChanged();
 
 protected:
     void OnPopupOpening() override;
 
 private:
     const std::shared_ptr<FlyoutDataSource> dataSource_;
-    const Opening opening_;
+    Opening opening_;
 };
 
 }  // namespace Tavu

@@ -1,10 +1,21 @@
 #include "ModalDialog.h"
 
+#include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 
 namespace Tavu {
 
 using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
+
+namespace {
+
+/// Over which page it is: "[MainPage] - ViewTypePopup popup opened".
+void LogOverPage(const BindableBase& popup, const char* what) {
+    if (const auto* page = dynamic_cast<const BindableBase*>(PageNavigation::Current()))
+        CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} popup {2}", page->ClassName(), popup.ClassName(), what);
+}
+
+}  // namespace
 
 void ModalDialogBase::Close() {
     isOpen_ = false;
@@ -28,6 +39,7 @@ Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     isOpen_ = true;
     host->popups_->Append(std::shared_ptr<ModalDialogBase>(KeepAlive(), this));
     emit host->changed();
+    LogOverPage(*this, "opened");
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup opening", ClassName());
     emit opened();
 
@@ -35,6 +47,7 @@ Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     isOpen_ = false;
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup closed with {1} outcome", ClassName(),
                                        OutcomeName());
+    LogOverPage(*this, "closed");
     emit closed();  // the page has the keyboard again before anything else takes it
     if (auto* present = PopupHost::Current()) emit present->changed();
     co_return true;

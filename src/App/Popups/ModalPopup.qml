@@ -13,33 +13,45 @@ Popup {
     id: popup
 
     required property ModalDialogBase dialog
+    required property real covered         // at the bottom, by a keyboard on the screen
     readonly property FlyoutContainer panel: dialog as FlyoutContainer
+    readonly property bool keepFocus: panel?.keepFocus ?? false
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
     readonly property bool isPage: covers || Theme.narrow
     readonly property bool isMirrored: parent.LayoutMirroring.enabled
-    readonly property int margin: isPage ? 0 : panel ? Theme.s3 : Theme.s2             // to the edges of the window
-    property real arrival: 1                                                          // 0 when it is not there yet
+    property real arrival: 1               // from 0
     property Item focusBefore
 
     signal homeRequested
 
-    function placeAtButton(): point {
+    readonly property rect place: {
+        const room = Qt.size(parent.width, parent.height - covered)
+        if (isPage)
+            return Qt.rect(0, 0, room.width, room.height)
+        const margin = panel ? Theme.s3 : Theme.s2
+        const width = Math.min(implicitWidth, room.width - 2 * margin)
+        if (panel)
+            return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
+        const height = Math.min(implicitHeight, room.height - 2 * margin)
+        const wanted = dialog.isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
+        const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))
+        return Qt.rect(inside(wanted.x, room.width - width), inside(wanted.y, room.height - height), width, height)
+    }
+    function placeAtButton(width: real, height: real): point {
         const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
         const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : isMirrored ? 0 : 1
-        return Qt.point(button.x - width * before, button.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0))
+        const above = dialog.verticalPosition === ModalDialogBase.AboveButton ? 1 : 0
+        return Qt.point(button.x - width * before, button.y - height * above)
     }
-    readonly property point wanted: panel ? Qt.point(isMirrored ? 0 : parent.width, 0)
-                                  : dialog.isAtButton ? placeAtButton()
-                                  : Qt.point((parent.width - width) / 2, (parent.height - height) / 2)
 
-    x: Math.round(Math.max(margin, Math.min(wanted.x, parent.width - width - margin)))
-    y: Math.round(Math.max(panel ? 0 : margin, Math.min(wanted.y, parent.height - height - margin)))
-    width: isPage ? parent.width : Math.min(implicitWidth, parent.width - 2 * margin)
-    height: isPage ? parent.height : panel ? parent.height - margin : Math.min(implicitHeight, parent.height - 2 * margin)
+    x: place.x
+    y: place.y
+    width: place.width
+    height: place.height
     padding: 0
     z: covers ? 1 : 0                      // also above those that open later
     dim: true
-    focus: !panel?.keepFocus
+    focus: !keepFocus
     closePolicy: Popup.NoAutoClose         // the dialog decides
     background: null
     visible: dialog.isOpen
@@ -51,27 +63,29 @@ Popup {
         Rectangle {
             anchors { fill: parent; topMargin: popup.panel ? outside.y : 0 }
             color: Qt.rgba(0.02, 0.025, 0.035, 0.62)
-            visible: !popup.isPage && !popup.dialog.isAtButton && !popup.panel?.keepFocus
+            visible: !popup.isPage && !popup.dialog.isAtButton && !popup.keepFocus
         }
+        // Where people still use the page, a press does there what it always does.
         MouseArea {
             id: outside
             anchors { fill: parent; topMargin: parent.height - popup.parent.height }
             enabled: popup.dialog.isOpen
             acceptedButtons: Qt.AllButtons
-            hoverEnabled: true
+            hoverEnabled: !popup.keepFocus
             onPressed: mouse => {
                 const focused = popup.parent.Window.activeFocusItem
-                const isAtKeyboard = popup.panel?.keepFocus && focused?.contains(mapToItem(focused, mouse.x, mouse.y))
-                mouse.accepted = !isAtKeyboard
-                if (!isAtKeyboard && (mouse.button === Qt.BackButton || popup.dialog.isLightDismissEnabled))
+                const isBack = mouse.button === Qt.BackButton
+                const isAtKeyboard = popup.keepFocus && focused?.contains(mapToItem(focused, mouse.x, mouse.y))
+                if (isBack || popup.dialog.isLightDismissEnabled && !isAtKeyboard)
                     popup.dialog.OnBackPress()
+                mouse.accepted = isBack || !popup.keepFocus
             }
-            onWheel: {}
+            onWheel: wheel => wheel.accepted = !popup.keepFocus
         }
     }
 
     // From wherever the keyboard was left.
-    Shortcut { sequence: "Escape"; enabled: popup.opened && popup.panel?.keepFocus === true; onActivated: popup.dialog.OnBackPress() }
+    Shortcut { sequence: "Escape"; enabled: popup.opened && popup.keepFocus; onActivated: popup.dialog.OnBackPress() }
 
     enter: Transition { NumberAnimation { property: "arrival"; from: 0; to: 1; duration: popup.panel ? Theme.calm : Theme.quick; easing.type: Theme.arrive } }
     // A popup goes at once: the next press is for the page again.
@@ -98,6 +112,7 @@ Popup {
         item?.forceActiveFocus(Qt.PopupFocusReason)
     }
 
+    onFocusChanged: if (focus && opened) forceActiveFocus(Qt.PopupFocusReason)
     onAboutToShow: focusBefore = parent.Window.activeFocusItem
     onAboutToHide: if (focus) returnFocus()
 
@@ -107,7 +122,7 @@ Popup {
         focus: true
         opacity: popup.panel ? 1 : popup.arrival
         scale: popup.panel ? 1 : 0.97 + 0.03 * popup.arrival
-        transform: Translate { x: popup.panel ? (1 - popup.arrival) * (popup.width + popup.margin) * (popup.isMirrored ? -1 : 1) : 0 }
+        transform: Translate { x: popup.panel ? (1 - popup.arrival) * (popup.width + Theme.s3) * (popup.isMirrored ? -1 : 1) : 0 }
 
         Keys.onPressed: event => {
             const isPlain = !(event.modifiers & (Qt.AltModifier | Qt.ControlModifier | Qt.ShiftModifier))
@@ -126,6 +141,7 @@ Popup {
             id: view
             anchors.fill: parent
             focus: true
+            onStatusChanged: if (status === Loader.Error) popup.dialog.Close()         // nobody could
             Component.onCompleted: setSource(popup.dialog.view, { popup: popup.dialog })
         }
         MouseArea { anchors.fill: parent; acceptedButtons: Qt.BackButton; onPressed: popup.dialog.OnBackPress() }

@@ -8,6 +8,9 @@ Item {
     id: stage
 
     required property PopupHost host
+    // What a keyboard on the screen takes away at the bottom.
+    readonly property var keyboard: Qt.inputMethod
+    property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
 
     Repeater {
         model: stage.host.popups
@@ -19,6 +22,7 @@ Item {
             ModalPopup {
                 parent: (covers ? T.Overlay.overlay : stage) as Item
                 dialog: place.item
+                covered: stage.covered
                 onHomeRequested: stage.host.homeRequested()
                 onClosed: stage.host.Remove(place.item)
             }

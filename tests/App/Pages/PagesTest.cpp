@@ -9,7 +9,6 @@
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
-#include <Net/Services/TaskHelper.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
@@ -41,7 +40,6 @@ public:
 class PagesTest : public testing::Test {
 protected:
     PagesTest() {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
         NavigationHelper::RegisterPage<FaultyPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
         Await(OpenServerAsync(server.Url().toString(), {}));

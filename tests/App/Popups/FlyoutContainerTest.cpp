@@ -1,6 +1,7 @@
 #include "PopupWindow.h"
 
 #include <App/Popups/FlyoutContainer.h>
+#include <App/Popups/GenericProgressPopup.h>
 
 using namespace Tavu;
 
@@ -78,6 +79,30 @@ TEST_F(SidePanels, AreOpenOneAtATime) {
     EXPECT_TRUE(IsPageBack() && IsPageFree());
 }
 
+TEST_F(SidePanels, StandWhereTheWindowEnds) {
+    const struct {
+        const char* what;
+        int width;
+        bool isMirrored;
+        QRectF place;
+    } cases[] = {
+        {"right", 900, false, {488, 40, 400, 548}},
+        {"left", 900, true, {12, 40, 400, 548}},
+        {"everywhere", 360, false, {0, 40, 360, 560}},
+    };
+    for (const auto& [what, width, isMirrored, place] : cases) {
+        window->resize(width, 600);
+        window->setProperty("isMirrored", isMirrored);
+        const auto end = Open(Async::Make<Panel>("Settings"));
+        ASSERT_TRUE(Eventually([&] { return IsShown("Settings"); }));
+        const auto* panel = Find("Settings")->parentItem();
+        EXPECT_TRUE(Eventually([&] { return panel->mapRectToScene(panel->boundingRect()) == place; })) << what;
+        TakePicture(*window, QString("panel-") + what);
+        FlyoutContainer::CloseFlyouts();
+        EXPECT_TRUE(Await(end) && IsPageFree());
+    }
+}
+
 TEST_F(SidePanels, GoInEveryWayThatPeopleTry) {
     const struct {
         const char* what;
@@ -93,12 +118,29 @@ TEST_F(SidePanels, GoInEveryWayThatPeopleTry) {
         const auto end = Open(Async::Make<Panel>("Settings"));
         ASSERT_TRUE(IsOpen("Settings"));
         Click(*window->findChild<QQuickItem*>("title"));
-        EXPECT_TRUE(FlyoutContainer::Open()) << "the title bar is free";
+        EXPECT_TRUE(FlyoutContainer::Shown()) << "the title bar is free";
         leave();
         EXPECT_TRUE(Eventually([&] { return end.IsDone(); })) << what;
         EXPECT_TRUE(IsPageBack() && IsPageFree()) << what;
     }
     EXPECT_EQ(button->property("clicks"), 0);
+}
+
+TEST_F(SidePanels, StayOpenUnderAPopupOfTheirOwn) {
+    const auto end = Open(Async::Make<Panel>("Settings"));
+    ASSERT_TRUE(IsOpen("Settings"));
+    const Async::Completion<std::any> work;
+    const auto moving = Async::Make<GenericProgressPopup>("Moving your library", [&] { return work.Awaited(); });
+    const auto moved = moving->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return IsShown("Moving your library"); }));
+    EXPECT_TRUE(host->IsPopupOpen());
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_FALSE(Await(moved).has_value());
+    EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == Find("All results"); }));
+    EXPECT_FALSE(host->IsPopupOpen()) << "a panel is none";
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_TRUE(Await(end));
+    EXPECT_TRUE(IsPageBack());
 }
 
 TEST_F(SidePanels, LeaveTheKeyboardToWhoeverTypes) {
@@ -107,11 +149,23 @@ TEST_F(SidePanels, LeaveTheKeyboardToWhoeverTypes) {
     QTest::keyClick(window, Qt::Key_Return);
     Click(*button);
     EXPECT_EQ(button->property("clicks"), 2);
-    EXPECT_TRUE(FlyoutContainer::Open());
+    EXPECT_TRUE(FlyoutContainer::Shown());
     TakePicture(*window, "panel-search");
+    FlyoutContainer::Shown()->TakeFocus();
+    EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == Find("All results"); }));
     QTest::keyClick(window, Qt::Key_Escape);
     EXPECT_TRUE(Await(end));
-    EXPECT_TRUE(IsPageBack());
+    EXPECT_TRUE(IsPageBack() && IsPageFree());
+
+    auto* menu = window->findChild<QQuickItem*>("menu");
+    for (const bool isByKey : {true, false}) {
+        const auto again = Open(Async::Make<Panel>("Search"), {.keepFocus = true});
+        ASSERT_TRUE(IsOpen("Search"));
+        if (isByKey) QTest::keyClick(window, Qt::Key_Escape);
+        else Click(*menu);
+        EXPECT_TRUE(Await(again)) << (isByKey ? "by key" : "by a press");
+    }
+    EXPECT_EQ(menu->property("clicks"), 1) << "the page is in use as ever";
 }
 
 #include "FlyoutContainerTest.moc"

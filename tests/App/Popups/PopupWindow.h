@@ -13,7 +13,6 @@
 class PopupWindow : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         engine.addImportPath(":/qt/qml");
         engine.addImageProvider("shadow", new Tavu::ShadowProvider);
         engine.setInitialProperties(

@@ -185,7 +185,13 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
     } cases[] = {
         {"below the middle", {900, 800}, {400, 100}, BelowButton, CenterOfButton, false, {250, 100, 300, 600}},
         {"above it", {900, 800}, {400, 700}, AboveButton, CenterOfButton, false, {250, 100, 300, 600}},
-        {"to the left", {900, 800}, {700, 100}, BelowButton, LeftOfButton, false, {400, 100, 300, 600}},
+        {"at a command",
+         {900, 800},
+         PageBase::GetDialogLocation({700, 46, 44, 44}),
+         BelowButton,
+         LeftOfButton,
+         false,
+         {447, 96, 300, 600}},
         {"mirrored", {900, 800}, {200, 100}, BelowButton, LeftOfButton, true, {200, 100, 300, 600}},
         {"at the edge", {900, 800}, {890, 790}, BelowButton, CenterOfButton, false, {592, 192, 300, 600}},
         {"in a low window", {900, 480}, {400, 100}, BelowButton, CenterOfButton, false, {250, 48, 300, 424}},
@@ -216,9 +222,23 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
     }
 }
 
+TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
+    const auto popup = Async::Make<Form>();
+    const auto end = popup->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return Card(); }));
+    Find("Field 7")->parentItem()->forceActiveFocus();
+    window->findChild<QQuickItem*>("popups")->setProperty("covered", 300);
+    EXPECT_TRUE(Eventually([&] {
+        const auto bottom = [](QQuickItem* item) { return item->mapToScene({0, item->height()}).y(); };
+        return bottom(Card()) <= 300 &&
+               bottom(window->activeFocusItem()) <= bottom(Find("Send")) - Find("Send")->height();
+    }));
+    TakePicture(*window, "popup-above-keyboard");
+    popup->Close();
+}
+
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
-    TavuNet::TaskHelper::SetSynchronizationContext();
     Async::TurnedClock clock;
     const auto toast = Async::Make<Toast>(clock);
     std::optional<bool> isActivated;

@@ -48,21 +48,6 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     connect(&manager, &TavuServerManager::serverDiscoveryStarted, this, &ServerChoice::isDiscoveryInProgressChanged);
     connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, &ServerChoice::isDiscoveryInProgressChanged);
     connect(ServerList(), &ListModel::countChanged, this, &ServerChoice::primaryServerChanged);
-    connect(&manager, &TavuServerManager::connectionChangeApprovalRequested, this, &ServerChoice::AnswerApproval);
-    // One may wait for its answer from before there was anybody to give it.
-    if (const auto server = manager_.PrimaryServer(); server && server->ConnectionQueuedForApproval())
-        AnswerApproval(server->ConnectionQueuedForApproval());
-}
-
-/// Plain http is used only as far as the user has allowed it.
-void ServerChoice::AnswerApproval(const std::shared_ptr<TavuConnection>& connection) {
-    const auto device = connection->Device();
-    if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has its answer
-    const auto active = device->ActiveConnection();
-    const bool isNeedless = active && active->State() == ConnectionState::Available && active->type == connection->type;
-    const bool isAllowed = active == connection || IsSecure(*connection) ||
-                           AllowDowngradeToInsecureConnection(*device) || device->id != manager_.PrimaryServerId();
-    manager_.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
 }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {
@@ -73,7 +58,7 @@ void ServerChoice::LookForServers() { LogExceptionIfFaulted(LookForServersAsync(
 
 /// Once the list stands still, so that it does not slide in and grow at the same time.
 Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
-    co_await connectionClock->DelayAsync(std::chrono::seconds(1), token);
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     co_await RefreshDevicesAsync();
 }
 

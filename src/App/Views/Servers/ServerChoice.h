@@ -43,7 +43,6 @@ signals:
     void isDiscoveryInProgressChanged();
 
 private:
-    void AnswerApproval(const std::shared_ptr<TavuNet::TavuConnection>& connection);
     Async::Task<> LookForServersAsync(std::stop_token token);
     Async::Task<> TrySetPrimaryServerAsync(QString id);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);

@@ -131,7 +131,7 @@ void ShellRefresh::UpdateShellPageState() {
 
 Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token) {
     if (!AppCore::Current() || !AppCore::Current()->IsLaunching()) co_return;
-    co_await connectionClock->DelayAsync(std::chrono::seconds(1), token);
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
     if (AppCore::Current()) AppCore::Current()->NotifyShellContentLoaded();
 }
 

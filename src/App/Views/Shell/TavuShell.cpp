@@ -90,7 +90,7 @@ void TavuShell::ShowPlaceInMenu() {
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
-        co_await TavuNet::connectionClock->DelayAsync(refreshPeriod, page);
+        co_await Async::Clock::Current().DelayAsync(refreshPeriod, page);
         const bool isMenuVisible = innerFrame_->CurrentPage()->Wishes().Menu() != PageWishes::MenuState::Hidden;
         if (TavuNet::HasLocalConnectivity() && isMenuVisible) RefreshAll();
     }
@@ -125,7 +125,7 @@ bool TavuShell::OnBackPress() {
 }
 
 bool TavuShell::OnForwardPress() {
-    return !FlyoutContainer::Open() && innerFrame_ && innerFrame_->CurrentPage() &&
+    return !FlyoutContainer::Shown() && innerFrame_ && innerFrame_->CurrentPage() &&
            innerFrame_->CurrentPage()->OnForwardPress();
 }
 
@@ -146,12 +146,12 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
         case Qt::Key_F5:
         case Qt::Key_Refresh:
         case Qt::Key_Reload:
-            if (FlyoutContainer::Open()) return false;
+            if (FlyoutContainer::Shown()) return false;
             RefreshPage();
             return true;
         case Qt::Key_F12:
         case Qt::Key_HomePage:
-            if (FlyoutContainer::Open()) return false;
+            if (FlyoutContainer::Shown()) return false;
             page->GoHome();
             return true;
         default: return false;

@@ -26,7 +26,6 @@ struct Finder : IServerFinder, Async::Object {
 /// The application beside a server, from the first page on.
 class HomePage : public testing::Test {
 protected:
-    void SetUp() override { TavuNet::TaskHelper::SetSynchronizationContext(); }
     void TearDown() override {
         foundation.lifetime.OnSuspending({});
         const QPointer<QObject> shell(Shell().UntypedDataSource());

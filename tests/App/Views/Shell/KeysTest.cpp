@@ -22,7 +22,6 @@ using namespace Tavu;
 class Keys : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::AlbumPage, [] { return Async::Make<BlankPage>(); }});
         Await(OpenServerAsync(server.Url().toString(), {}));
@@ -163,7 +162,7 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     shell->ShowPrimaryServerList();
     ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
     Press(Qt::Key_Escape);
-    EXPECT_EQ(FlyoutContainer::Open(), nullptr);
+    EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
     EXPECT_EQ(PageName(), "AlbumPage");
     EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
 
@@ -171,4 +170,10 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     EXPECT_TRUE(IsAt("MainPage"));
     QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
     EXPECT_TRUE(IsAt("AlbumPage"));
+
+    shell->ShowPrimaryServerList();
+    ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
+    shell->InnerFrame()->GoBack();
+    EXPECT_TRUE(IsAt("MainPage")) << "the panel goes with its page";
+    EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
 }

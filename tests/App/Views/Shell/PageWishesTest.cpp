@@ -14,7 +14,6 @@ using namespace Tavu;
 class PageWishesTest : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage({"ShowPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::ShowPage, [] { return Async::Make<BlankPage>(); }});
         Await(OpenServerAsync(server.Url().toString(), {}));
