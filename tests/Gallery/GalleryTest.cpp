@@ -37,12 +37,15 @@ protected:
 
 private:
     static bool IsWhole(const QQuickItem& item) {
+        const bool isInSight = item.mapRectToScene(item.boundingRect()).intersects({{}, item.window()->size()});
+        if (!isInSight && !item.size().isEmpty()) return true;
         const auto* image = qobject_cast<const Tavu::BetterImage*>(&item);
         if (image && !image->Source().isEmpty() && !image->IsOpened()) return false;
         const QVariant isReady = item.property("isReady");
-        return (!isReady.isValid() || isReady.toBool()) &&
-               std::ranges::all_of(item.childItems(),
-                                   [](const auto* child) { return !child->isVisible() || IsWhole(*child); });
+        const auto isDone = [](const QQuickItem* child) {
+            return child->isVisible() ? IsWhole(*child) : !child->property("isLoading").toBool();
+        };
+        return (!isReady.isValid() || isReady.toBool()) && std::ranges::all_of(item.childItems(), isDone);
     }
 };
 
