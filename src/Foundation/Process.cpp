@@ -106,6 +106,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     if (role != ProcessRole::Background) migration_ = preferences->MigrateAsync();
     TavuTrace::Initialize(log, preferences->LogFileTraceLevel());
     if (role == ProcessRole::Window) RaiseLevelAfterGap(*preferences);
+    preferences->LogDamage();
     FollowCrashReporting(*preferences, installation.crashReportEndpoint);
     LogWhatThisIs();
     ExecuteCommonPreferenceTasks(*preferences);
