@@ -50,7 +50,6 @@ void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     } catch (const std::exception& failure) {
         return TavuTrace::Error("[{0}] - No crash reports: {1}", processTag, failure.what());
     }
-    SentryAdapter::EnsureAsyncHandlerContextRegistered();
     CrashReportHelper::SetRelease(ReleaseInformation::Hash());
     const QString tag = ReleaseInformation::PreReleaseTag().trimmed();
     CrashReportHelper::SetEnvironment(tag.isEmpty() ? "production" : tag);
@@ -107,6 +106,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     TavuTrace::Initialize(log, preferences->LogFileTraceLevel());
     if (role == ProcessRole::Window) RaiseLevelAfterGap(*preferences);
     preferences->LogDamage();
+    SentryAdapter::EnsureAsyncHandlerContextRegistered();
     FollowCrashReporting(*preferences, installation.crashReportEndpoint);
     LogWhatThisIs();
     ExecuteCommonPreferenceTasks(*preferences);
