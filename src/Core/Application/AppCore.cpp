@@ -300,7 +300,9 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
     // When the user came back, it goes on; when only the machine woke up, the end does.
     while (!co_await SuspendAsync(reason))
         if (isAppInForeground_) co_return;
-    if (isLaunching_) {  // it did not crash
+    // It did not crash. Nor does what is still under way count as a start that went well: the marker may have gone by
+    // then.
+    if (std::exchange(isLaunching_, false)) {
         preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
         co_await preferences_.SavedAsync().Ended();
     }

@@ -122,6 +122,8 @@ TEST_F(AppCoreTest, MayBeClosedWhileItStarts) {
     const auto launch = Start(PreviousExecutionState::ClosedByUser);
     Await(core->ExitAsync(SuspensionReason::WindowClosed));
     EXPECT_TRUE(hasEnded);
+    core->NotifyShellContentLoaded();  // was on its way
+    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser);
     core.reset();
     key.unlock();
     EXPECT_TRUE(Eventually([&] { return launch.IsDone(); }));
