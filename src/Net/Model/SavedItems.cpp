@@ -60,9 +60,13 @@ void TryWriteItem(XmlWriter& writer, const TavuItem& item) {
     }
 }
 
-TavuSourceState ToSource(const std::shared_ptr<const TavuClient>& client, const QString& address) {
+TavuSourceState ToSource(const TavuAddressableObject& object, const QString& address) {
+    const auto& client = object.Client();
     if (!client) return {.address = address};
-    return {.connectionDeviceId = client->ConnectionDeviceId(), .timeout = client->Timeout(), .address = address};
+    return {.connectionDeviceId = client->ConnectionDeviceId(),
+            .sender = object.Sender(),
+            .timeout = client->Timeout(),
+            .address = address};
 }
 
 /// Null when the state is of no use (any more).
@@ -71,7 +75,7 @@ std::shared_ptr<TavuContainer> ReadContainer(const TavuSourceState& source, cons
         const auto client = source.connectionDeviceId.isEmpty()
                                 ? nullptr
                                 : TavuClient::Restore(source.connectionDeviceId, source.timeout);
-        return TavuContainer::FromXml(client, source.address, xml);
+        return TavuContainer::FromXml(client, source.address, xml, source.sender);
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} reading what was saved from {2}: {3}", "SavedItems",
                            GetInnerExceptionChainText(std::current_exception()), source.address, failure.what());
@@ -86,7 +90,7 @@ TavuItemState ToState(const TavuItem& item) {
     StartElement(writer, "MediaContainer", item.containerProperties);
     TryWriteItem(writer, item);
     writer.End();
-    return {.source = ToSource(item.Client(), item.containerAddress),
+    return {.source = ToSource(item, item.containerAddress),
             .addressParameters = item.addressParameters.Pairs(),
             .isDetailedItem = item.isDetailedItem,
             .type = item.Type(),
@@ -113,7 +117,7 @@ TavuContainerState ToState(const TavuContainer& container) {
     StartElement(writer, "MediaContainer", container);
     for (const auto& item : container.Children()) TryWriteItem(writer, *item);
     writer.End();
-    return {.source = ToSource(container.Client(), container.address),
+    return {.source = ToSource(container, container.address),
             .isArtificial = container.isArtificial,
             .type = container.type,
             .xml = writer.Text()};
@@ -132,6 +136,7 @@ std::shared_ptr<TavuContainer> ToContainer(const TavuContainerState& state) {
 void TavuSourceState::Members(Saved& saved) {
     saved("Address", address);
     saved("ConnectionDeviceId", connectionDeviceId);
+    saved("Sender", sender);
     saved("Timeout", timeout);
 }
 

@@ -13,6 +13,7 @@ namespace TavuNet {
 /// Who sent it, and from where.
 struct TavuSourceState {
     QString connectionDeviceId;  ///< null when no server did
+    DocumentSender sender = DocumentSender::Anybody;
     std::chrono::milliseconds timeout{};
     QString address;  ///< of the container
 
