@@ -124,8 +124,11 @@ void ShellRefresh::UpdateShellPageState() {
         return isSearchOver && isInitialConnectionTestDone_ && isMissing ? ShellPageState::NoConnection
                                                                          : ShellPageState::Normal;
     }();
-    if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged))
+    if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged)) {
         TavuTrace::Verbose("[{0}] - Page state changed to {1}", "TavuShell", EnumName(state));
+        const bool isStuck = state == ShellPageState::NoConnection;
+        userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
+    }
     if (state == ShellPageState::Normal) LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
 }
 
