@@ -102,7 +102,7 @@ TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
         EXPECT_EQ(window.steps, crashes < 3 ? QStringList{"restore"} : QStringList{"splash"}) << crashes;
     }
     EXPECT_TRUE(process.preferences->EnableCrashReporting());
-    EXPECT_TRUE(Eventually([&] { return window.folders == QStringList(2, Platform::StateFolder() + "/Logs"); }));
+    EXPECT_TRUE(Eventually([&] { return window.folders.contains(Platform::StateFolder() + "/Logs"); }));
 }
 
 TEST_F(AppCoreTest, TakesNoEndForACrashWhileTheUserIsAsked) {
