@@ -38,10 +38,10 @@ void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& 
 /// For a start beside a program that hangs, or that no session bus leads to.
 int RefuseToStart() {
     Process process(ProcessRole::Share, LogIdentifier::ShareTarget, ThisDisplay());
-    TavuTrace::Error("[{0}] - Another Tavu uses the same files", "AppCore");
     const auto userInterface = Async::Make<UserInterface>();
     userInterface->Window().resize(520, 640);
     Platform::FollowTerminationSignals(&QGuiApplication::quit);
+    TavuTrace::Error("[{0}] - Another Tavu uses the same files", "AppCore");
     const auto tell = [](UserInterface* userInterface) -> Async::Task<> {
         co_await userInterface->ShowMessageAsync(
             QObject::tr("Tavu is running already"),
