@@ -49,6 +49,7 @@ struct Window : IMainWindow, Async::Object {
 struct Finder : IServerFinder, Async::Object {
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
     Async::Task<> RefreshAsync() override { co_return; }
+    Async::Task<> LookForServersAsync() override { co_return; }
     void Resume(std::stop_token) override {}
 };
 
