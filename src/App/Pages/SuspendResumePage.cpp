@@ -237,7 +237,7 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
         if (IsInPage()) GoHome();
         co_return false;
     }
-    if (IsOrComesOf<TavuNet::HttpRequestException>(failure) && co_await TryBrowseLocalDeviceAsync()) co_return false;
+    if (IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_await OnPrimaryServerConnectivityLostAsync().Ended();
     co_return co_await AskToRetryAsync(tr("Connection error"), failure);
 }
 
@@ -245,9 +245,10 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     if (!IsInPage()) co_return false;
     using enum PageLoadingErrorDialogOutcome;
     // There is nothing behind the home page.
-    const auto other = Kind() == NavigationPage::Home ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
+    const bool isHome = Kind() == NavigationPage::Home;
+    const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
-        {.name = "PageLoadingErrorDialog",
+        {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,
          .content = QString::fromStdString(TavuNet::GetMessage(failure)),
          .commands = {{tr("Retry"), Retry}, other},
