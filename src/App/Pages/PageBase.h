@@ -81,7 +81,7 @@ public:
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
-    virtual void OnRefreshPress();
+    void OnRefreshPress();
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 

@@ -59,7 +59,8 @@ QString GetOrigin(const NavigationParameter& parameter) {
 
 Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuItem>& item,
                                       NavigationParameter parameter) {
-    if (const auto kind = PageFor(*item)) return page.NavigateSafelyAsync(*kind, std::move(parameter));
+    const auto kind = item ? PageFor(*item) : std::nullopt;
+    if (kind) return page.NavigateSafelyAsync(*kind, std::move(parameter));
     const auto nowhere = []() -> Async::Task<bool> { co_return false; };
     return nowhere();
 }
