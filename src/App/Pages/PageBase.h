@@ -77,6 +77,10 @@ public:
     /// What had the keyboard when the user left, and how far everything was scrolled: see `PageFocus`.
     std::any lastPlace;
 
+    // TODO(metrics): what the page says of itself in a report.
+    // TODO(library): the menu of a tile on the page.
+    // TODO(listener): take the commands of other devices, and tell them what plays here.
+
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
     virtual bool OnBackPress();
@@ -158,6 +162,7 @@ private:
     void FollowPrimaryServer();
 
     const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
+    // TODO(video): all pages but the shell begin with the one for media keys.
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> endedScope_;

@@ -81,6 +81,7 @@ void SuspendResumePageBase::LoadState(NavigationMode mode) {
     PageBase::LoadState(mode);
     dataSource_->SetPage(this);
     FollowLossOfPrimaryServer();
+    // TODO(music): what `ProvideDataSource` returns is asked for again, and loaded, on every arrival.
     const bool isNew = std::exchange(isNew_, false);
     LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
     isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
@@ -100,6 +101,7 @@ void SuspendResumePageBase::OnNavigatedFrom(NavigationMode mode) {
 
 void SuspendResumePageBase::OnPageActivated() {
     PageBase::OnPageActivated();
+    // TODO(metrics): report the visit when the data is there already.
     LogExceptionIfFaulted(LoadAsync());
     dataSource_->OnPageActivated();
 }
@@ -174,6 +176,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
 void SuspendResumePageBase::OnDataLoaded() {
     isLoadWanted_ = false;
     LogExceptionIfThrown([&] { dataSource_->OnLoadedState(); });
+    // TODO(metrics): report the visit.
     OnLoadedState();
 }
 

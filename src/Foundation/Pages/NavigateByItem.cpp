@@ -33,7 +33,8 @@ std::optional<NavigationPage> PageFor(const TavuItem& item) {
         case TavuItemType::SeasonDirectory: return NavigationPage::SeasonPage;
         case TavuItemType::ArtistDirectory: return NavigationPage::ArtistPage;
         case TavuItemType::AlbumDirectory: return NavigationPage::AlbumPage;
-        case TavuItemType::PlaylistDirectory: return {};  // its queue opens, when there are queues
+        // TODO(library): a playlist opens its play queue.
+        case TavuItemType::PlaylistDirectory: return {};
         default: break;
     }
     // TODO(library): shows, music and photos have pages of their own.
