@@ -33,8 +33,7 @@ std::optional<NavigationPage> PageFor(const TavuItem& item) {
         case TavuItemType::SeasonDirectory: return NavigationPage::SeasonPage;
         case TavuItemType::ArtistDirectory: return NavigationPage::ArtistPage;
         case TavuItemType::AlbumDirectory: return NavigationPage::AlbumPage;
-        // TODO(library): a playlist opens its play queue.
-        case TavuItemType::PlaylistDirectory: return {};
+        case TavuItemType::PlaylistDirectory: return {};  // TODO(library): open its queue.
         default: break;
     }
     // TODO(library): shows, music and photos have pages of their own.
