@@ -55,6 +55,7 @@ private:
     HeaderTable headers_;
     std::optional<ContentCoding> coding_;  ///< to be undone on the way
     std::optional<Inflater> inflater_;
+    qint64 missing_ = 0;  ///< of the length that was announced
 };
 
 }  // namespace TavuNet

@@ -29,6 +29,30 @@ QByteArray Outcome(const TavuHttpClient& client, const TavuHttpRequest& request,
     }
 }
 
+/// What Qt makes of a connection that ends at the wrong moment: half a body, and no error.
+class CutReply : public QNetworkReply {
+public:
+    CutReply() {
+        setAttribute(QNetworkRequest::HttpStatusCodeAttribute, 200);
+        setRawHeader("Content-Length", "10");
+        open(ReadOnly | Unbuffered);
+        setFinished(true);
+    }
+    void abort() override {}
+    qint64 bytesAvailable() const override { return left_; }
+
+protected:
+    qint64 readData(char* data, qint64 limit) override {
+        const qint64 size = std::min(limit, left_);
+        std::fill_n(data, size, 'x');
+        left_ -= size;
+        return size;
+    }
+
+private:
+    qint64 left_ = 4;
+};
+
 }  // namespace
 
 struct TavuHttpClientTest : testing::Test {
@@ -194,6 +218,13 @@ TEST_F(TavuHttpClientTest, TakesNoMoreThanItCanHold) {
     EXPECT_EQ(Outcome(client, To("/bomb")), "The answer is too long");
     EXPECT_EQ(Outcome(client, To("/cut")), "Connection closed");
     EXPECT_EQ(Outcome(client, To("/cut-gzip")), "Connection closed");
+}
+
+TEST_F(TavuHttpClientTest, TakesNoHalfBodyForAWholeOne) {
+    const auto response =
+        Async::Make<TavuHttpResponse>(std::make_shared<CutReply>(), TavuHttpResponse::Body::AsItComes, 1s);
+    EXPECT_EQ(Await(response->ReadAsync(100)), "xxxx");
+    EXPECT_THROW(Await(response->ReadAsync(100)), TavuException);
 }
 
 TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {

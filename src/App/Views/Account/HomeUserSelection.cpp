@@ -36,14 +36,17 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
     if (auto* popups = PopupHost::Current()) popups->CloseAll();
     if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
     const auto popup = popup_ = Async::Make<SwitchHomeUserAccountPopup>(initiative);
+    auto* core = AppCore::Current();
+    AppCore::UserWait wait = core ? core->WaitForUser() : nullptr;
     const auto outcome = co_await popup->ShowAsync(Token());
+    wait.reset();
     if (popup_ == popup) popup_.reset();
 
     if (outcome == SwitchHomeUserAccountPopupOutcome::Switched) {
         if (account.id != userId) LeavePages();
         co_return true;
     }
-    auto* core = AppCore::Current();
+    core = AppCore::Current();
     if (!outcome || !account.IsSignedIn() || !core || core->IsSuspending()) co_return false;
     TavuTrace::Info("[{0}] - Switch account dialog exited with '{1}' code. Closing app", "AppCore", EnumName(*outcome));
     LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
