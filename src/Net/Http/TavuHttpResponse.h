@@ -20,6 +20,8 @@ public:
     /// `timeout` holds for the explanation of an error, which nobody wants to wait for.
     TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout);
 
+    /// Who answered, which is not always who was asked.
+    QUrl Url() const { return reply_->url(); }
     int StatusCode() const { return statusCode_; }
     QString StatusReason() const { return statusReason_; }
     bool IsSuccessStatusCode() const { return statusCode_ >= 200 && statusCode_ <= 299; }

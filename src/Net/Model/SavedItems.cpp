@@ -68,6 +68,7 @@ TavuSourceState ToSource(const TavuAddressableObject& object, const QString& add
     if (!client) return {.address = address};
     const bool isStranger = client->DeviceId().isEmpty() && !client->IsMyTavu();
     return {.connectionDeviceId = isStranger ? QString() : client->ConnectionDeviceId(),
+            .sender = object.Sender(),
             .strangerAddress = isStranger ? SafeToString(client->Address()) : QString(),
             .timeout = client->Timeout(),
             .address = address};
@@ -82,7 +83,7 @@ TavuClient::Pointer RestoreClient(const TavuSourceState& source) {
 /// Null when the state is of no use (any more).
 std::shared_ptr<TavuContainer> ReadContainer(const TavuSourceState& source, const QByteArray& xml) {
     try {
-        return TavuContainer::FromXml(RestoreClient(source), source.address, xml);
+        return TavuContainer::FromXml(RestoreClient(source), source.address, xml, source.sender);
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} reading what was saved from {2}: {3}", "SavedItems",
                            GetInnerExceptionChainText(std::current_exception()), source.address, failure.what());
@@ -181,6 +182,7 @@ std::shared_ptr<TavuContainer> ToContainer(const TavuContainerState& state) {
 void TavuSourceState::Members(Saved& saved) {
     saved("Address", address);
     saved("ConnectionDeviceId", connectionDeviceId);
+    saved("Sender", sender);
     saved("StrangerAddress", strangerAddress);
     saved("Timeout", timeout);
 }

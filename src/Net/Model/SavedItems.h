@@ -13,7 +13,8 @@ namespace TavuNet {
 /// Who sent it, and from where.
 struct TavuSourceState {
     QString connectionDeviceId;  ///< null when no server did, or one that we know by its address alone
-    QString strangerAddress;     ///< of that one
+    DocumentSender sender = DocumentSender::Anybody;
+    QString strangerAddress;  ///< of that one
     std::chrono::milliseconds timeout{};
     QString address;  ///< of the container
 

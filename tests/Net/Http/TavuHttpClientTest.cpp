@@ -251,6 +251,12 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
     EXPECT_FALSE(stranger.Log().back().head.contains("secret"));
     EXPECT_FALSE(stranger.Log().back().head.contains("X-Tavu-"));
 
+    stranger.ClearLog();
+    const TavuHttpRequest signIn{
+        .method = HttpVerb::Post, .url = server.Url("/far"), .postData = ToDevice("password=secret")};
+    EXPECT_EQ(Outcome(client, signIn), "307: HTTP error code 307");
+    EXPECT_TRUE(stranger.Log().empty());
+
     EXPECT_EQ(Outcome(client, To("/round")), "302: HTTP error code 302");
     EXPECT_EQ(Outcome(client, To("/nowhere")), "302: HTTP error code 302");
 }

@@ -18,11 +18,8 @@ namespace {
 /// Nobody comes back to the pages of the user before, or is asked what waited for him.
 void LeavePages() {
     if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    const QPointer<PageFrame> frame = page ? page->Frame() : nullptr;
-    if (!frame) return;
-    page->GoHome();
-    frame->ClearHistory();
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (page && page->Frame()) page->Frame()->BeginAnew();
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "ShellRefresh.h"
 
+#include <App/Pages/PageFrame.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <Async/Together.h>
 #include <Core/Application/AppCore.h>
@@ -76,7 +77,8 @@ void ShellRefresh::Follow(Async::Scope& scope) {
 
 /// At once: the refresh waits for servers first, and the next user is looking already.
 void ShellRefresh::ForgetUser() {
-    GoHome();
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (page && page->Frame()) page->Frame()->BeginAnew();
     menu_->RemoveSections();
     if (auto* home = HomeOnShow()) home->Clear();
 }
