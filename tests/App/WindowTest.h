@@ -33,7 +33,8 @@ public:
         EXPECT_TRUE(QTest::qWaitForWindowExposed(&application->Interface().Window()));
     }
     ~Program() {
-        Await(application->Core().ExitAsync(Tavu::SuspensionReason::WindowClosed));
+        if (!hasEnded) static_cast<void>(application->Core().ExitAsync(Tavu::SuspensionReason::WindowClosed));
+        EXPECT_TRUE(Eventually([&] { return hasEnded; }));
         application.reset();
         finder.reset();
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
