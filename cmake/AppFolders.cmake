@@ -1,10 +1,11 @@
-# tavu_add_to_app([PAGES <page>...] [SOURCES ...] [QML ...] [RESOURCES ...] [ICONS ...]): what a folder of src/App adds
-# to the window's module. Of a page "HomePage" there are HomePage.h, which has the class, and HomePage.qml, which shows
-# it. Icons are names of Debian's `bootstrap-icons`.
+# tavu_add_to_app([PAGES <page>...] [COMMANDS <command>...] [SOURCES ...] [QML ...] [RESOURCES ...] [ICONS ...]): what a
+# folder of src/App adds to the window's module. Of a page "HomePage" there are HomePage.h, which has the class, and
+# HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a standard command on pages, each in a header of its name
+# (see App/Pages/StandardCommands.h). Icons are names of Debian's `bootstrap-icons`.
 function(tavu_add_to_app)
-    cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;SOURCES;QML;RESOURCES;ICONS")
+    cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;COMMANDS;SOURCES;QML;RESOURCES;ICONS")
     cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/src/App OUTPUT_VARIABLE folder)
-    foreach(kind PAGES SOURCES QML RESOURCES)
+    foreach(kind PAGES COMMANDS SOURCES QML RESOURCES)
         list(TRANSFORM arg_${kind} PREPEND ${folder}/)
         set_property(GLOBAL APPEND PROPERTY TAVU_APP_${kind} ${arg_${kind}})
     endforeach()
@@ -12,9 +13,11 @@ function(tavu_add_to_app)
     set_property(GLOBAL APPEND PROPERTY TAVU_APP_FOLDERS ${folder})
 endfunction()
 
-# tavu_write_page_list(<file>): the function that tells the window of all pages, as their folders name them.
+# tavu_write_page_list(<file>): the function that tells the window of all pages and standard commands, as their folders
+# name them.
 function(tavu_write_page_list file)
     get_property(pages GLOBAL PROPERTY TAVU_APP_PAGES)
+    get_property(commands GLOBAL PROPERTY TAVU_APP_COMMANDS)
     set(includes "")
     set(lines "")
     foreach(page ${pages})
@@ -22,8 +25,15 @@ function(tavu_write_page_list file)
         string(APPEND includes "#include <App/${page}.h>\n")
         string(APPEND lines "    RegisterPage<${type}>(QUrl(\"qrc:/qt/qml/Tavu/App/${page}.qml\"));\n")
     endforeach()
+    foreach(command ${commands})
+        cmake_path(GET command FILENAME type)
+        string(APPEND includes "#include <App/${command}.h>\n")
+        string(APPEND lines "    RegisterStandardCommand<${type}>();\n")
+    endforeach()
+    get_property(sources GLOBAL PROPERTY TAVU_APP_SOURCES)
     file(CONFIGURE OUTPUT ${file} @ONLY CONTENT [[
-// Made by the build from what the folders of src/App name as their PAGES.
+// Made by the build from what the folders of src/App name as their PAGES and COMMANDS.
+// It also changes with each new file, since moc only looks for one when something else has changed: @sources@
 #include <App/Views/RegisterPages.h>
 
 @includes@#include <App/Pages/NavigationHelper.h>

@@ -27,7 +27,7 @@ const QString rootFrameKey = QStringLiteral("AppFrame");
 
 UserInterface::UserInterface(const QUrl& window)
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
-      toast_(Async::Make<Toast>(*TavuNet::connectionClock)) {
+      toast_(Async::Make<Toast>(Async::Clock::Current())) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
@@ -106,7 +106,9 @@ Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
     return ShowNoticeAsync(std::move(title), std::move(content));
 }
 
-void UserInterface::ShowPreferences(PreferencesPageSection) {}
+void UserInterface::ShowPreferences(PreferencesPageSection) {
+    // TODO(settings): open their panel at this section (see `FlyoutContainer`).
+}
 
 Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() {
     if (auto* page = dynamic_cast<SplashScreenPage*>(rootFrame_->CurrentPage())) co_await page->StartAsync().Ended();
@@ -122,8 +124,9 @@ bool UserInterface::IsShowingVideo() const {
 bool UserInterface::IsShowingSplashPage() const { return !dynamic_cast<TavuShell*>(rootFrame_->CurrentPage()); }
 
 void UserInterface::NotifyOfAppResuming() {
-    if (auto* shell = TavuShellDataSource::Current()) shell->OnAppResumed();
-    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current())) page->OnAppResumed();
+    if (auto* shell = dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) shell->DataSource().OnAppResumed();
+    if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()))
+        TavuNet::LogExceptionIfThrown([&] { page->OnAppResumed(); });
 }
 
 }  // namespace Tavu

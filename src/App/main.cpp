@@ -17,8 +17,8 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Services/ReleaseInformation.h>
-#include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/DesktopNetwork.h>
@@ -47,9 +47,9 @@ void AddBehaviors(Tavu::ApplicationBehaviors& behaviors, QWindow& window, Tavu::
                   TavuServerManager& serverManager, const Platform::MemoryPressure& memoryPressure) {
     using namespace Tavu;
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
-    behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager,
-                                                                                                   *connectionClock));
-    behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, *connectionClock));
+    behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(
+        serverManager, Async::Clock::Current()));
+    behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, Async::Clock::Current()));
     // Sync list and play queues are read again for another user here; `ServerFinder` sees to his servers by itself.
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure));
@@ -106,9 +106,9 @@ int RunApplication(const Process& process, const Platform::RunMarker& marker,
     Tavu::LogWhenShown("window");
     const auto sleep = Async::Make<Platform::SleepWatch>();
     const Platform::MemoryPressure memoryPressure;
-    const auto core =
-        Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, preferences, serverManager, *serverFinder,
-                                                         accountFollower, *userInterface, marker, *connectionClock});
+    const auto core = Async::Make<Tavu::AppCore>(Tavu::AppCore::Around{foundation, preferences, serverManager,
+                                                                       *serverFinder, accountFollower, *userInterface,
+                                                                       marker, Async::Clock::Current()});
     AddBehaviors(core->Behaviors(), window, preferences, serverManager, memoryPressure);
     core->FollowSleep(*sleep);
     FollowWishesToEnd(*core, window);
@@ -167,7 +167,6 @@ int main(int argc, char** argv) {
     if (!share && !instance.emplace().IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
     Platform::KeepOpenSslToTheEnd();
     Async::Home::Declare();
-    TaskHelper::SetSynchronizationContext();
 
     const auto installation = Platform::InstallationSettings::Read();
     const Platform::RunMarker marker(Platform::StateFolder() + "/LastRun");
@@ -186,6 +185,8 @@ int main(int argc, char** argv) {
     MyTavuHosts::Initialize(installation);
     Tavu::SetDefaultHttpHeaders(*preferences);
     TavuServerManager serverManager;
+    QObject::connect(&serverManager, &TavuServerManager::connectionChangeApprovalRequested, &serverManager,
+                     [&](const auto& connection) { ApproveChangeRequest(serverManager, connection); });
     auto accountFollower = Async::Make<Tavu::AccountFollower>(serverManager, *preferences, foundation.events);
     const Process process{foundation, *preferences, serverManager, *accountFollower};
     const int status =

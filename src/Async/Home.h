@@ -70,7 +70,13 @@ class Home {
     };
 
 public:
-    static void Declare() { Here() = std::make_shared<Desk>(); }
+    Home() = default;  ///< the thread pool
+
+    static void Declare() {
+        Here() = std::make_shared<Desk>();
+        const auto* application = QCoreApplication::instance();
+        if (application && application->thread() == QThread::currentThread()) main_ = Here();
+    }
     static bool IsDeclared() { return Here() != nullptr; }
 
     /// From now on a failure in work posted to this thread goes to `report`, and the thread goes on with its next
@@ -80,11 +86,16 @@ public:
     }
     static bool ReportsFailures() { return Here() && Here()->reportFailure; }
 
-    static Home Current() {
-        Home home;
-        home.desk_ = Here();
-        return home;
+    static Home Current() { return Home(Here()); }
+
+    /// The thread of the application object, which owns the state of the application. It declares itself before any
+    /// other thread asks for it.
+    static Home Main() {
+        Q_ASSERT_X(main_, "Async::Home", "the main thread has not declared itself");
+        return Home(main_);
     }
+    /// Whether the caller is there.
+    static bool IsMain() { return main_ && main_ == Here(); }
 
     /// The end of a thread: runs its events until every coroutine that began here is over, at most for `limit`, and
     /// names those that are not: nobody ends their wait. What they use must still be there, so this comes first.
@@ -171,6 +182,8 @@ public:
     }
 
 private:
+    explicit Home(std::shared_ptr<Desk> desk) : desk_(std::move(desk)) {}
+
     static std::shared_ptr<Guest> Admit(const std::shared_ptr<Desk>& desk,
                                         std::source_location code = std::source_location::current()) {
         if (!desk) return nullptr;
@@ -184,6 +197,7 @@ private:
     }
 
     static inline thread_local bool isClearing = false;
+    static inline std::shared_ptr<Desk> main_;
     std::shared_ptr<Desk> desk_;  // none is the pool
 };
 

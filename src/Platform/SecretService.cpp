@@ -38,9 +38,8 @@ Async::Task<std::shared_ptr<Job>> FinishAsync(QString name, QByteArray secret, s
     job->setKey(name);
     job->setAutoDelete(false);  // it would go before we are back
     if constexpr (std::is_same_v<Job, QKeychain::WritePasswordJob>) job->setBinaryData(secret);
-    Async::Clock clock;
     Async::Scope patience(token);
-    patience.EndAfter(std::chrono::seconds(5), clock);
+    patience.EndAfter(std::chrono::seconds(5));
     job->start();
     try {
         co_await Async::Emitted(job, &QKeychain::Job::finished, patience.Token());

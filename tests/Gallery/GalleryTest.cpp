@@ -37,6 +37,8 @@ protected:
 
 private:
     static bool IsWhole(const QQuickItem& item) {
+        const bool isInSight = item.mapRectToScene(item.boundingRect()).intersects({{}, item.window()->size()});
+        if (!isInSight && !item.size().isEmpty()) return true;
         const auto* image = qobject_cast<const Tavu::BetterImage*>(&item);
         if (image && !image->Source().isEmpty() && !image->IsOpened()) return false;
         const QVariant isReady = item.property("isReady");

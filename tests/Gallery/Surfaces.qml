@@ -8,8 +8,8 @@ Item {
 
     CommandBar {
         anchors { right: parent.right; rightMargin: Theme.pageMargin }
-        commands: [Action { text: "Play"; icon.name: "play-fill" }, Action { text: "Search"; icon.name: "search"; checkable: true; checked: true }]
-        more: [Action { text: "Delete" }]
+        commands: [Command { text: "Play"; glyph: "play-fill" }, Command { text: "Search"; glyph: "search"; isToggled: true }]
+        more: [Command { text: "Delete" }]
     }
 
     Column {
@@ -29,6 +29,7 @@ Item {
         }
         Row { spacing: Theme.s2; Tag { text: "1080p" } Tag { text: "H.264" } PlayingGlyph {} }
         BusyLine { width: parent.width }
+        PageMessage { glyph: "collection-play"; title: "No playlists yet"; text: "Add any film or song to a list of your own from its menu." }
         PopupFrame {
             heading: "Sync this film"
             busy: true
@@ -38,5 +39,5 @@ Item {
             Setting { width: parent.width; title: "Quality"; Select { model: ["Original", "720p"] } }
         }
     }
-    SidePanel { heading: "Settings"; panelWidth: 320; busy: true; anchors.topMargin: 64; dims: false }
+    SidePanel { anchors { right: parent.right; top: parent.top; topMargin: 64; bottom: parent.bottom } heading: "Settings"; implicitWidth: 320; busy: true }
 }

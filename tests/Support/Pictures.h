@@ -5,6 +5,10 @@
 #include <QQuickWindow>
 #include <QTest>
 
+#include <algorithm>
+#include <iterator>
+#include <vector>
+
 /// Leaves a picture of the window in build/pictures/, for people to look at.
 inline QImage TakePicture(QQuickWindow& window, const QString& name) {
     const QImage picture = window.grabWindow();
@@ -20,6 +24,18 @@ inline QQuickItem* FindByText(QQuickItem* root, const QString& text) {
     for (QQuickItem* child : root->childItems())
         if (auto* found = FindByText(child, text)) return found;
     return nullptr;
+}
+
+/// All visible items of a kind.
+template <class T>
+std::vector<T*> FindItems(const QQuickItem& root) {
+    std::vector<T*> found;
+    for (QQuickItem* child : root.childItems()) {
+        if (!child->isVisible()) continue;
+        if (auto* item = qobject_cast<T*>(child)) found.push_back(item);
+        std::ranges::copy(FindItems<T>(*child), std::back_inserter(found));
+    }
+    return found;
 }
 
 inline void Click(QQuickItem& item) {

@@ -8,29 +8,34 @@ import Tavu.App
 Rectangle {
     id: bar
 
-    property list<Action> commands
-    property list<Action> narrowCommands       // where the page's own actions move into the bar
-    property list<Action> more
+    property list<Command> commands
+    property list<Command> narrowCommands      // come first in a narrow window
+    property list<Command> more
 
-    readonly property var all: actionsOf(Theme.narrow && narrowCommands.length > 0 ? narrowCommands : commands)
-    readonly property var inView: Theme.narrow ? all.slice(0, 4) : all
-    readonly property var hidden: all.slice(inView.length).concat(actionsOf(more))
-    readonly property int shown: inView.length + (hidden.length > 0 ? 1 : 0)
+    readonly property var all: Theme.narrow ? toArray(narrowCommands).concat(toArray(commands).filter(command => !command.isHiddenInNarrowWindow)) : toArray(commands)
+    readonly property var allShown: all.filter(command => !command.isHidden)
+    readonly property var inView: Theme.narrow ? allShown.slice(0, 4) : allShown
+    readonly property var behindDots: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
+    readonly property int shown: inView.length + (behindDots.length > 0 ? 1 : 0)
 
-    function actionsOf(list: var): var {
-        const actions = []
+    function toArray(list: var): var {
+        const commands = []
         for (let i = 0; i < list.length; ++i)
-            actions.push(list[i])
-        return actions
+            commands.push(list[i])
+        return commands
+    }
+    function trigger(command: Command, button: Item) {
+        command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
     }
 
     implicitWidth: row.width
     implicitHeight: Theme.narrow ? 64 : Theme.control
     color: Theme.narrow ? Theme.surface : "transparent"
 
-    component Command: ActionButton {
+    component BarButton: ActionButton {
         display: Theme.narrow ? AbstractButton.TextUnderIcon : AbstractButton.IconOnly
         flat: true
+        width: Theme.narrow ? bar.width / bar.shown : implicitWidth
         implicitWidth: Theme.control
         implicitHeight: Theme.narrow ? 64 : Theme.control
         leftPadding: 0
@@ -43,28 +48,49 @@ Rectangle {
     Row {
         id: row
 
+        // One button for each command, in view or not, so that the others stay when one is hidden.
         Repeater {
-            model: bar.inView
+            model: bar.all
 
-            Command {
-                required property Action modelData
-                width: Theme.narrow ? bar.width / bar.shown : implicitWidth
-                glyph: modelData.icon.name
+            BarButton {
+                id: button
+                required property Command modelData
+                objectName: modelData.name
+                visible: bar.inView.includes(modelData)
+                glyph: modelData.glyph
                 text: modelData.text
-                enabled: modelData.enabled
-                foreground: modelData.checked ? Theme.accent : Theme.text
-                onClicked: modelData.trigger()
+                ToolTip.text: modelData.toolTip
+                enabled: modelData.isEnabled
+                foreground: modelData.isToggled ? Theme.accent : Theme.text
+                onClicked: bar.trigger(modelData, button)
             }
         }
-        Command {
+        BarButton {
             id: dots
-            width: Theme.narrow ? bar.width / bar.shown : implicitWidth
             glyph: "three-dots"
             text: qsTr("More")
-            visible: bar.hidden.length > 0
+            visible: bar.behindDots.length > 0
             onClicked: menu.open()
 
-            ActionMenu { id: menu; x: dots.width - width; y: Theme.narrow ? -height : dots.height; actions: bar.hidden }
+            ActionMenu {
+                id: menu
+                x: dots.width - width
+                y: Theme.narrow ? -height : dots.height
+
+                Repeater {
+                    model: bar.behindDots
+
+                    MenuLine {
+                        required property Command modelData
+                        objectName: modelData.name
+                        icon.name: modelData.glyph
+                        text: modelData.text
+                        enabled: modelData.isEnabled
+                        chosen: modelData.isToggled
+                        onTriggered: bar.trigger(modelData, dots)
+                    }
+                }
+            }
         }
     }
 }

@@ -19,6 +19,14 @@ Flickable {
         slide.restart()
     }
 
+    function finishSlide() { slide.complete() }
+    function jumpTo(position: real) {
+        slide.stop()
+        const place = Math.max(first, Math.min(last, position))
+        if (isRow) contentX = place
+        else contentY = place
+    }
+
     function reveal(item: Item) {
         const view = isRow ? width : height
         const length = thing => isRow ? thing.width : thing.height

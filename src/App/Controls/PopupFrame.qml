@@ -1,7 +1,8 @@
 import QtQuick
 import Tavu.App
 
-// A floating card with a heading, its content, and buttons at its foot.
+// A floating card with a heading, its content, and buttons at its foot. What finds no room scrolls above the buttons. In
+// a narrow window it may be a whole page.
 Card {
     id: frame
 
@@ -10,28 +11,45 @@ Card {
     property int margin: Theme.s5
     default property alias content: body.data
     property alias buttons: foot.data
+    readonly property bool isPage: width === Window.width
 
     implicitWidth: 400
-    implicitHeight: column.implicitHeight + 2 * margin
+    implicitHeight: column.implicitHeight + Theme.s2 + (foot.visible ? foot.height + margin : 0)
+    radius: isPage ? 0 : Theme.radiusLarge
+    color: isPage ? Theme.surface : Theme.raised
+    border.width: isPage ? 0 : 1
 
     BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: frame.radius; rightMargin: frame.radius } running: frame.busy }
 
-    Column {
-        id: column
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: frame.margin }
-        spacing: Theme.s4
+    KeyboardScroller {
+        id: scroller
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: foot.visible ? foot.top : parent.bottom; bottomMargin: Theme.s2 }
+        flickableDirection: Flickable.VerticalFlick
+        contentHeight: column.implicitHeight
+        interactive: contentHeight > height
+        clip: interactive
+        onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
-        PlainText {
-            width: parent.width
-            text: frame.heading
-            font: Theme.title
-            color: Theme.text
-            wrapMode: Text.WordWrap
-            horizontalAlignment: Text.AlignLeft
-            visible: text
-            Accessible.role: Accessible.Heading
+        Column {
+            id: column
+            x: frame.margin
+            width: scroller.width - 2 * frame.margin
+            topPadding: frame.margin
+            bottomPadding: foot.visible ? Theme.s2 : frame.margin - Theme.s2
+            spacing: Theme.s4
+
+            PlainText {
+                width: parent.width
+                text: frame.heading
+                font: Theme.title
+                color: Theme.text
+                wrapMode: Text.WordWrap
+                horizontalAlignment: Text.AlignLeft
+                visible: text
+                Accessible.role: Accessible.Heading
+            }
+            Column { id: body; width: parent.width }
         }
-        Column { id: body; width: parent.width }
-        Row { id: foot; anchors.right: parent.right; spacing: Theme.s2; visible: children.length > 0 }
     }
+    Row { id: foot; anchors { right: parent.right; bottom: parent.bottom; margins: frame.margin } spacing: Theme.s2; visible: children.length > 0 }
 }

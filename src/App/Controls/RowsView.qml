@@ -42,6 +42,9 @@ KeyboardScroller {
         return false
     }
 
+    // Gives all rows their places at once.
+    function arrange() { column.forceLayout() }
+
     flickableDirection: Flickable.VerticalFlick
     contentHeight: column.height
     Keys.onUpPressed: event => event.accepted = go(-1)

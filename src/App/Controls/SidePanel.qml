@@ -1,50 +1,41 @@
 import QtQuick
 import Tavu.App
 
-// Choices beside the page: a panel at the end edge, one at a time, closed by a press outside. The title
-// bar stays free.
-Item {
+// Choices beside the page: the view of a FlyoutDataSource, which gives it its heading. A FlyoutContainer shows it along
+// the end edge of the window.
+Rectangle {
     id: panel
 
-    property string heading
+    property FlyoutContainer popup: null
+    property string heading: popup?.dataSource.header ?? ""
     property bool busy: false
-    property int panelWidth: 400
-    property bool dims: true
     default property alias content: body.data
     property alias tools: tools.data           // beside the heading
 
-    signal closed
+    implicitWidth: 400
+    radius: Theme.narrow ? 0 : Theme.radiusLarge
+    color: Theme.surface
+    border { width: Theme.narrow ? 0 : 1; color: Theme.hairline }
 
-    anchors { fill: parent; topMargin: Theme.titleBar }
+    Shadow { reach: 48; opacity: 0.8; visible: !Theme.narrow }
 
-    Rectangle { anchors.fill: parent; color: Qt.rgba(0.02, 0.025, 0.035, 0.62); visible: panel.dims }
-    TapHandler { onTapped: panel.closed() }
-
-    Rectangle {
-        anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? 0 : Theme.s3; topMargin: 0 }
-        width: Math.min(panel.panelWidth, panel.width)
-        radius: Theme.narrow ? 0 : Theme.radiusLarge
-        color: Theme.surface
-        border { width: 1; color: Theme.hairline }
-
-        Shadow { reach: 48; opacity: 0.8 }
-        MouseArea { anchors.fill: parent }     // presses inside do not close
-
-        PlainText {
-            id: title
-            anchors { left: parent.left; leftMargin: Theme.s5; top: parent.top; topMargin: Theme.s5 }
-            text: panel.heading
-            font: Theme.headline
-            color: Theme.text
-            Accessible.role: Accessible.Heading
-        }
-        Row {
-            anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: title.verticalCenter }
-
-            Row { id: tools }
-            IconButton { glyph: "x-lg"; glyphSize: 16; text: qsTr("Close"); onClicked: panel.closed() }
-        }
-        BusyLine { anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 } running: panel.busy }
-        Item { id: body; anchors { fill: parent; topMargin: 84; bottomMargin: Theme.s3 } clip: true }
+    PlainText {
+        id: title
+        anchors { left: parent.left; leftMargin: Theme.s5; right: buttons.left; top: parent.top; topMargin: Theme.s5 }
+        text: panel.heading
+        font: Theme.headline
+        color: Theme.text
+        elide: Text.ElideRight
+        horizontalAlignment: Text.AlignLeft
+        Accessible.role: Accessible.Heading
     }
+    Row {
+        id: buttons
+        anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: title.verticalCenter }
+
+        Row { id: tools }
+        IconButton { glyph: "x-lg"; glyphSize: 16; text: qsTr("Close"); onClicked: panel.popup.Close() }
+    }
+    BusyLine { anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 } running: panel.busy }
+    Item { id: body; anchors { fill: parent; topMargin: 84; bottomMargin: Theme.s3 } clip: true }
 }

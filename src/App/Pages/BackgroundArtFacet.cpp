@@ -1,6 +1,6 @@
 #include "BackgroundArtFacet.h"
 
-#include <App/Views/Shell/TavuShellDataSource.h>
+#include <App/Pages/PageBase.h>
 #include <Foundation/Preferences/Preferences.h>
 
 namespace Tavu {
@@ -14,8 +14,8 @@ TranscodedImageSource ToBackgroundArt(const TavuNet::TavuAddressableObject& obje
 
 void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object) {
     object_ = object;
-    if (auto* shell = TavuShellDataSource::Current())
-        shell->SetBackgroundArt(object ? ToBackgroundArt(*object).Key() : QString());
+    if (const auto* page = dynamic_cast<PageBase*>(Page()))
+        page->Wishes().SetBackgroundArt(object ? ToBackgroundArt(*object).Key() : QString());
 }
 
 }  // namespace Tavu

@@ -10,8 +10,8 @@ namespace Tavu {
 TranscodedImageSource ToBackgroundArt(const TavuNet::TavuAddressableObject& object,
                                       ImageAttributes attributes = {"art", "thumb", "banner"});
 
-/// Shows in the shell what its page has behind it. Until a page says more, that is one of our own pictures, the same in
-/// the whole run.
+/// Keeps the picture behind its page in `PageWishes`. Until a page says more, that is one of our own, the same in the
+/// whole run.
 class BackgroundArtFacet : public PageFacet {
 public:
     /// Nothing means the default.

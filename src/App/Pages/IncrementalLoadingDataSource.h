@@ -10,7 +10,7 @@ namespace Tavu {
 
 /// The data of a page with lists that grow while people scroll. What such a list fetches by itself, the page shows like
 /// a load of its own: as long as it takes, and when it fails.
-class IncrementalLoadingDataSource : public ListDataSource {
+class IncrementalLoadingDataSource : public Tavu::ListDataSource {
     Q_OBJECT
     QML_ANONYMOUS
 
@@ -50,3 +50,7 @@ protected:
 };
 
 }  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define IncrementalLoadingCollectionDataSource Tavu::IncrementalLoadingDataSource, private Items
+#endif

@@ -28,3 +28,7 @@ private:
 };
 
 }  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define IncrementalLoadingPage Tavu::SuspendResumePageBase, private Data
+#endif

@@ -6,7 +6,7 @@
 namespace Tavu {
 
 /// The data of a page that is about one list.
-class ListDataSource : public PageDataSource {
+class ListDataSource : public Tavu::PageDataSource {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::ListModel* items READ ItemList NOTIFY itemsChanged)
@@ -31,3 +31,7 @@ private:
 };
 
 }  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define TavuItemCollectionDataSource Tavu::ListDataSource, private Items
+#endif

@@ -1,6 +1,6 @@
 #include "NavigationItem.h"
 
-#include <App/Views/Shell/TavuShellDataSource.h>
+#include <Foundation/Servers/LibrarySections.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -49,8 +49,7 @@ NavigationItem::NavigationItem(const std::shared_ptr<TavuItem>& item, QString ti
 
 NavigationItem NavigationItem::ForSectionOf(const TavuContainer& container) {
     const QString id = container.Get("librarySectionUUID");
-    const auto* shell = TavuShellDataSource::Current();
-    const auto known = shell ? shell->Menu().FindSection(id) : nullptr;
+    const auto known = LibrarySections::Find(id);
     const QString title = container.Get("librarySectionTitle");
     NavigationItem section(title.isEmpty() && known ? known->GetTitle() : title);
     section.sectionId_ = id;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/PageBase.h>
+#include <Foundation/Pages/NavigationPage.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 

@@ -4,14 +4,18 @@
 #include "PageDataSource.h"
 #include "PageFrame.h"
 
+#include <App/Popups/ModalDialog.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QGuiApplication>
+
 using TavuNet::CrashReportHelper;
 using TavuNet::LogExceptionIfFaulted;
+using TavuNet::LogExceptionIfThrown;
 using TavuNet::TavuEventLevel;
 using TavuNet::TavuServerManager;
 
@@ -39,6 +43,11 @@ void PageBase::AddFacet(std::shared_ptr<PageFacet> facet) {
 }
 
 Async::Scope& PageBase::PageScope() {
+    if (!isInPage_) {
+        std::stop_source visit;
+        visit.request_stop();
+        return endedScope_.emplace(visit.get_token());
+    }
     if (!pageScope_) pageScope_.emplace(Token());
     return *pageScope_;
 }
@@ -48,6 +57,18 @@ Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationP
         co_return co_await NavigationHelper::NavigateSafelyAsync(*this, NavigationHelper::ToPageType(page), parameter);
     GoHome();
     co_return true;
+}
+
+bool PageBase::CanShowPopup() const { return isInPage_ && !IsPopupOpen(); }
+
+bool PageBase::IsPopupOpen() const {
+    const auto* popups = PopupHost::Current();
+    return popups && popups->IsPopupOpen();
+}
+
+QPointF PageBase::GetDialogLocation(const QRectF& button) {
+    const double aside = QGuiApplication::isRightToLeft() ? -25 : 25;
+    return {button.center().x() + aside, button.top() + 50};
 }
 
 void PageBase::GoBack() {
@@ -60,6 +81,11 @@ void PageBase::GoForward() {
 
 bool PageBase::OnBackPress() { return frame_ && frame_->GoBack(); }
 bool PageBase::OnForwardPress() { return frame_ && frame_->GoForward(); }
+
+void PageBase::OnRefreshPress() {
+    OnUserRefresh();
+    LogExceptionIfFaulted(RefreshAsync());
+}
 
 void PageBase::GoHome() {
     if (IsTavuShell()) {
@@ -81,32 +107,36 @@ Async::Task<> PageBase::RefreshAsync() {
 
 template <class... Parameters, class... Arguments>
 void PageBase::TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
-    for (const auto& facet : facets_) (facet.get()->*what)(arguments...);
+    for (const auto& facet : facets_) LogExceptionIfThrown([&] { (facet.get()->*what)(arguments...); });
 }
 
 template <class... Parameters, class... Arguments>
 void PageBase::TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments) {
     TellFacets(what, arguments...);
-    for (StaticFacetBase* facet : StaticFacetBase::All()) (facet->*what)(arguments...);
+    for (StaticFacetBase* facet : StaticFacetBase::All()) LogExceptionIfThrown([&] { (facet->*what)(arguments...); });
 }
 
-void PageBase::OnNavigatedTo(NavigationMode mode) {
+/// Each step is taken, whatever becomes of the others.
+void PageBase::Arrive(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "Navigating to {0}", ClassName());
     isInPage_ = true;
-    LoadState(mode);
+    LogExceptionIfThrown([&] { LoadState(mode); });
     FollowPrimaryServer();
-    RegisterPageScope(PageScope());
-    TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this);
+    LogExceptionIfThrown([&] { RegisterPageScope(PageScope()); });
+    LogExceptionIfThrown([&] { OnNavigatedTo(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated to {0}", ClassName());
 }
 
-void PageBase::OnNavigatedFrom(NavigationMode mode) {
+void PageBase::Leave(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating from {0}", ClassName());
     isInPage_ = false;
     pageScope_.reset();
-    TellAllFacets(&PageFacet::OnNavigatedFrom, mode, *this);
+    LogExceptionIfThrown([&] { OnNavigatedFrom(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated from {0}", ClassName());
 }
+
+void PageBase::OnNavigatedTo(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedTo, mode, *this); }
+void PageBase::OnNavigatedFrom(NavigationMode mode) { TellAllFacets(&PageFacet::OnNavigatedFrom, mode, *this); }
 
 void PageBase::OnPageActivated() {
     if (!IsTavuShell()) TellAllFacets(&PageFacet::OnPageActivated);

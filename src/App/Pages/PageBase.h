@@ -1,11 +1,13 @@
 #pragma once
 
-#include <App/Binding/BindableBase.h>
-#include <Async/Scope.h>
+#include "PageWishes.h"
+#include "StandardCommands.h"
+
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>
 
 #include <QPointer>
+#include <QRectF>
 
 class QKeyEvent;
 
@@ -18,10 +20,13 @@ struct PageType;
 ///
 /// A `PageFrame` makes it when the user goes there, and keeps it until he cannot come back. Its visual items live only
 /// while it is the one on show. Main thread only.
-class PageBase : public BindableBase, public IPageBase {
+class PageBase : public Tavu::BindableBase,  // qmllint finds no base without its namespace
+                 public IPageBase,
+                 public IProgressBarControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
+    Q_PROPERTY(Tavu::PageWishes* wishes READ GetWishes CONSTANT)
 
 public:
     ~PageBase() override;
@@ -37,6 +42,11 @@ public:
     /// What is around all other pages is one, too.
     virtual bool IsTavuShell() const { return false; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
+    Async::Scope& PageScope() override;
+
+    /// What the page wants around it: trail, commands, art, menu, progress.
+    PageWishes& Wishes() const { return *wishes_; }
+    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return wishes_->ProgressBar(); }
 
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override;
     Q_INVOKABLE void GoBack() override;
@@ -49,14 +59,31 @@ public:
     /// Before that, when the user asked for it.
     virtual void OnUserRefresh() {}
 
+    /// Nothing is open over the page that would be covered by another popup, and the user is here.
+    bool CanShowPopup() const;
+    /// Panels beside the page do not count.
+    bool IsPopupOpen() const;
+    /// Where a popup hangs that the button at `button` opens, both in the window: its `buttonOriginPoint`. It belongs
+    /// to `HorizontalPosition::LeftOfButton`.
+    static QPointF GetDialogLocation(const QRectF& button);
+
+    // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
+
+    /// Makes it the selected one of its list, which the keyboard comes to when it comes there.
+    Q_INVOKABLE void SetSelectedItem(Tavu::BindableBase* item) { emit itemSelectionRequested(item); }
+    Q_INVOKABLE void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
+    Q_INVOKABLE void FocusSelectedItem() { emit selectedItemFocusRequested(); }
+
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
+    virtual void OnRefreshPress();
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 
-    // What happens to the page. Who overrides one of these calls the base, which tells the facets.
+    // What happens to the page. Who overrides one of these calls the base, which tells the facets. What a page, a facet
+    // or its data throws there is logged, and everything else goes its way.
 
     virtual void OnNavigatedTo(NavigationMode mode);
     virtual void OnNavigatedFrom(NavigationMode mode);
@@ -88,25 +115,38 @@ public:
     /// So that the thread pool can read it.
     static void RegisterSavedForm() {}
 
+signals:
+    // For whoever shows the page.
+
+    void itemSelectionRequested(Tavu::BindableBase* item);
+    void itemFocusRequested(Tavu::BindableBase* item);
+    void selectedItemFocusRequested();
+
 protected:
     /// In constructors only, so that no facet hears half of a story.
     void AddFacet(std::shared_ptr<PageFacet> facet);
+    /// Commands that many pages have. Those of its own the page adds to `Wishes().Commands()`.
+    void AddStandardAppBar(StandardAppBarButtons buttons) { AddStandardCommands(*wishes_->Commands(), *this, buttons); }
 
     /// The visual items are there.
     bool IsPageLoaded() const { return isPageLoaded_; }
 
-    /// For connections and work that end when the page is left.
-    Async::Scope& PageScope();
-    /// The place to connect with it, on every arrival.
+    /// The place to connect with `PageScope`, on every arrival.
     virtual void RegisterPageScope(Async::Scope&) {}
 
-    /// Gets the data ready, at the beginning of `OnNavigatedTo`.
+    /// Makes the data of a page that was not restored. `parameterKey` is that of what it was opened with (see
+    /// `NavigationObjects`).
+    virtual void CreateState(const QString& /*parameterKey*/) {}
+    /// Gets the data ready, on every arrival.
     virtual void LoadState(NavigationMode) {}
-    /// The key of what the page was opened with (see `NavigationObjects`).
-    const QString& ParameterKey() const { return parameterKey_; }
 
 private:
     friend PageFrame;
+
+    void Arrive(NavigationMode mode);
+    void Leave(NavigationMode mode);
+
+    PageWishes* GetWishes() const { return wishes_.get(); }
 
     template <class... Parameters, class... Arguments>
     void TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
@@ -114,11 +154,12 @@ private:
     void TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
     void FollowPrimaryServer();
 
+    const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
+    std::optional<Async::Scope> endedScope_;
     QPointer<PageFrame> frame_;
     const PageType* type_ = nullptr;
-    QString parameterKey_;
     bool isInPage_ = false;
     bool isPageLoaded_ = false;
 };

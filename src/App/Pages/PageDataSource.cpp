@@ -1,5 +1,7 @@
 #include "PageDataSource.h"
 
+#include "PageBase.h"
+
 #include <App/Model/Lists/ItemRows.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -26,13 +28,17 @@ void LogNotification(const PageDataSource& source, const char* event, bool isFou
 }  // namespace
 
 void PageDataSource::OnNavigatedTo(NavigationMode mode) {
-    if (mode == NavigationMode::Back) SetBreadcrumbs();
+    if (mode != NavigationMode::New) SetBreadcrumbs();
     PageAndSubPageScope();
 }
 
 void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
     if (mode == NavigationMode::Back) EndPageAndSubPageScope();
     pageScope_.reset();
+}
+
+void PageDataSource::ShowTrail(const std::vector<NavigationItem>& places) {
+    if (page_) page_->Wishes().Trail().Show(places);
 }
 
 Async::Scope& PageDataSource::PageScope() {

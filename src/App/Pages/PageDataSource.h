@@ -1,5 +1,7 @@
 #pragma once
 
+#include "NavigationItem.h"
+
 #include <App/Binding/ListModel.h>
 #include <Async/Scope.h>
 #include <Foundation/Events/EventManager.h>
@@ -12,7 +14,7 @@ class PageBase;
 
 /// The data of a page. It lives as long as somebody can come back to the page, and survives a restart when it has a
 /// saved form (see `SuspendResumePage`). Made with `Async::Make`, without arguments. Main thread only.
-class PageDataSource : public BindableBase {
+class PageDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(bool isDataLoaded READ IsDataLoaded NOTIFY isDataLoadedChanged)
@@ -42,6 +44,8 @@ public:
     /// The page is there again with the data that it had: after `Back`, `Forward` or a restart.
     virtual void OnResumedState() {}
     virtual void OnAppResumed() {}
+    /// The user leaves the page, or the application may end with him on it: the time to note down figures.
+    virtual void OnSaveState() {}
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
 
@@ -77,8 +81,11 @@ protected:
     /// False when it cannot have been there.
     static bool SetViewed(TavuNet::TavuItem& item, std::chrono::milliseconds offset);
 
-    /// The user came back, so the shell has to show this page's trail again.
+    /// The place to call `ShowTrail`. Called when the user comes back, since a restart forgets the trail; before that
+    /// the data source calls it as soon as it knows its name.
     virtual void SetBreadcrumbs() {}
+    /// See `PageTrail::Show`. Does nothing once the page has gone.
+    void ShowTrail(const std::vector<NavigationItem>& places);
 
 private:
     PageBase* page_ = nullptr;

@@ -1,5 +1,6 @@
 #include "PageFocus.h"
 
+#include <App/Binding/ListModel.h>
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/Shortcuts.h>
@@ -14,44 +15,95 @@ namespace {
 
 constexpr std::chrono::milliseconds patience{10'000};
 
-std::vector<TileView*> FindLists(const QQuickItem& item) {
-    std::vector<TileView*> found;
-    for (QQuickItem* child : item.childItems()) {
-        if (auto* list = qobject_cast<TileView*>(child)) found.push_back(list);
-        else std::ranges::copy(FindLists(*child), std::back_inserter(found));
+/// A list on a page: a `TileView`, or one of Qt's own views. Null for anything else.
+struct PageList {
+    explicit PageList(QQuickItem* item) : item(IsList(item) ? item : nullptr) {}
+
+    static bool IsList(const QQuickItem* item) {
+        return qobject_cast<const TileView*>(item) || (item && item->inherits("QQuickItemView"));
     }
-    return found;
+    explicit operator bool() const { return item; }
+
+    QAbstractItemModel* Model() const {
+        return qobject_cast<QAbstractItemModel*>(item->property("model").value<QObject*>());
+    }
+    int Count() const { return Model() ? Model()->rowCount() : item->property("count").toInt(); }
+    int CurrentIndex() const { return item->property("currentIndex").toInt(); }
+    void SetCurrentIndex(int row) const {
+        item->setProperty("currentIndex", row);
+        if (qobject_cast<const TileView*>(item)) return;
+        constexpr int contain = 4;  // ListView.Contain
+        QMetaObject::invokeMethod(item, "positionViewAtIndex", Q_ARG(int, row), Q_ARG(int, contain));
+    }
+    /// Null in an empty one.
+    QQuickItem* CurrentItem() const {
+        const auto* tiles = qobject_cast<const TileView*>(item);
+        return tiles ? tiles->CurrentTile() : item->property("currentItem").value<QQuickItem*>();
+    }
+    /// -1 when no row shows it.
+    int RowOf(const BindableBase* object) const {
+        const auto* model = qobject_cast<ListModel*>(Model());
+        for (int row = 0; model && row < model->Count(); ++row)
+            if (model->ObjectAt(row) == object) return row;
+        return -1;
+    }
+
+    QQuickItem* item;
+};
+
+/// `page` and what is in it, as people read it, without the tiles of lists, which come and go.
+std::vector<QQuickItem*> GetItems(QQuickItem& page) {
+    std::vector<QQuickItem*> items{&page};
+    if (PageList::IsList(&page)) return items;
+    for (QQuickItem* child : page.childItems()) std::ranges::copy(GetItems(*child), std::back_inserter(items));
+    return items;
 }
 
-/// What scrolls the list, the innermost first.
-std::vector<QQuickItem*> FindScrollers(const TileView& list, const QQuickItem& page) {
-    std::vector<QQuickItem*> found;
-    for (QQuickItem* item = list.parentItem(); item; item = item == &page ? nullptr : item->parentItem())
-        if (item->inherits("QQuickFlickable")) found.push_back(item);
-    return found;
+/// What shows `object`, made the current row where it is one of a list. Null when nothing does.
+QQuickItem* FindItem(QQuickItem& page, const BindableBase* object) {
+    for (QQuickItem* item : GetItems(page)) {
+        const PageList list(item);
+        if (!list && item->property("item").value<QObject*>() == object) return item;
+        const int row = list ? list.RowOf(object) : -1;
+        if (row < 0) continue;
+        list.SetCurrentIndex(row);
+        return list.CurrentItem();
+    }
+    return nullptr;
 }
 
-ScrollPositionBackState::List ToPosition(const TileView& list, const QQuickItem& page) {
-    ListModel* model = list.Model();
+void Focus(QQuickItem& item) {
+    item.forceActiveFocus(Qt::OtherFocusReason);
+    // A KeyboardScroller does this by itself for people with a keyboard.
+    for (QQuickItem* around = item.parentItem(); around; around = around->parentItem())
+        if (around->metaObject()->indexOfMethod("reveal(QQuickItem*)") >= 0)
+            QMetaObject::invokeMethod(around, "reveal", Q_ARG(QQuickItem*, &item));
+}
+
+/// The outermost list that `item` is in; null when it is in none.
+QQuickItem* ListAround(QQuickItem* item) {
+    QQuickItem* list = nullptr;
+    for (; item; item = item->parentItem())
+        if (PageList::IsList(item)) list = item;
+    return list;
+}
+
+ScrollPositionBackState::List ToPosition(const PageList& list, const QQuickItem& page) {
     const int row = list.CurrentIndex();
-    ScrollPositionBackState::List position{model, row, model->index(row), model->index(row - 1), model->index(row + 1)};
-    for (const QQuickItem* scroller : FindScrollers(list, page))
-        position.offsets.emplace_back(scroller->property("contentX").toReal(), scroller->property("contentY").toReal());
+    ScrollPositionBackState::List position{.path = ItemPath(page, *list.item), .index = row};
+    if (const auto* model = list.Model()) {
+        position.selected = model->index(row, 0);
+        position.previous = model->index(row - 1, 0);
+        position.next = model->index(row + 1, 0);
+    }
     return position;
 }
 
-void Scroll(TileView& list, const ScrollPositionBackState::List& position, const QQuickItem& page) {
-    const QPersistentModelIndex* rows[] = {&position.selected, &position.previous, &position.next};
-    const auto row = std::ranges::find_if(rows, &QPersistentModelIndex::isValid);
-    list.SetCurrentIndex(row != std::end(rows) ? (*row)->row() : std::min(position.index, list.Model()->Count() - 1));
-    const auto scrollers = FindScrollers(list, page);
-    for (std::size_t i = 0; i < std::min(scrollers.size(), position.offsets.size()); ++i) {
-        scrollers[i]->setProperty("contentX", position.offsets[i].x());
-        scrollers[i]->setProperty("contentY", position.offsets[i].y());
-        QMetaObject::invokeMethod(scrollers[i], "returnToBounds");  // there may be less than there was
-    }
-    list.ensurePolished();  // its tiles are there in the same frame
-    if (QQuickItem* tile = list.CurrentTile()) tile->setFocus(true);
+void Select(const PageList& list, const ScrollPositionBackState::List& position) {
+    int row = std::min(position.index, list.Count() - 1);
+    for (const auto* place : {&position.next, &position.previous, &position.selected})
+        if (place->isValid() && place->model() == list.Model()) row = place->row();
+    list.SetCurrentIndex(row);
 }
 
 }  // namespace
@@ -74,13 +126,28 @@ PageFocus::~PageFocus() {
     disconnect(frames_);
     if (!data_) return;
     if (!back_) back_ = GetPosition();
-    if (!back_->lists.empty()) data_->backState = *back_;
+    if (back_->focused || !back_->scrollers.empty()) data_->backState = *back_;
 }
 
 void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (IsLeftToUs()) Wait();
     else if (view_.isAncestorOf(focused)) back_.reset();
+}
+
+void PageFocus::SetSelectedItem(BindableBase* item) {
+    wish_ = {item, false};
+    Wait();
+}
+
+void PageFocus::FocusItem(BindableBase* item) {
+    wish_ = {item, true};
+    Wait();
+}
+
+void PageFocus::FocusSelectedItem() {
+    if (wish_) wish_->withKeyboard = true;  // it is still to come
+    else if (QQuickItem* tile = FindSelectedTile()) Focus(*tile);
 }
 
 /// Rows that come make a frame, too. At the first, everything has its place, and nobody has seen it yet.
@@ -91,40 +158,71 @@ void PageFocus::Wait() {
 }
 
 void PageFocus::Try() {
-    if (waiting_.hasExpired(patience.count())) back_.reset();
-    else if (!IsLeftToUs() || !(back_ ? Restore() : FocusFirstTile())) return;
+    const bool isOver = waiting_.hasExpired(patience.count());
+    if (isOver) back_.reset();
+    const bool isAtHome = !IsLeftToUs() || (back_ ? Restore() : FocusFirstTile());
+    const bool isFulfilled = !wish_ || Fulfil();
+    if (!isOver && !(isAtHome && isFulfilled)) return;
+    wish_.reset();
     disconnect(frames_);
     frames_ = {};
 }
 
+/// False as long as that which had the keyboard is not there.
 bool PageFocus::Restore() {
-    const auto lists = FindLists(view_);
-    TileView* focused = nullptr;
-    for (const auto& position : back_->lists) {
-        const auto list = std::ranges::find(lists, position.model.data(), &TileView::Model);
-        const bool isThere = list != lists.end() && position.model && position.model->Count() > 0;
-        if (position.hasFocus && !isThere) return false;
-        if (!isThere) continue;
-        Scroll(**list, position, view_);
-        if (position.hasFocus) focused = *list;
-    }
+    QQuickItem* focused = back_->focused ? back_->focused->Find(view_) : nullptr;
+    const PageList list(focused);
+    const bool isThere = list ? list.Count() > 0 : focused && focused->isVisible() && focused->isEnabled();
+    if (isThere || !std::exchange(isPlaced_, true)) Place(*back_);
+    if (back_->focused && !isThere) return false;
     back_.reset();
-    if (focused && focused->CurrentTile()) focused->CurrentTile()->forceActiveFocus(Qt::OtherFocusReason);
+    if (list) focused = list.CurrentItem();
+    if (!focused) return FocusFirstTile();
+    focused->forceActiveFocus(Qt::OtherFocusReason);
     return true;
+}
+
+void PageFocus::Place(const ScrollPositionBackState& position) {
+    for (const auto& saved : position.lists)
+        if (const PageList list(saved.path.Find(view_)); list && list.Count() > 0) Select(list, saved);
+    for (const auto& [path, offset] : position.scrollers) {
+        QQuickItem* scroller = path.Find(view_);
+        if (!scroller) continue;
+        scroller->setProperty("contentX", offset.x());
+        scroller->setProperty("contentY", offset.y());
+        QMetaObject::invokeMethod(scroller, "returnToBounds");  // there may be less than there was
+    }
+    for (QQuickItem* item : GetItems(view_))
+        if (PageList::IsList(item)) item->ensurePolished();  // its tiles are there in the same frame
 }
 
 bool PageFocus::FocusFirstTile() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (focused != &host_ && focused != &view_) return true;  // the page knows better
-    for (const TileView* list : FindLists(view_)) {
-        if (!list->isVisible() || !list->CurrentTile()) continue;
-        const auto* preferences = Preferences::Current();
-        if (preferences && preferences->RemoteControlFriendlyInterface())
-            qmlEngine(&view_)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))->ShowKeyboard();
-        list->CurrentTile()->forceActiveFocus(Qt::OtherFocusReason);
-        return true;
-    }
-    return false;
+    QQuickItem* tile = FindSelectedTile();
+    if (!tile) return false;
+    const auto* preferences = Preferences::Current();
+    if (preferences && preferences->RemoteControlFriendlyInterface())
+        qmlEngine(&view_)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))->ShowKeyboard();
+    tile->forceActiveFocus(Qt::OtherFocusReason);
+    return true;
+}
+
+/// Of the list that has the keyboard, or had it last, or else of the first one.
+QQuickItem* PageFocus::FindSelectedTile() const {
+    if (const PageList list(ListAround(LastFocused())); list) return list.CurrentItem();
+    for (QQuickItem* item : GetItems(view_))
+        if (const PageList list(item); list && item->isVisible() && list.CurrentItem()) return list.CurrentItem();
+    return nullptr;
+}
+
+/// False as long as nothing shows what the page wants, or a popup has the keyboard.
+bool PageFocus::Fulfil() {
+    if (!wish_->item) return true;  // it has gone
+    if (wish_->withKeyboard && IsInPopup(host_.window()->activeFocusItem())) return false;
+    QQuickItem* item = FindItem(view_, wish_->item);
+    if (item && wish_->withKeyboard) Focus(*item);
+    return item != nullptr;
 }
 
 /// The user has not gone anywhere yet.
@@ -133,15 +231,25 @@ bool PageFocus::IsLeftToUs() const {
     return focused && (focused == &host_ || focused == &view_ || focused == initial_);
 }
 
-ScrollPositionBackState PageFocus::GetPosition() const {
-    const QQuickItem* last = &host_;  // had the keyboard on this page, and may still have it
+/// What on this page had the keyboard last, and may still have it.
+QQuickItem* PageFocus::LastFocused() const {
+    QQuickItem* last = &host_;
     while (last->isFocusScope() && last->scopedFocusItem()) last = last->scopedFocusItem();
+    return last;
+}
+
+ScrollPositionBackState PageFocus::GetPosition() const {
     ScrollPositionBackState position;
-    for (const TileView* list : FindLists(view_)) {
-        if (!list->Model() || list->CurrentIndex() < 0) continue;
-        position.lists.push_back(ToPosition(*list, view_));
-        position.lists.back().hasFocus = list->isAncestorOf(last);
+    for (QQuickItem* item : GetItems(view_)) {
+        const PageList list(item);
+        if (list && list.CurrentIndex() >= 0) position.lists.push_back(ToPosition(list, view_));
+        if (item->inherits("QQuickFlickable"))
+            position.scrollers.push_back(
+                {ItemPath(view_, *item), {item->property("contentX").toReal(), item->property("contentY").toReal()}});
     }
+    QQuickItem* last = LastFocused();
+    if (QQuickItem* list = ListAround(last)) last = list;
+    if (last != &host_ && last != &view_) position.focused = ItemPath(view_, *last);
     return position;
 }
 

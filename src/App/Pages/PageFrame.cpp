@@ -4,8 +4,10 @@
 
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
+using TavuNet::LogExceptionIfThrown;
 using TavuNet::SavedAny;
 using TavuNet::SavedDictionary;
 
@@ -27,71 +29,78 @@ LayoutAwareState DetermineLayoutState(QSizeF window) {
 
 }  // namespace
 
+/// A page that fails to say so cannot keep the user.
 bool PageFrame::CanLeave(NavigationMode mode) const {
-    return !isNavigating_ && (current_ < 0 || Current()->OnNavigatingFrom(mode));
+    if (isNavigating_) return false;
+    bool canLeave = true;
+    if (current_ >= 0) LogExceptionIfThrown([&] { canLeave = Current()->OnNavigatingFrom(mode); });
+    return canLeave;
 }
 
-std::shared_ptr<PageBase> PageFrame::MakePage(const PageType& type, const QString& parameterKey) {
+std::shared_ptr<PageBase> PageFrame::MakePage(const PageType& type, const std::function<bool(PageBase&)>& prepare) {
     try {
         auto page = type.make();
         page->frame_ = this;
         page->type_ = &type;
-        page->parameterKey_ = parameterKey;
-        return page;
-    } catch (const std::exception& failure) {
+        if (prepare(*page)) return page;
+        TavuNet::TavuTrace::Info("[{0}] - {1} does not come back", ClassName(), type.name);
+    } catch (...) {
+        const auto failure = std::current_exception();
         TavuNet::TavuTrace::Error("[{0}] - {1} making {2}: {3}", ClassName(),
-                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), type.name,
-                                  failure.what());
-        return nullptr;
+                                  TavuNet::GetInnerExceptionChainText(failure), type.name,
+                                  TavuNet::GetMessage(failure));
     }
+    return nullptr;
 }
 
 bool PageFrame::Navigate(const PageType& type, const QString& parameterKey) {
     if (!CanLeave(NavigationMode::New)) return false;
-    auto page = MakePage(type, parameterKey);
+    const auto page = MakePage(type, [&](PageBase& made) {
+        made.CreateState(parameterKey);
+        return true;
+    });
     if (!page) return false;
-    Leave(NavigationMode::New);
-    Drop(current_ + 1, int(pages_.size()));
-    pages_.push_back(std::move(page));
-    ++current_;
-    Arrive(NavigationMode::New);
+    Move(NavigationMode::New, [&] {
+        Drop(current_ + 1, int(pages_.size()));
+        pages_.push_back(page);
+        ++current_;
+    });
     return true;
 }
 
 bool PageFrame::GoTo(int index, NavigationMode mode) {
     if (index < 0 || index >= int(pages_.size()) || !CanLeave(mode)) return false;
-    Leave(mode);
-    current_ = index;
-    Arrive(mode);
+    Move(mode, [&] { current_ = index; });
     return true;
 }
 
 bool PageFrame::PopToRoot() {
     if (!CanGoBack() || !CanLeave(NavigationMode::Back)) return false;
-    Leave(NavigationMode::Back);
-    Drop(1, int(pages_.size()));
-    Arrive(NavigationMode::Back);
+    Move(NavigationMode::Back, [&] { Drop(1, int(pages_.size())); });
     return true;
 }
 
-void PageFrame::Leave(NavigationMode mode) {
-    isNavigating_ = true;
-    if (current_ >= 0) Current()->OnNavigatedFrom(mode);
+const PageBase* PageFrame::PageBefore(const PageBase& page) const {
+    const auto found = std::ranges::find(pages_, &page, [](const auto& other) { return other.get(); });
+    return found == pages_.begin() || found == pages_.end() ? nullptr : std::prev(found)->get();
 }
 
-void PageFrame::Arrive(NavigationMode mode) {
+void PageFrame::Move(NavigationMode mode, const std::function<void()>& change) {
+    isNavigating_ = true;
+    if (current_ >= 0) Current()->Leave(mode);
+    change();
     if (role_ == Role::Content) {
         QStringList names;
         for (int i = 0; i <= current_; ++i) names << pages_[std::size_t(i)]->Type().name;
         PageNavigation::SetCurrentPage(CurrentPage(), names);
     }
-    Current()->OnNavigatedTo(mode);
+    Current()->Arrive(mode);
     isNavigating_ = false;
     emit navigated();
 }
 
 void PageFrame::Drop(int first, int last) {
-    for (int i = first; i < last; ++i) pages_[std::size_t(i)]->OnDropped();
+    for (int i = first; i < last; ++i) LogExceptionIfThrown([&] { pages_[std::size_t(i)]->OnDropped(); });
     pages_.erase(pages_.begin() + first, pages_.begin() + last);
     if (current_ >= last) current_ -= last - first;
     else if (current_ >= first) current_ = first - 1;
@@ -109,7 +118,9 @@ SavedDictionary PageFrame::SaveState() const {
     QStringList navigation(QString::number(current_));
     SavedDictionary state;
     for (const auto& page : pages_) {
-        state.emplaceBack(GetPageKey(int(state.size())), SavedAny(page->SaveState()));
+        SavedDictionary pageState;
+        LogExceptionIfThrown([&] { pageState = page->SaveState(); });
+        state.emplaceBack(GetPageKey(int(state.size())), SavedAny(std::move(pageState)));
         navigation << page->Type().name;
     }
     state.emplaceBack(NavigationKey, SavedAny(navigation.join(' ')));
@@ -126,17 +137,18 @@ void PageFrame::RestoreState(const SavedDictionary& state) {
     for (int depth = 0; depth < names.size(); ++depth) {
         const PageType* type = NavigationHelper::ToPageType(names[depth]);
         const auto* pageState = Find<SavedDictionary>(state, GetPageKey(depth));
-        const auto page = type && pageState ? MakePage(*type, {}) : nullptr;
-        if (!page || !page->RestoreState(*pageState)) continue;
+        if (!type || !pageState) continue;
+        const auto page = MakePage(*type, [&](PageBase& made) { return made.RestoreState(*pageState); });
+        if (!page) continue;
         pages.push_back(page);
         if (depth <= savedCurrent) current = int(pages.size()) - 1;
     }
     if (current < 0 || !CanLeave(NavigationMode::New)) return;
-    Leave(NavigationMode::Back);
-    Drop(0, int(pages_.size()));
-    pages_ = std::move(pages);
-    current_ = current;
-    Arrive(NavigationMode::Back);
+    Move(NavigationMode::Back, [&] {
+        Drop(0, int(pages_.size()));
+        pages_ = std::move(pages);
+        current_ = current;
+    });
 }
 
 void PageFrame::SetWindowSize(QSizeF size) {

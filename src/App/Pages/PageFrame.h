@@ -43,6 +43,8 @@ public:
     /// Back to the first page, without a stop at those in between, to which nobody can come back then.
     bool PopToRoot();
 
+    /// The page from which the user came to this one; null for the first.
+    const PageBase* PageBefore(const PageBase& page) const;
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
     int BackStackDepth() const { return std::max(current_, 0); }
@@ -65,10 +67,11 @@ private:
 
     const std::shared_ptr<PageBase>& Current() const { return pages_.at(std::size_t(current_)); }
     bool CanLeave(NavigationMode mode) const;
-    std::shared_ptr<PageBase> MakePage(const PageType& type, const QString& parameterKey);
+    /// Null when `prepare` says no, or when that fails.
+    std::shared_ptr<PageBase> MakePage(const PageType& type, const std::function<bool(PageBase&)>& prepare);
     bool GoTo(int index, NavigationMode mode);
-    void Leave(NavigationMode mode);
-    void Arrive(NavigationMode mode);
+    /// The one way from a page to the next, which `change` makes the current one.
+    void Move(NavigationMode mode, const std::function<void()>& change);
     void Drop(int first, int last);
 
     const Role role_;

@@ -2,11 +2,14 @@
 
 #include "NavigationHelper.h"
 
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QQmlComponent>
 #include <QQmlEngine>
 #include <QQuickWindow>
+
+using TavuNet::LogExceptionIfThrown;
 
 namespace Tavu {
 
@@ -41,28 +44,38 @@ void PageHost::Show() {
     if (page == page_) return;
     Clear();
     page_ = page;
-    if (page) item_ = MakeItem(*page);
-    if (item_ && window() && !page->IsTavuShell())
+    if (page) item_ = MakePageItem(*page);
+    if (item_ && window() && !page->IsTavuShell()) {
         focus_ = std::make_unique<PageFocus>(*this, *item_, qobject_cast<PageDataSource*>(page->UntypedDataSource()));
+        connect(page.get(), &PageBase::itemSelectionRequested, focus_.get(), &PageFocus::SetSelectedItem);
+        connect(page.get(), &PageBase::itemFocusRequested, focus_.get(), &PageFocus::FocusItem);
+        connect(page.get(), &PageBase::selectedItemFocusRequested, focus_.get(), &PageFocus::FocusSelectedItem);
+    }
     emit itemChanged();
-    if (page) page->OnPageActivated();
+    if (page) LogExceptionIfThrown([&] { page->OnPageActivated(); });
 }
 
 void PageHost::Clear() {
     focus_.reset();
     item_.reset();
-    if (const auto page = std::exchange(page_, nullptr)) page->OnPageDeactivated();
+    if (const auto page = std::exchange(page_, nullptr)) LogExceptionIfThrown([&] { page->OnPageDeactivated(); });
 }
 
-std::unique_ptr<QQuickItem> PageHost::MakeItem(PageBase& page) {
+std::unique_ptr<QQuickItem> PageHost::MakePageItem(PageBase& page) {
     QVariantMap properties{{"page", QVariant::fromValue(&page)}};
     if (QObject* dataSource = page.UntypedDataSource())
         properties.insert("dataSource", QVariant::fromValue(dataSource));
-    QQmlComponent component(qmlEngine(this), page.Type().view);
-    std::unique_ptr<QObject> object(component.createWithInitialProperties(properties));
+    if (auto item = MakeItem(page.Type().view, properties)) return item;
+    return MakeItem(QUrl("qrc:/qt/qml/Tavu/App/Pages/PageError.qml"),
+                    {{"page", QVariant::fromValue(&page)}, {"frame", QVariant::fromValue(frame_.data())}});
+}
+
+std::unique_ptr<QQuickItem> PageHost::MakeItem(const QUrl& view, const QVariantMap& properties) {
+    QQmlComponent component(qmlEngine(this), view);
+    std::unique_ptr<QObject> object(component.isReady() ? component.createWithInitialProperties(properties) : nullptr);
     auto* item = qobject_cast<QQuickItem*>(object.get());
     if (!item) {
-        TavuNet::TavuTrace::Error("[{0}] - No items for {1}: {2}", "PageHost", page.Type().name,
+        TavuNet::TavuTrace::Error("[{0}] - Nothing to see of {1}: {2}", "PageHost", view.fileName(),
                                   component.errorString());
         return nullptr;
     }

@@ -9,7 +9,7 @@ namespace Tavu {
 
 /// Shows the current page of a frame: makes the items that its QML file describes, gives them the properties `page`
 /// and, where there is one, `dataSource`, and clears them away when the user leaves. Knows nothing of what is on the
-/// page.
+/// page. One whose items cannot be made says so in words.
 class PageHost : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
@@ -37,7 +37,9 @@ private:
     void ShowLater();
     void Show();
     void Clear();
-    std::unique_ptr<QQuickItem> MakeItem(PageBase& page);
+    std::unique_ptr<QQuickItem> MakePageItem(PageBase& page);
+    /// Null, and a line in the log, when that fails.
+    std::unique_ptr<QQuickItem> MakeItem(const QUrl& view, const QVariantMap& properties);
 
     QPointer<PageFrame> frame_;
     std::shared_ptr<PageBase> page_;  ///< goes after its items

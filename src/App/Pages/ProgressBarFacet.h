@@ -5,8 +5,7 @@
 
 namespace Tavu {
 
-/// Shows on the page's progress bar whatever its data loads, the next window of a long list included. Does nothing on a
-/// page without one.
+/// Shows on the page's progress bar whatever its data loads, the next window of a long list included.
 class ProgressBarFacet : public PageFacet {
 public:
     void OnLoadingState() override { Increment(); }

@@ -77,3 +77,7 @@ private:
 };
 
 }  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define SimpleIncrementalLoadingPageDataSource Tavu::IncrementalLoadingDataSource, private Items
+#endif

@@ -1,6 +1,7 @@
 #include "SuspendResumePage.h"
 
 #include "NavigationObjects.h"
+#include "NavigationParameterState.h"
 #include "PageFrame.h"
 
 #include <App/Popups/Dialogs.h>
@@ -15,6 +16,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::LogExceptionIfFaulted;
+using TavuNet::LogExceptionIfThrown;
 using TavuNet::SavedAny;
 using TavuNet::SavedDictionary;
 using TavuNet::TavuServerManager;
@@ -24,6 +26,7 @@ namespace Tavu {
 namespace {
 
 constexpr auto DataSourceKey = "DataSource";
+constexpr auto ParameterKey = "Parameter";
 
 /// Whether `failure` is of this type, or came of one that is.
 template <class Exception>
@@ -66,38 +69,39 @@ SuspendResumePageBase::~SuspendResumePageBase() {
     if (dataSource_ && dataSource_->Page() == this) dataSource_->SetPage(nullptr);
 }
 
+void SuspendResumePageBase::CreateState(const QString& parameterKey) {
+    auto provided = ProvideDataSource();
+    SetDataSource(provided ? std::move(provided) : MakeDataSource());
+    parameter_ = NavigationObjects::Checkout(parameterKey);
+    isNew_ = true;
+    LogItem(ClassName(), *parameter_);
+}
+
 void SuspendResumePageBase::LoadState(NavigationMode mode) {
-    const bool isNew = !dataSource_;
-    if (isNew) {
-        dataSource_ = ProvideDataSource();
-        if (!dataSource_) dataSource_ = MakeDataSource();
-        parameter_ = NavigationObjects::Checkout(ParameterKey());
-        LogItem(ClassName(), *parameter_);
-    }
-    dataSource_->SetPage(this);
-    FollowDataSource();
-    FollowLossOfPrimaryServer();
-    if (isNew) dataSource_->OnPageLoading(*parameter_);
-    else OnResumedState();
-    isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
     PageBase::LoadState(mode);
+    dataSource_->SetPage(this);
+    FollowLossOfPrimaryServer();
+    const bool isNew = std::exchange(isNew_, false);
+    LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
+    isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
 }
 
 void SuspendResumePageBase::OnNavigatedTo(NavigationMode mode) {
     PageBase::OnNavigatedTo(mode);
-    dataSource_->OnNavigatedTo(mode);
     if (IsPageLoaded()) LogExceptionIfFaulted(LoadAsync());
+    dataSource_->OnNavigatedTo(mode);
 }
 
 void SuspendResumePageBase::OnNavigatedFrom(NavigationMode mode) {
     PageBase::OnNavigatedFrom(mode);
+    LogExceptionIfThrown([&] { dataSource_->OnSaveState(); });
     dataSource_->OnNavigatedFrom(mode);
 }
 
 void SuspendResumePageBase::OnPageActivated() {
     PageBase::OnPageActivated();
-    dataSource_->OnPageActivated();
     LogExceptionIfFaulted(LoadAsync());
+    dataSource_->OnPageActivated();
 }
 
 void SuspendResumePageBase::OnPageDeactivated() {
@@ -115,24 +119,39 @@ void SuspendResumePageBase::OnResumedState() {
     dataSource_->OnResumedState();
 }
 
-SavedDictionary SuspendResumePageBase::SaveState() const { return {{DataSourceKey, SaveDataSource()}}; }
+void SuspendResumePageBase::RegisterSavedForm() { SavedAny::Register<NavigationParameterState>(); }
+
+SavedDictionary SuspendResumePageBase::SaveState() const {
+    if (IsInPage()) LogExceptionIfThrown([&] { dataSource_->OnSaveState(); });
+    SavedDictionary state{{DataSourceKey, SaveDataSource()}};
+    const auto parameter = parameter_ ? ToState(*parameter_) : std::nullopt;
+    if (parameter) state.emplaceBack(ParameterKey, SavedAny(*parameter));
+    return state;
+}
 
 bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
-    dataSource_ = ProvideDataSource();
-    if (dataSource_) return true;  // who keeps it knows best
-    const auto dataSource = std::ranges::find(state, QString(DataSourceKey), &SavedDictionary::value_type::first);
-    if (dataSource != state.end()) dataSource_ = RestoreDataSource(dataSource->second);
+    if (const auto* parameter = Find<NavigationParameterState>(state, ParameterKey))
+        parameter_ = ToNavigationParameter(*parameter);
+    auto dataSource = ProvideDataSource();  // who keeps it knows best
+    const auto saved = std::ranges::find(state, QString(DataSourceKey), &SavedDictionary::value_type::first);
+    if (!dataSource && saved != state.end()) dataSource = RestoreDataSource(saved->second);
+    isNew_ = !dataSource && parameter_.has_value();
+    if (isNew_) dataSource = MakeDataSource();
+    if (dataSource) SetDataSource(std::move(dataSource));
     return dataSource_ != nullptr;
 }
 
-/// For good: what began while the user was here may end when he is not.
-void SuspendResumePageBase::FollowDataSource() {
-    const BindableBase* source = dataSource_.get();
+/// Follows it for good: what began while the user was here may end when he is not.
+void SuspendResumePageBase::SetDataSource(std::shared_ptr<PageDataSource> dataSource) {
+    dataSource_ = std::move(dataSource);
+    const auto follow = [&](auto signal, auto hook) {
+        connect(dataSource_.get(), signal, this,
+                [this, hook](const auto&... news) { LogExceptionIfThrown([&] { (this->*hook)(news...); }); });
+    };
     using Page = SuspendResumePageBase;
-    connect(source, &BindableBase::loadingOutOfBand, this, &Page::OnLoadingStateOutOfBand, Qt::UniqueConnection);
-    connect(source, &BindableBase::loadedOutOfBand, this, &Page::OnLoadedStateOutOfBand, Qt::UniqueConnection);
-    connect(source, &BindableBase::errorLoadingOutOfBand, this, &Page::OnLoadedStateOutOfBandError,
-            Qt::UniqueConnection);
+    follow(&BindableBase::loadingOutOfBand, &Page::OnLoadingStateOutOfBand);
+    follow(&BindableBase::loadedOutOfBand, &Page::OnLoadedStateOutOfBand);
+    follow(&BindableBase::errorLoadingOutOfBand, &Page::OnLoadedStateOutOfBandError);
 }
 
 Async::Task<> SuspendResumePageBase::LoadAsync() {
@@ -154,7 +173,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
 
 void SuspendResumePageBase::OnDataLoaded() {
     isLoadWanted_ = false;
-    dataSource_->OnLoadedState();
+    LogExceptionIfThrown([&] { dataSource_->OnLoadedState(); });
     OnLoadedState();
 }
 
@@ -174,9 +193,9 @@ Async::Task<> SuspendResumePageBase::RefreshAsync() {
 Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
     std::exception_ptr failure;
     do {
-        (this->*hooks.begin)();
+        LogExceptionIfThrown([&] { (this->*hooks.begin)(); });
         failure = co_await TryAsync(work, failure);
-        (this->*(failure ? hooks.error : hooks.end))();
+        LogExceptionIfThrown([&] { (this->*(failure ? hooks.error : hooks.end))(); });
     } while (failure && co_await RecoverAsync(failure));
 }
 
@@ -184,7 +203,7 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
 Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::exception_ptr lastFailure) {
     try {
         if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
-        const ProgressBarScope busy(progressBar_);
+        const ProgressBarScope busy(this);
         co_await work();
         co_return nullptr;
     } catch (...) {

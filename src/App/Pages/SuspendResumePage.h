@@ -3,24 +3,20 @@
 #include "PageBase.h"
 #include "PageDataSource.h"
 
-#include <App/Binding/ProgressBarScope.h>
-
 namespace Tavu {
 
 enum class PageLoadingErrorDialogOutcome { Cancel = 0, Back = 1, Retry = 2 };
 
 /// The part of `SuspendResumePage` that is the same for all data: loading it, refreshing it, and what people see when
 /// that fails.
-class SuspendResumePageBase : public PageBase, public IProgressBarControl {
+class SuspendResumePageBase : public Tavu::PageBase {
     Q_OBJECT
     QML_ANONYMOUS
-    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
 
 public:
     ~SuspendResumePageBase() override;
 
     QObject* UntypedDataSource() const override { return dataSource_.get(); }
-    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const override { return progressBar_; }
     /// Ends when the page shows fresh data, or when the user has given up.
     Async::Task<> RefreshAsync() override;
 
@@ -34,11 +30,13 @@ public:
 
     TavuNet::SavedDictionary SaveState() const override;
     bool RestoreState(const TavuNet::SavedDictionary& state) override;
+    static void RegisterSavedForm();
 
 protected:
     /// For a page whose data belongs to somebody else, who keeps it.
     virtual std::shared_ptr<PageDataSource> ProvideDataSource() { return nullptr; }
 
+    void CreateState(const QString& parameterKey) override;
     void LoadState(NavigationMode mode) override;
 
     /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
@@ -58,10 +56,10 @@ private:
 
     virtual std::shared_ptr<PageDataSource> MakeDataSource() const = 0;
     virtual TavuNet::SavedAny SaveDataSource() const = 0;
+    /// Null when there is none, or when it makes no sense any more.
     virtual std::shared_ptr<PageDataSource> RestoreDataSource(const TavuNet::SavedAny& state) const = 0;
 
-    ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
-    void FollowDataSource();
+    void SetDataSource(std::shared_ptr<PageDataSource> dataSource);
     void FollowLossOfPrimaryServer();
     Async::Task<> LoadAsync();
     void OnDataLoaded();
@@ -72,9 +70,9 @@ private:
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
     Async::Task<bool> TryBrowseLocalDeviceAsync();
 
-    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
     std::shared_ptr<PageDataSource> dataSource_;
-    std::optional<NavigationParameter> parameter_;  ///< none after a restart
+    std::optional<NavigationParameter> parameter_;  ///< none after a restart when it has no saved form
+    bool isNew_ = false;                            ///< the data has not heard yet what it is about
     bool isLoadWanted_ = false;                     ///< as soon as the page has its visual items
     bool isLoading_ = false;
     bool isHandlingLostConnectivity_ = false;
@@ -84,11 +82,13 @@ private:
 ///
 ///     class MoviePage : public SuspendResumePage<MoviePageDataSource> {
 ///         Q_OBJECT
-///         QML_ANONYMOUS
+///         QML_ELEMENT
+///         QML_UNCREATABLE("A PageFrame makes pages")
 ///     };
 ///
-/// When the data has a saved form, the page stands there with it after a restart, otherwise it is gone then. That form
-/// is a plain object, which the thread pool writes and reads (see `TavuNet::Saved`), with a name of its own:
+/// After a restart it is opened anew with what it was opened with (see `NavigationParameterState`). When the data has a
+/// saved form, the page stands there with that at once, and needs no server. Such a form is a plain object, which the
+/// thread pool writes and reads (see `TavuNet::Saved`), with a name of its own:
 ///
 ///     struct MoviePageState : PageDataSourceState {
 ///         TavuNet::TavuItemState item;
@@ -106,6 +106,7 @@ public:
     T& DataSource() const { return static_cast<T&>(*UntypedDataSource()); }
 
     static void RegisterSavedForm() {
+        SuspendResumePageBase::RegisterSavedForm();
         if constexpr (hasSavedForm) TavuNet::SavedAny::Register<typename T::State>();
     }
 
@@ -138,3 +139,9 @@ private:
 };
 
 }  // namespace Tavu
+
+// Moc knows no templates, and qmllint knows only what moc tells it. So where a page or its data derives such a
+// template, moc reads the plain base. These classes stand in namespace Tavu.
+#ifdef Q_MOC_RUN
+#define SuspendResumePage Tavu::SuspendResumePageBase, private Data
+#endif

@@ -59,6 +59,12 @@ void BetterImage::geometryChange(const QRectF& now, const QRectF& before) {
 void BetterImage::itemChange(ItemChange change, const ItemChangeData& data) {
     QQuickItem::itemChange(change, data);
     if (change == ItemDevicePixelRatioHasChanged || (change == ItemSceneChange && data.window)) polish();
+    if (change != ItemVisibleHasChanged) return;
+    if (data.boolValue && isPostponed_) polish();
+    if (!data.boolValue && isWaiting_) {
+        GiveUp();
+        isPostponed_ = true;
+    }
 }
 
 QSizeF BetterImage::NeededSize() const {
@@ -70,7 +76,8 @@ void BetterImage::updatePolish() {
     if (!window()) return;
     const QSizeF size = NeededSize();
     const QSizeF enough = askedSize_ * worthwhileGrowth;
-    if (isOther_ || size.width() > enough.width() || size.height() > enough.height()) Load(size);
+    if (isOther_ || (isPostponed_ && isVisible()) || size.width() > enough.width() || size.height() > enough.height())
+        Load(size);
 }
 
 void BetterImage::Load(QSizeF size) {
@@ -87,7 +94,8 @@ void BetterImage::Load(QSizeF size) {
     const QImage picture = isPossible ? store->Find(request_) : QImage();
     // A larger version of the same picture replaces it when it is there.
     if (std::exchange(isOther_, false) || !picture.isNull()) Show(picture);
-    if (!isPossible || !picture.isNull()) return;
+    isPostponed_ = isPossible && picture.isNull() && !isVisible();
+    if (!isPossible || !picture.isNull() || isPostponed_) return;
     isWaiting_ = true;
     store->Bring(request_, *this);
 }

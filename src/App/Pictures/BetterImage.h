@@ -8,7 +8,8 @@
 namespace Tavu {
 
 /// Shows a picture in exactly the pixels that it takes on the screen, and nothing before it has arrived. It asks for a
-/// larger one when it has grown by more than half, never for a smaller one. `Picture` adds what people see meanwhile.
+/// larger one when it has grown by more than half, never for a smaller one, and for none while it is hidden. `Picture`
+/// adds what people see meanwhile.
 class BetterImage : public QQuickItem, private PictureViewer {
     Q_OBJECT
     QML_ELEMENT
@@ -85,6 +86,7 @@ private:
     QSizeF askedSize_;     ///< for which `picture_` was asked
     PictureRequest request_;
     bool isWaiting_ = false;
+    bool isPostponed_ = false;  ///< until the item is visible
     bool hasFailed_ = false;
     QImage picture_;
     bool isNewForScreen_ = false;

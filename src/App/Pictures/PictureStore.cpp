@@ -71,7 +71,7 @@ Found Look(const PictureRequest& request, const PictureFiles& files, const Pictu
 /// An address may lead anywhere, so nobody there learns who asks.
 Async::Task<QByteArray> DownloadAsync(QUrl address, std::stop_token token) {
     Async::Scope exchange(token);
-    exchange.EndAfter(Timeouts::ClientDefault, networkClock);  // others wait for the place
+    exchange.EndAfter(Timeouts::ClientDefault);  // others wait for the place
     const TavuHttpClient client{.sendTavuHeaders = false};
     const auto response = co_await client.SendAsync({.url = address}, exchange.Token());
     co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());

@@ -2,7 +2,7 @@
 
 #include <App/Binding/BindableBase.h>
 #include <Async/Completion.h>
-#include <Net/Services/TaskHelper.h>
+#include <Async/Thread.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Platform/ProcessWide.h>
@@ -70,7 +70,7 @@ public:
     /// Any thread. Never fails: a question that cannot be asked, or loses its meaning, has its default answer.
     template <class Outcome>
     static Async::Task<Outcome> AskAsync(Question<Outcome> question) {
-        co_await TavuNet::TaskHelper::SwitchToDispatcher();
+        if (!Async::Home::IsMain()) co_await Async::Enter{Async::Home::Main()};
         using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Showing dialog (Title '{1}', Content '{2}')",
                                            question.name, question.title, question.content);

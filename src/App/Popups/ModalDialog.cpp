@@ -1,10 +1,26 @@
 #include "ModalDialog.h"
 
+#include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 
 namespace Tavu {
 
 using TavuNet::CrashReportHelper, TavuNet::TavuEventLevel;
+
+namespace {
+
+/// Over which page it is: "[MainPage] - ViewTypePopup popup opened".
+void LogOverPage(const BindableBase& popup, const char* what) {
+    if (const auto* page = dynamic_cast<const BindableBase*>(PageNavigation::Current()))
+        CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} popup {2}", page->ClassName(), popup.ClassName(), what);
+}
+
+}  // namespace
+
+void ModalDialogBase::Close() {
+    isOpen_ = false;
+    closing_.Set();  // the rest follows in an event of its own
+}
 
 bool ModalDialogBase::OnBackPress() {
     if (!CanBeDismissed()) return false;
@@ -12,33 +28,44 @@ bool ModalDialogBase::OnBackPress() {
     return true;
 }
 
-Async::Task<> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
+Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     PopupHost* host = PopupHost::Current();
-    if (!host || visit.stop_requested()) co_return;
-    if (host->Cover() && Sizing() != SizingMode::ForceFullscreen) co_return;  // the page that it is about is hidden
+    if (!host || visit.stop_requested()) co_return false;
+    if (host->Cover() && Sizing() != SizingMode::ForceFullscreen) co_return false;  // its page is hidden
     const std::stop_callback leave(visit, [this] { Close(); });
     const std::stop_callback end(host->Token(), [this] { Close(); });
 
-    const auto popups = host->popups_;
+    OnPopupOpening();
     isOpen_ = true;
-    popups->Append(std::shared_ptr<ModalDialogBase>(KeepAlive(), this));
+    host->popups_->Append(std::shared_ptr<ModalDialogBase>(KeepAlive(), this));
     emit host->changed();
+    LogOverPage(*this, "opened");
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup opening", ClassName());
     emit opened();
 
     co_await closing_.Awaited().Ended();
     isOpen_ = false;
-    for (int row = popups->Count() - 1; row >= 0; --row)
-        if ((*popups)[row].get() == this) popups->Remove(row);
-    if (auto* present = PopupHost::Current()) emit present->changed();
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Popup closed with {1} outcome", ClassName(),
                                        OutcomeName());
-    emit closed();
+    LogOverPage(*this, "closed");
+    emit closed();  // the page has the keyboard again before anything else takes it
+    if (auto* present = PopupHost::Current()) emit present->changed();
+    co_return true;
+}
+
+void PopupHost::Remove(ModalDialogBase* closed) {
+    popups_->RemoveAll([closed](const auto& popup) { return &popup == closed; });
+}
+
+bool PopupHost::IsPopupOpen() const {
+    return std::ranges::any_of(*popups_, [](const auto& popup) {
+        return popup->IsOpen() && popup->Sizing() != ModalDialogBase::SizingMode::BesideThePage;
+    });
 }
 
 ModalDialogBase* PopupHost::Cover() const {
     const auto covers = [](const auto& popup) {
-        return popup->Sizing() == ModalDialogBase::SizingMode::ForceFullscreen;
+        return popup->IsOpen() && popup->Sizing() == ModalDialogBase::SizingMode::ForceFullscreen;
     };
     const auto found = std::ranges::find_if(*popups_, covers);
     return found == popups_->end() ? nullptr : found->get();

@@ -10,14 +10,16 @@
 
 namespace Tavu {
 
-/// Base of every popup: what it knows and decides. `view` names the QML file that shows it and is given it as `popup`.
-/// Made with `Async::Make` for one use. Main thread only.
+/// Base of whatever lies over a page: what it knows and decides. `view` names the QML file that shows it and is given
+/// it as `popup`. Made with `Async::Make` for one use. Main thread only.
 class ModalDialogBase : public BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QUrl view READ View CONSTANT)
+    Q_PROPERTY(bool isOpen READ IsOpen NOTIFY closed)
     Q_PROPERTY(bool canBeDismissed READ CanBeDismissed NOTIFY canBeDismissedChanged)
+    Q_PROPERTY(bool isLightDismissEnabled READ IsLightDismissEnabled CONSTANT)
     Q_PROPERTY(SizingMode sizingMode READ Sizing CONSTANT)
     Q_PROPERTY(bool isAtButton READ IsAtButton CONSTANT)
     Q_PROPERTY(QPointF buttonOriginPoint READ ButtonOriginPoint CONSTANT)
@@ -30,6 +32,7 @@ public:
         AllowStretchingHorizontally,  ///< in the middle, as wide as it likes
         ForceFullscreen,              ///< covers everything
         CenterFullScreen,             ///< in the middle
+        BesideThePage,                ///< along the end edge of the window
     };
     Q_ENUM(SizingMode)
     enum class VerticalPosition { AboveButton, BelowButton };
@@ -38,8 +41,10 @@ public:
     Q_ENUM(HorizontalPosition)
 
     virtual QUrl View() const = 0;
-    /// By Escape, Back and a press outside. Not while it does what cannot be taken back.
+    /// By Escape and Back. Not while it does what cannot be taken back.
     virtual bool CanBeDismissed() const { return true; }
+    /// By a press outside, too. A form in the middle keeps what was typed into it.
+    virtual bool IsLightDismissEnabled() const { return IsAtButton(); }
     virtual SizingMode Sizing() const { return SizingMode::AllowStretchingHorizontally; }
 
     // Where it hangs at a button, in the window. Set before it is shown.
@@ -48,7 +53,7 @@ public:
     HorizontalPosition horizontalPosition = HorizontalPosition::CenterOfButton;
 
     bool IsOpen() const { return isOpen_; }
-    Q_INVOKABLE void Close() { closing_.Set(); }
+    Q_INVOKABLE void Close();
     /// Closes it; false when it cannot be dismissed now.
     Q_INVOKABLE virtual bool OnBackPress();
 
@@ -58,8 +63,11 @@ signals:
     void closed();
 
 protected:
-    /// Ends when it is closed, at the latest when `visit` stops; at once while another one covers the pages.
-    Async::Task<> ShowUntilClosedAsync(std::stop_token visit);
+    /// Ends when it is closed, at the latest when `visit` stops. False while another one covers the pages: then it was
+    /// not shown.
+    Async::Task<bool> ShowUntilClosedAsync(std::stop_token visit);
+    /// Before its view is made.
+    virtual void OnPopupOpening() {}
     /// For the log; empty for an outcome without a name.
     virtual std::string_view OutcomeName() const { return {}; }
 
@@ -96,18 +104,31 @@ private:
     }
 };
 
-/// The popups that are open, the topmost last; `PopupLayer` shows them.
+/// What lies over the pages, the topmost last; `PopupLayer` shows it.
 class PopupHost : public BindableBase, public Platform::ProcessWide<PopupHost> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* popups READ Popups CONSTANT)
+    Q_PROPERTY(Tavu::ModalDialogBase* top READ Top NOTIFY changed)
     Q_PROPERTY(Tavu::ModalDialogBase* cover READ Cover NOTIFY changed)
 
 public:
+    /// One that was closed stays there until it has gone from sight.
     ListModel* Popups() const { return popups_.get(); }
-    /// Null when none is open.
-    ModalDialogBase* Top() const { return popups_->IsEmpty() ? nullptr : (*popups_)[popups_->Count() - 1].get(); }
+    Q_INVOKABLE void Remove(Tavu::ModalDialogBase* closed);
+
+    /// The topmost that is open; null when there is none.
+    ModalDialogBase* Top() const { return Find<ModalDialogBase>(); }
+    /// The topmost of a kind.
+    template <std::derived_from<ModalDialogBase> Kind>
+    Kind* Find() const {
+        for (int row = popups_->Count() - 1; row >= 0; --row)
+            if (auto* popup = qobject_cast<Kind*>((*popups_)[row].get()); popup && popup->IsOpen()) return popup;
+        return nullptr;
+    }
+    /// Other than a panel beside the page.
+    bool IsPopupOpen() const;
     /// The one that takes the place of the page; null without such a one.
     ModalDialogBase* Cover() const;
     /// None of them has another outcome than it has now.

@@ -4,65 +4,125 @@ import QtQuick.Controls.Basic
 import QtQuick.Templates as T
 import Tavu.App
 
-// Holds one popup: at the button that opened it, in the middle, or over everything. It takes the focus and gives it back.
+// Holds one thing that lies over the pages: a popup at its button or in the middle, or a panel at the end edge. In a
+// narrow window each takes the place of the page. It has the keyboard until it goes.
+//
+// Not "modal": that would also cover the title bar and switch off the window's shortcuts. What is dimmed takes the
+// presses instead.
 Popup {
     id: popup
 
-    property ModalDialogBase dialog
+    required property ModalDialogBase dialog
+    required property real covered         // at the bottom, by a keyboard on the screen
+    readonly property FlyoutContainer panel: dialog as FlyoutContainer
+    readonly property bool keepFocus: panel?.keepFocus ?? false
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
-    readonly property point origin: parent.mapFromItem(null, dialog.buttonOriginPoint)
+    readonly property bool isPage: covers || Theme.narrow
+    readonly property bool isMirrored: parent.LayoutMirroring.enabled
+    property real arrival: 1               // from 0
     property Item focusBefore
 
     signal homeRequested
 
-    function between(low: real, value: real, high: real): real { return Math.min(Math.max(low, value), high) }
+    readonly property rect place: {
+        const room = Qt.size(parent.width, parent.height - covered)
+        if (isPage)
+            return Qt.rect(0, 0, room.width, room.height)
+        const margin = panel ? Theme.s3 : Theme.s2
+        const width = Math.min(implicitWidth, room.width - 2 * margin)
+        if (panel)
+            return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
+        const height = Math.min(implicitHeight, room.height - 2 * margin)
+        const wanted = dialog.isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
+        const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))
+        return Qt.rect(inside(wanted.x, room.width - width), inside(wanted.y, room.height - height), width, height)
+    }
+    function placeAtButton(width: real, height: real): point {
+        const button = parent.mapFromItem(null, dialog.buttonOriginPoint)
+        const before = dialog.horizontalPosition === ModalDialogBase.CenterOfButton ? 0.5 : isMirrored ? 0 : 1
+        const above = dialog.verticalPosition === ModalDialogBase.AboveButton ? 1 : 0
+        return Qt.point(button.x - width * before, button.y - height * above)
+    }
 
-    x: covers ? 0 : dialog.isAtButton ? between(0, origin.x - width * (dialog.horizontalPosition === ModalDialogBase.LeftOfButton ? 1 : 0.5), parent.width - width)
-                                      : Math.round((parent.width - width) / 2)
-    y: covers ? 0 : dialog.isAtButton ? between(0, origin.y - (dialog.verticalPosition === ModalDialogBase.AboveButton ? height : 0), parent.height - height)
-                                      : Math.round((parent.height - height) / 2)
-    width: covers ? parent.width : Math.min(implicitWidth, parent.width)
-    height: covers ? parent.height : Math.min(implicitHeight, parent.height)
+    x: place.x
+    y: place.y
+    width: place.width
+    height: place.height
     padding: 0
     z: covers ? 1 : 0                      // also above those that open later
-    modal: true
-    dim: !dialog.isAtButton
-    focus: true
+    dim: true
+    focus: !keepFocus
     closePolicy: Popup.NoAutoClose         // the dialog decides
     background: null
-    visible: true
+    visible: dialog.isOpen
 
-    // The window hides its pages under one that covers them.
-    T.Overlay.modal: Rectangle {
-        color: popup.covers ? "transparent" : Qt.rgba(0.02, 0.025, 0.035, 0.62)
-        TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() }
+    T.Overlay.modeless: Item {
+        Behavior on opacity { NumberAnimation { duration: Theme.quick } }
+
+        // Panels leave the title bar as it is, and the window hides its pages under what covers them.
+        Rectangle {
+            anchors { fill: parent; topMargin: popup.panel ? outside.y : 0 }
+            color: Qt.rgba(0.02, 0.025, 0.035, 0.62)
+            visible: !popup.isPage && !popup.dialog.isAtButton && !popup.keepFocus
+        }
+        // Where people still use the page, a press does there what it always does.
+        MouseArea {
+            id: outside
+            anchors { fill: parent; topMargin: parent.height - popup.parent.height }
+            enabled: popup.dialog.isOpen
+            acceptedButtons: Qt.AllButtons
+            hoverEnabled: !popup.keepFocus
+            onPressed: mouse => {
+                const focused = popup.parent.Window.activeFocusItem
+                const isBack = mouse.button === Qt.BackButton
+                const isAtKeyboard = popup.keepFocus && focused?.contains(mapToItem(focused, mouse.x, mouse.y))
+                if (isBack || popup.dialog.isLightDismissEnabled && !isAtKeyboard)
+                    popup.dialog.OnBackPress()
+                mouse.accepted = isBack || !popup.keepFocus
+            }
+            onWheel: wheel => wheel.accepted = !popup.keepFocus
+        }
     }
-    T.Overlay.modeless: Item { TapHandler { acceptedButtons: Qt.LeftButton | Qt.BackButton; onTapped: popup.dialog.OnBackPress() } }
 
-    enter: Transition {
-        NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick }
-        NumberAnimation { property: "scale"; from: 0.97; to: 1; duration: Theme.quick; easing.type: Theme.arrive }
-    }
+    // From wherever the keyboard was left.
+    Shortcut { sequence: "Escape"; enabled: popup.opened && popup.keepFocus; onActivated: popup.dialog.OnBackPress() }
 
-    // What is loaded below meanwhile may want the keyboard, and gets it when this is closed.
+    enter: Transition { NumberAnimation { property: "arrival"; from: 0; to: 1; duration: popup.panel ? Theme.calm : Theme.quick; easing.type: Theme.arrive } }
+    // A popup goes at once: the next press is for the page again.
+    exit: Transition { NumberAnimation { property: "arrival"; to: 0; duration: popup.panel ? Theme.calm : 0; easing.type: Theme.travel } }
+
+    // A page that is loaded meanwhile wants the keyboard, and gets it when this is closed. Elsewhere, as in the title bar,
+    // it does not stay.
     readonly property Item focused: parent?.Window.activeFocusItem ?? null
-    onFocusedChanged: if (visible && focused && !isAbovePages(focused)) {
-        focusBefore = focused
+    onFocusedChanged: {
+        let part = focused
+        while (part && part !== T.Overlay.overlay && !(part instanceof PageHost))
+            part = part.parent
+        if (!dialog.isOpen || !focus || !focused || part === T.Overlay.overlay)
+            return
+        if (part) focusBefore = focused
         Qt.callLater(contentItem.forceActiveFocus, Qt.PopupFocusReason)
     }
-    function isAbovePages(item: Item): bool {
-        while (item && item !== T.Overlay.overlay)
+    // To where the keyboard was, or else to the part of the window around it.
+    function returnFocus() {
+        const isThere = item => item.visible && (item === focusBefore || item instanceof FocusScope || item instanceof PageHost)
+        let item = focusBefore
+        while (item && !isThere(item))
             item = item.parent
-        return item !== null
+        item?.forceActiveFocus(Qt.PopupFocusReason)
     }
 
+    onFocusChanged: if (focus && opened) forceActiveFocus(Qt.PopupFocusReason)
     onAboutToShow: focusBefore = parent.Window.activeFocusItem
-    Component.onDestruction: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
+    onAboutToHide: if (focus) returnFocus()
 
     contentItem: FocusScope {          // qmllint disable deferred-property-id
         implicitWidth: view.implicitWidth
         implicitHeight: view.implicitHeight
         focus: true
+        opacity: popup.panel ? 1 : popup.arrival
+        scale: popup.panel ? 1 : 0.97 + 0.03 * popup.arrival
+        transform: Translate { x: popup.panel ? (1 - popup.arrival) * (popup.width + Theme.s3) * (popup.isMirrored ? -1 : 1) : 0 }
 
         Keys.onPressed: event => {
             const isPlain = !(event.modifiers & (Qt.AltModifier | Qt.ControlModifier | Qt.ShiftModifier))
@@ -81,7 +141,9 @@ Popup {
             id: view
             anchors.fill: parent
             focus: true
+            onStatusChanged: if (status === Loader.Error) popup.dialog.Close()         // nobody could
             Component.onCompleted: setSource(popup.dialog.view, { popup: popup.dialog })
         }
+        MouseArea { anchors.fill: parent; acceptedButtons: Qt.BackButton; onPressed: popup.dialog.OnBackPress() }
     }
 }

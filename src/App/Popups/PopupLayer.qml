@@ -3,11 +3,14 @@ import QtQuick
 import QtQuick.Templates as T
 import Tavu.App
 
-// Where the popups of the window appear, each above the one that opened it.
+// Where popups and panels appear, each above the one that opened it.
 Item {
     id: stage
 
     required property PopupHost host
+    // What a keyboard on the screen takes away at the bottom.
+    readonly property var keyboard: Qt.inputMethod
+    property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
 
     Repeater {
         model: stage.host.popups
@@ -16,7 +19,13 @@ Item {
             id: place
             required property ModalDialogBase item
 
-            ModalPopup { parent: (covers ? T.Overlay.overlay : stage) as Item; dialog: place.item; onHomeRequested: stage.host.homeRequested() }
+            ModalPopup {
+                parent: (covers ? T.Overlay.overlay : stage) as Item
+                dialog: place.item
+                covered: stage.covered
+                onHomeRequested: stage.host.homeRequested()
+                onClosed: stage.host.Remove(place.item)
+            }
         }
     }
 }

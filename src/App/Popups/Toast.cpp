@@ -1,6 +1,5 @@
 #include "Toast.h"
 
-#include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -10,7 +9,7 @@ namespace Tavu {
 using namespace TavuNet;
 
 void Toast::Show(News news) {
-    TaskHelper::PostOnDispatcher([news = std::move(news)] {
+    Async::Home::Main().Post([news = std::move(news)] {
         if (Toast* toast = Current()) toast->ShowHere(news);
         else
             TavuTrace::Warning("[{0}] - Could not show toast because shell doesn't yet exist: {1}", "Toast",

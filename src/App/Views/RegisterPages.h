@@ -2,7 +2,8 @@
 
 namespace Tavu {
 
-/// Tells `NavigationHelper` which pages there are, and which QML files show them. Once, at the start.
+/// Tells `NavigationHelper` which pages there are, and which QML files show them, and the pages which standard commands
+/// there are. Once, at the start.
 void RegisterPages();
 
 }  // namespace Tavu

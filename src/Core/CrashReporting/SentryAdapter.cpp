@@ -31,9 +31,8 @@ CrashClient::CrashLogLevel GetCrashLogLevel(TavuNet::CrashReportLogLevel level) 
 }  // namespace
 
 void SentryAdapter::Initialize(const QString& dsn) {
-    static Async::Clock clock;
-    const auto client = Async::Make<CrashClient::CrashClient>(CrashClient::Dsn(dsn),
-                                                              TavuNet::SensitiveLogDataObfuscator::Obscure, clock);
+    const auto client = Async::Make<CrashClient::CrashClient>(
+        CrashClient::Dsn(dsn), TavuNet::SensitiveLogDataObfuscator::Obscure, Async::Clock::Current());
     static_cast<void>(client->FlushAsync());
     TavuNet::CrashReportHelper::SetCrashReportAdapter(std::make_shared<SentryAdapter>(client));
 }

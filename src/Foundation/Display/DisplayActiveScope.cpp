@@ -1,7 +1,6 @@
 #include "DisplayActiveScope.h"
 
 #include <Foundation/Texts/Resources.h>
-#include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/ScreenSaver.h>
@@ -34,7 +33,7 @@ DisplayActiveScope::DisplayActiveScope() {
     auto [request, over] = Async::Defer();
     request_ = std::move(request);
     shared = request_;
-    TavuNet::TaskHelper::PostOnDispatcher([over] { static_cast<void>(KeepDisplayOnAsync(over)); });
+    Async::Home::Main().Post([over] { static_cast<void>(KeepDisplayOnAsync(over)); });
 }
 
 }  // namespace Tavu

@@ -2,7 +2,7 @@
 
 #include "NavigationPage.h"
 
-#include <Async/Task.h>
+#include <Async/Scope.h>
 
 #include <optional>
 
@@ -58,6 +58,10 @@ public:
     /// False when nobody goes there: there is no such page yet, or this one cannot be left now.
     virtual Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) = 0;
     virtual void GoBack() = 0;
+
+    /// For connections and work that end when the user leaves, those of the page's facets too. Who asks for it after
+    /// that gets one that has ended.
+    virtual Async::Scope& PageScope() = 0;
 };
 
 }  // namespace Tavu

@@ -16,8 +16,8 @@ constexpr auto finderTag = "TavuServerManager";  // whose story the lines tell
 ServerFinder::ServerFinder(TavuServerManager& manager)
     : manager_(manager),
       storage_(Async::Make<ServerManagerStorage>(manager)),
-      servers_(Async::Make<BcnServer>(*connectionClock)),
-      players_(Async::Make<BcnPlayer>(*connectionClock)),
+      servers_(Async::Make<BcnServer>(Async::Clock::Current())),
+      players_(Async::Make<BcnPlayer>(Async::Clock::Current())),
       discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()})) {}
 
 Async::Task<> ServerFinder::RestoreAsync() {

@@ -48,7 +48,7 @@ Async::Task<> ServerManagerStorage::RestoreAsync() {
 
 void ServerManagerStorage::FollowChanges() {
     connect(&manager_, &TavuServerManager::stateChanged, this,
-            Async::Sampled(std::chrono::milliseconds(250), *connectionClock,
+            Async::Sampled(std::chrono::milliseconds(250), Async::Clock::Current(),
                            [this] { LogExceptionIfFaulted(SaveAsync()); }));
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) unreadableTokens_.clear();  // they were those of the one before

@@ -36,6 +36,10 @@
     <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_Always</source><translation>Always</translation></message>
 
+    <!-- Commands that many pages have, and their tool tips -->
+    <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
+    <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
+
     <!-- Who of the home sits there -->
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Select_User</source><translation>Who’s watching?</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Enter_PIN</source><translation>Enter your PIN</translation></message>

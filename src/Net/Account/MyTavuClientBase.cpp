@@ -19,7 +19,7 @@ Async::Task<QByteArray> ReadMyTavuAnswerAsync(TavuClient::Response response, std
     constexpr qint64 largest = 1 << 20;
     Async::Scope reading(token);
     const auto text = response->ReadContentAsync(largest, reading.Token());
-    co_await Async::First(text, networkClock.DelayAsync(timeout, reading.Token()));
+    co_await Async::First(text, Async::Clock::Current().DelayAsync(timeout, reading.Token()));
     if (!text.IsDone())
         throw TavuException("Timeout connecting to server " + MyTavuHosts::MyTavuUrl().host(),
                             std::make_exception_ptr(TimeoutException()));

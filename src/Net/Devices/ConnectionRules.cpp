@@ -77,6 +77,16 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeT
     }
 }
 
+void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection) {
+    const auto device = connection->Device();
+    if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has its answer
+    const auto active = device->ActiveConnection();
+    const bool isNeedless = active && active->State() == ConnectionState::Available && active->type == connection->type;
+    const bool isAllowed = active == connection || IsSecure(*connection) ||
+                           AllowDowngradeToInsecureConnection(*device) || device->id != manager.PrimaryServerId();
+    manager.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
+}
+
 bool PrefersLocalConnections(const TavuDevice& device) {
     return device.isOnOurNetwork && GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
 }

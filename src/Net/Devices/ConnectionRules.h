@@ -39,6 +39,10 @@ bool WasTypedInByHand(const TavuDevice& device);
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device,
                                         AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
 
+/// Answers the request to use a connection that waits for approval. The primary server is reached over plain http only
+/// as far as the user has allowed it.
+void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection);
+
 /// Whether the device's local connections come before its remote ones.
 bool PrefersLocalConnections(const TavuDevice& device);
 

@@ -161,7 +161,8 @@ struct ConnectionTests {
     /// One of several tests of a device, which compete.
     static Async::Task<> Compete(Connection connection, Device device, TavuDevice::Activation activation,
                                  std::stop_token token) {
-        if (const auto delay = StartDelay(*connection); delay > 0ms) co_await connectionClock->DelayAsync(delay, token);
+        if (const auto delay = StartDelay(*connection); delay > 0ms)
+            co_await Async::Clock::Current().DelayAsync(delay, token);
         if (!device->Connections().contains(connection)) co_return;  // it was removed meanwhile
         co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
 
@@ -252,7 +253,7 @@ struct ConnectionTests {
 
 bool TavuConnection::IsRecentlySuccessful() const {
     const auto last = LastSuccessfulCommunication();
-    const auto now = connectionClock->Now();
+    const auto now = Async::Clock::Current().Now();
     return last && *last <= now && now - *last < 10s;
 }
 

@@ -113,7 +113,7 @@ bool TavuConnection::HasConnectivity() const {
 }
 
 std::optional<std::chrono::milliseconds> TavuConnection::StateAge() const {
-    return stateLastSet_ ? std::optional(connectionClock->Uptime() - *stateLastSet_) : std::nullopt;
+    return stateLastSet_ ? std::optional(Async::Clock::Current().Uptime() - *stateLastSet_) : std::nullopt;
 }
 
 void TavuConnection::SetConnectionState(ConnectionState state, const TavuContainer* answer) {
@@ -128,7 +128,7 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
                          isActive ? "active" : "inactive", device ? device->name : "<null device>", address,
                          EnumName(previous), EnumName(state));
         state_ = state;
-        stateLastSet_ = connectionClock->Uptime();
+        stateLastSet_ = Async::Clock::Current().Uptime();
         if (answer) {
             if (device) device->LearnFrom(*answer);
             maxUploadBitrate = answer->Get<std::optional<int>>("maxUploadBitrate");
@@ -149,7 +149,7 @@ std::optional<Async::Clock::Time> TavuConnection::LastSuccessfulCommunication() 
 }
 
 void TavuConnection::InformCommunicationSuccessful() const {
-    if (!AreUnknown(Capabilities())) *lastSuccess_ = connectionClock->Now();
+    if (!AreUnknown(Capabilities())) *lastSuccess_ = Async::Clock::Current().Now();
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::Clone() const {

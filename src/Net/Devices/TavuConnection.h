@@ -43,9 +43,6 @@ enum class ConnectionCapability : quint32 {
 Q_DECLARE_FLAGS(ConnectionCapabilities, ConnectionCapability)
 Q_DECLARE_OPERATORS_FOR_FLAGS(ConnectionCapabilities)
 
-/// The time that connections go by. A test that turns it puts a clock of its own here first.
-inline std::shared_ptr<Async::Clock> connectionClock = std::make_shared<Async::Clock>();
-
 enum class TestForce { WhenWorthwhile, Always };
 
 /// One way to reach a device, or a host without one. Main thread only; other threads get copies, which nobody changes.

@@ -141,7 +141,7 @@ Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::stop_token token) {
 
 Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::shared_ptr<TavuServer> server, std::stop_token token) {
     if (!server->IsRefreshAllowedForLibrarySections()) co_return;
-    server->lastLibrarySectionsUpdate_ = connectionClock->Uptime();
+    server->lastLibrarySectionsUpdate_ = Async::Clock::Current().Uptime();
     try {
         const auto sections = co_await TavuClient::FromDevice(server)->GetContainerAsync("/library/sections", token);
         server->librarySectionInfo.clear();
@@ -159,8 +159,8 @@ Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::shared_ptr<TavuServer> 
 bool TavuServer::IsRefreshAllowedForLibrarySections() const {
     const auto* manager = TavuServerManager::Current();
     const bool isPrimary = manager && manager->PrimaryServer().get() == this;
-    const bool isFresh =
-        lastLibrarySectionsUpdate_ && connectionClock->Uptime() - *lastLibrarySectionsUpdate_ < std::chrono::minutes(1);
+    const bool isFresh = lastLibrarySectionsUpdate_ &&
+                         Async::Clock::Current().Uptime() - *lastLibrarySectionsUpdate_ < std::chrono::minutes(1);
     return ActiveConnection() && isPrimary && !isFresh;
 }
 

@@ -156,7 +156,7 @@ Async::Task<> DeviceDiscovery::DiscoverAndTestDevicesAsync(DeviceTypes types, Te
 /// Null when it takes too long.
 Async::Task<Async::Lock::Turn> DeviceDiscovery::ObtainTurnAsync(std::stop_token token) {
     Async::Scope wait(token);
-    wait.EndAfter(longestWait, *connectionClock);
+    wait.EndAfter(longestWait);
     try {
         co_return co_await turn_.Obtain(wait.Token());
     } catch (const Async::OperationCanceled&) {
@@ -167,7 +167,7 @@ Async::Task<Async::Lock::Turn> DeviceDiscovery::ObtainTurnAsync(std::stop_token 
 
 Async::Task<> DeviceDiscovery::SearchAsync(DeviceTypes types, std::stop_token token) {
     Async::Scope search(token);
-    search.EndAfter(Timeouts::DeviceDiscovery, *connectionClock);
+    search.EndAfter(Timeouts::DeviceDiscovery);
     std::vector<Async::Task<>> searches;
     if (types & DeviceType::Servers) searches.push_back(SearchServersAsync(search.Token()));
     if (types & DeviceType::Players) searches.push_back(SearchPlayersAsync(search.Token()));
@@ -201,7 +201,7 @@ Async::Task<> DeviceDiscovery::SearchPlayersAsync(std::stop_token token) {
 
 Async::Task<> DeviceDiscovery::TestAsync(DeviceTypes types, TestForce force, std::stop_token token) {
     Async::Scope test(token);
-    test.EndAfter(Timeouts::TestRemoteConnection, *connectionClock);
+    test.EndAfter(Timeouts::TestRemoteConnection);
     std::vector<Async::Task<>> tests;
     if (types & DeviceType::Servers) tests.push_back(TryTestServerConnectionsAsync(force, test.Token()));
     if (types & DeviceType::Players) tests.push_back(TryTestPlayerConnectionsAsync(force, test.Token()));
@@ -385,7 +385,7 @@ void DeviceDiscovery::OnDeviceDeparted(const ObservedDevice& observed) {
 
 Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) {
     for (;;) {
-        co_await connectionClock->DelayAsync(5min, token);
+        co_await Async::Clock::Current().DelayAsync(5min, token);
         const auto types = DeviceTypes(DeviceType::Servers) | DeviceType::Players;
         LogExceptionIfFaulted(DiscoverAndTestDevicesAsync(types, TestForce::WhenWorthwhile, token));
     }
@@ -393,7 +393,7 @@ Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) 
 
 Async::Task<> DeviceDiscovery::TestPrimaryServerNowAndThenAsync(std::stop_token token) {
     for (auto pause = 60s;; pause = 30s) {
-        co_await connectionClock->DelayAsync(pause, token);
+        co_await Async::Clock::Current().DelayAsync(pause, token);
         LogExceptionIfFaulted(TryTestPrimaryServerConnectionsAsync(token));
     }
 }

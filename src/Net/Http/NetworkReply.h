@@ -10,9 +10,6 @@
 
 namespace TavuNet {
 
-/// For all time limits of requests.
-inline Async::Clock networkClock;
-
 /// Makes what a thread reaches the network through. Tests have networks of their own.
 inline std::function<QNetworkAccessManager*()> newAccessManager = [] { return new QNetworkAccessManager; };
 

@@ -118,7 +118,7 @@ Async::Task<TavuClient::Container> Download(TavuClient client, HttpVerb verb, QS
         const auto response = co_await Send(client, http, request, token, caller);
         Async::Scope reading(token);
         const auto container = Parse(client, path, request.url, response, reading.Token());
-        co_await Async::First(container, networkClock.DelayAsync(timeout, reading.Token()));
+        co_await Async::First(container, Async::Clock::Current().DelayAsync(timeout, reading.Token()));
         if (container.IsDone()) co_return co_await container;
     } catch (TavuHttpException& failure) {
         failure.connection = std::make_shared<TavuConnection>(client.Connection());
@@ -146,7 +146,7 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
     co_await response->ThrowIfUnsuccessfulAsync(token);
     Async::Scope reading(token);
     const auto text = response->ReadContentAsStringAsync(Document::MaximumSize, reading.Token());
-    co_await Async::First(text, networkClock.DelayAsync(http.timeout, reading.Token()));
+    co_await Async::First(text, Async::Clock::Current().DelayAsync(http.timeout, reading.Token()));
     if (!text.IsDone())
         throw TavuException("Timeout connecting to server " + outside.host(),
                             std::make_exception_ptr(TimeoutException()));

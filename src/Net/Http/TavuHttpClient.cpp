@@ -182,7 +182,7 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
 Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuHttpRequest request,
                                                     std::stop_token token) {
     Async::Scope exchange(token);
-    exchange.EndAfter(client.timeout, networkClock);
+    exchange.EndAfter(client.timeout);
 
     if (client.compressionEncoding && request.postData) {
         const QByteArray body = ReadAll(*request.postData);

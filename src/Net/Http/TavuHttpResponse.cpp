@@ -118,7 +118,7 @@ Async::Task<> TavuHttpResponse::ThrowIfUnsuccessfulAsync(std::stop_token token) 
     std::optional<TavuError> error;
     if (IsXml()) {
         Async::Scope explanation(token);
-        explanation.EndAfter(timeout_, networkClock);
+        explanation.EndAfter(timeout_);
         try {
             const QByteArray document = co_await ReadContentAsync(maximumErrorDocument, explanation.Token());
             const auto coding = ParseContentCoding(ContentEncoding());

@@ -2,6 +2,7 @@
 
 #include <Async/Task.h>
 
+#include <concepts>
 #include <source_location>
 
 namespace TavuNet {
@@ -24,6 +25,17 @@ void LogExceptionIfFaulted(Async::Task<T> task, std::source_location caller = st
         }
     };
     static_cast<void>(observe(std::move(task), caller));
+}
+
+/// The same for what is over at once, so that whoever calls many is stopped by none:
+/// `LogExceptionIfThrown([&] { facet->OnPageActivated(); });`
+template <std::invocable Function>
+void LogExceptionIfThrown(const Function& function, std::source_location caller = std::source_location::current()) {
+    try {
+        function();
+    } catch (...) {
+        Detail::LogUnobserved(std::current_exception(), caller);
+    }
 }
 
 }  // namespace TavuNet

@@ -3,7 +3,7 @@
 #include "Invariant.h"
 #include "SensitiveLogDataObfuscator.h"
 
-#include <Net/Services/TaskHelper.h>
+#include <Async/Home.h>
 
 #include <fmt/chrono.h>
 
@@ -60,7 +60,7 @@ void StorageFileEventListener::OnEventWritten(TavuEventLevel level, std::string 
     const std::string line = LogLine(time, level, message);
 
     std::unique_lock lock(mutex_);
-    if (!HasRoom() && !isLogThread && !TaskHelper::HasDispatcherThreadAccess())
+    if (!HasRoom() && !isLogThread && !Async::Home::IsMain())
         room_.wait_for(lock, longestWait, [this] { return HasRoom(); });
     if (isClosing_) return;
     lines_ += line;

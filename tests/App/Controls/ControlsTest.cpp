@@ -165,8 +165,8 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
 
 TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     Show(
-        "CommandBar { commands: [Action { text: 'Play'; onTriggered: note('play') }]"
-        "\nmore: [Action { text: 'Delete'; onTriggered: note('delete') }] }");
+        "CommandBar { commands: [Command { text: 'Play'; onTriggered: note('play') }]"
+        "\nmore: [Command { text: 'Delete'; onTriggered: note('delete') }] }");
     Press({Qt::Key_Tab, Qt::Key_Return, Qt::Key_Tab, Qt::Key_Return, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "play delete");
 }

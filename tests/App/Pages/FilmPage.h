@@ -6,8 +6,10 @@
 
 #include <QtQml/qqmlregistration.h>
 
+namespace Tavu {
+
 /// A plain page that shows one thing of a server, and is told how its own server shall fail.
-struct FilmPageState : Tavu::PageDataSourceState {
+struct FilmPageState : PageDataSourceState {
     TavuNet::TavuItemState item;
 
     void Members(TavuNet::Saved& saved) {
@@ -16,7 +18,7 @@ struct FilmPageState : Tavu::PageDataSourceState {
     }
 };
 
-class FilmPageDataSource : public Tavu::PageDataSource {
+class FilmPageDataSource : public PageDataSource {
     Q_OBJECT
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
 
@@ -26,7 +28,7 @@ public:
 
     QString Title() const { return item_ && isDetailed_ ? item_->GetTitle() : QString(); }
 
-    Async::Task<> LoadStateAsync(Tavu::NavigationParameter parameter, std::stop_token token) override {
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override {
         item_ = std::any_cast<Item>(parameter);
         co_await RefreshStateAsync(token);
     }
@@ -58,20 +60,22 @@ private:
     bool isDetailed_ = false;
 };
 
-class FilmPage : public Tavu::SuspendResumePage<FilmPageDataSource> {
+class FilmPage : public SuspendResumePage<FilmPageDataSource> {
     Q_OBJECT
 
 public:
-    static constexpr auto Name = Tavu::NavigationPage::MoviePage;
+    static constexpr auto Name = NavigationPage::MoviePage;
 
     FilmPage() { ++pages; }
     ~FilmPage() override { --pages; }
 
     /// Tells `facet` what happens from now on.
-    void Watch(std::shared_ptr<Tavu::PageFacet> facet) { AddFacet(std::move(facet)); }
+    void Watch(std::shared_ptr<PageFacet> facet) { AddFacet(std::move(facet)); }
 
-    bool OnNavigatingFrom(Tavu::NavigationMode) override { return !isStubborn; }
+    bool OnNavigatingFrom(NavigationMode) override { return !isStubborn; }
 
     inline static int pages = 0;
     bool isStubborn = false;
 };
+
+}  // namespace Tavu

@@ -13,7 +13,8 @@
 
 using namespace Tavu;
 
-/// A wall of 500 tiles in five columns, which is left and opened again, and a button beside it.
+/// A page with 500 rows, which is left and opened again, and a button beside it. Until a test says otherwise, the page
+/// is a wall in five columns.
 class PageFocusTest : public testing::Test {
 protected:
     using Rows = ObservableCollection<TavuItemDataSource>;
@@ -26,24 +27,30 @@ protected:
 
     void SetUp() override {
         window.engine()->addImportPath(":/qt/qml");
-        component.setData(R"(
+        rows->Append(Make(500));
+        Load(R"(TileGrid {
+                    objectName: "view"; focus: true; anchors.fill: parent; columns: 5; columnSpacing: 0; rowSpacing: 0
+                    model: root.rows
+                    delegate: Tile { required property var item; implicitHeight: 100 }
+                })");
+    }
+    void Load(const QByteArray& view) {
+        component = std::make_unique<QQmlComponent>(window.engine());
+        component->setData(R"(
             import QtQuick
             import Tavu.App
             Item {
+                id: root
                 required property ListModel rows
                 width: 500; height: 500
-                FocusScope {
-                    objectName: "host"; focus: true; width: 400; height: 500
-                    TileGrid {
-                        objectName: "view"; focus: true; anchors.fill: parent; columns: 5; columnSpacing: 0; rowSpacing: 0
-                        model: parent.parent.rows
-                        delegate: Tile { required property var item; implicitHeight: 100 }
-                    }
+                FocusScope { objectName: "host"; focus: true; width: 400; height: 500
+                    )" + view + R"(
                 }
                 ActionButton { objectName: "button"; x: 400; text: "Elsewhere" }
             })",
-                          {});
-        rows->Append(Make(500));
+                           {});
+        focus.reset();
+        data->backState.reset();
         Open();
     }
     void TearDown() override { focus.reset(); }
@@ -51,14 +58,22 @@ protected:
     void Open() {
         focus.reset();
         auto* root = qobject_cast<QQuickItem*>(
-            component.createWithInitialProperties({{"rows", QVariant::fromValue(rows.get())}}));
-        ASSERT_TRUE(root) << component.errorString().toStdString();
+            component->createWithInitialProperties({{"rows", QVariant::fromValue(rows.get())}}));
+        ASSERT_TRUE(root) << component->errorString().toStdString();
         window.setContent({}, nullptr, root);
         window.show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
         focus = std::make_unique<PageFocus>(*Find("host"), *Find("view"), data.get());
     }
-    QQuickItem* Find(const char* name) { return window.rootObject()->findChild<QQuickItem*>(name); }
+    QQuickItem* Find(const QString& name) { return Find(*window.rootObject(), name); }
+    /// Also the rows of lists, which are no children of theirs.
+    static QQuickItem* Find(const QQuickItem& around, const QString& name) {
+        for (QQuickItem* item : around.childItems()) {
+            if (item->objectName() == name) return item;
+            if (QQuickItem* found = Find(*item, name)) return found;
+        }
+        return nullptr;
+    }
     qreal Offset() { return Find("view")->property("contentY").toReal(); }
     /// Whether the tile of `row` comes to have the keyboard.
     bool ComesTo(const Rows::Pointer& row) {
@@ -75,7 +90,7 @@ protected:
     const std::shared_ptr<Rows> rows = Async::Make<Rows>();
     const std::shared_ptr<PageDataSource> data = Async::Make<PageDataSource>();
     QQuickView window;
-    QQmlComponent component{window.engine()};
+    std::unique_ptr<QQmlComponent> component;
     std::unique_ptr<PageFocus> focus;
 };
 
@@ -139,4 +154,64 @@ TEST_F(PageFocusTest, WaitsForRowsUntilTheUserGoesElsewhere) {
             EXPECT_EQ(Offset(), offset);
         }
     }
+}
+
+TEST_F(PageFocusTest, ComesBackToWhateverHadTheKeyboard) {
+    rows->Clear();
+    rows->Append(Make(50));
+    Load(R"(RowsView {
+                objectName: "view"; focus: true; anchors.fill: parent
+                Repeater {
+                    model: root.rows
+                    Row {
+                        required property var item
+                        required property int index
+                        height: 100
+                        ActionButton { objectName: "play " + parent.index; text: "Play" }
+                        ActionButton { objectName: "more " + parent.index; text: "More" }
+                    }
+                }
+                TextBox { objectName: "box" }
+                ListView {
+                    objectName: "list"; width: 400; height: 300; model: root.rows
+                    delegate: ActionButton { required property int index; objectName: "line " + index; text: "Line" }
+                }
+            })");
+    const auto inner = [&] { return Find("list")->property("contentY").toReal(); };
+    const struct {
+        const char* focused;
+        int newRows;
+        const char* expected;
+    } cases[] = {{"more 20", 0, "more 20"}, {"more 20", 3, "more 23"}, {"box", 0, "box"}, {"line 40", 1, "line 41"}};
+    for (const auto& [focused, newRows, expected] : cases) {
+        Find("list")->setProperty("currentIndex", 40);
+        QQuickItem* item = Find(focused);
+        ASSERT_TRUE(item) << focused;
+        item->forceActiveFocus();
+        Find("view")->setProperty("contentY", item->mapToItem(Find("view"), {}).y() + Offset() - 130);
+        const std::pair offsets(Offset(), inner());
+        focus.reset();
+        rows->Insert(0, Make(newRows));
+        Open();
+        EXPECT_TRUE(Eventually([&] { return window.activeFocusItem() == Find(expected); })) << expected;
+        EXPECT_EQ(std::pair(Offset(), inner()), offsets) << focused;
+    }
+}
+
+TEST_F(PageFocusTest, GoesWhereThePageWantsIt) {
+    focus->FocusItem((*rows)[333].get());
+    EXPECT_TRUE(ComesTo((*rows)[333]));
+    const QQuickItem* tile = window.activeFocusItem();
+    EXPECT_TRUE(Eventually([&] { return QRectF(0, 0, 400, 500).contains(tile->mapRectToScene(tile->boundingRect())); }))
+        << "in sight";
+
+    Find("button")->forceActiveFocus();
+    const Rows::Pointer next = Make(1).front();
+    focus->SetSelectedItem(next.get());
+    QTest::qWait(50);
+    rows->Append({next});
+    QTest::qWait(50);
+    EXPECT_EQ(window.activeFocusItem(), Find("button"));
+    focus->FocusSelectedItem();
+    EXPECT_TRUE(ComesTo(next));
 }

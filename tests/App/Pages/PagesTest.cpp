@@ -1,3 +1,4 @@
+#include "FaultyPage.h"
 #include "FilmPage.h"
 
 #include <App/Pages/NavigationHelper.h>
@@ -8,7 +9,6 @@
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
-#include <Net/Services/TaskHelper.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
@@ -40,8 +40,8 @@ public:
 class PagesTest : public testing::Test {
 protected:
     PagesTest() {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
+        NavigationHelper::RegisterPage<FaultyPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
         Await(OpenServerAsync(server.Url().toString(), {}));
         const auto client = TavuNet::TavuClient::FromPrimaryServer();
         const auto section = Await(client->GetContainerAsync("/library/sections/1/all"));
@@ -52,13 +52,15 @@ protected:
 
     void Show(const std::shared_ptr<PageFrame>& shown) {
         view.engine()->addImportPath(":/qt/qml");
+        view.setColor("#0b0d10");
         view.setInitialProperties({{"frame", QVariant::fromValue(shown.get())}});
         view.setSource(QUrl::fromLocalFile(FIXTURES "/pages/Window.qml"));
         view.show();
     }
 
+    template <class Page = FilmPage>
     bool Open(int film) {
-        return Await(NavigationHelper::NavigateSafelyAsync(*frame, NavigationHelper::ToPageType<FilmPage>(),
+        return Await(NavigationHelper::NavigateSafelyAsync(*frame, NavigationHelper::ToPageType<Page>(),
                                                            films.at(std::size_t(film))));
     }
     FilmPage& Page() const { return *qobject_cast<FilmPage*>(frame->CurrentPage()); }
@@ -104,6 +106,17 @@ TEST_F(PagesTest, ComeBackWithoutARequest) {
     EXPECT_TRUE(Shows(1));
     EXPECT_TRUE(server.Log().empty());
     TakePicture(view, "page");
+}
+
+TEST_F(PagesTest, HaveNoScopeAfterTheyWereLeft) {
+    ASSERT_TRUE(Open(0));
+    FilmPage& first = Page();
+    const auto visit = first.PageScope().Token();
+    ASSERT_TRUE(Open(1));
+    EXPECT_TRUE(visit.stop_requested());
+    EXPECT_TRUE(first.PageScope().Token().stop_requested()) << "what comes late opens nothing over another page";
+    Page().GoBack();
+    EXPECT_FALSE(first.PageScope().Token().stop_requested());
 }
 
 TEST_F(PagesTest, AskBeforeTheyTryAgain) {
@@ -255,4 +268,56 @@ TEST_F(PagesTest, StandThereAgainAfterARestart) {
     EXPECT_TRUE(Shows(0));
     EXPECT_FALSE(pages->CanGoBack());
     EXPECT_TRUE(server.Log().empty());
+}
+
+TEST_F(PagesTest, ComeBackAnewAfterARestartWithoutASavedForm) {
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Open<FaultyPage>(1));
+    ASSERT_TRUE(Shows(1));
+    ASSERT_TRUE(Open(2));
+    Await(manager->SaveAsync());
+
+    const auto restarted = Async::Make<SuspensionManager>();
+    const auto pages = Async::Make<PageFrame>();
+    Show(pages);
+    Await(restarted->RestoreStateAsync());
+    restarted->RegisterFrame(pages, "InnerFrame");
+    EXPECT_EQ(pages->BackStackDepth(), 2);
+    EXPECT_TRUE(pages->GoBack());
+    EXPECT_TRUE(Shows(1));
+}
+
+TEST_F(PagesTest, LetTheUserGoOnWhateverTheyThrow) {
+    const auto walk = [&] {
+        EXPECT_TRUE(Open(0) && Shows(0));
+        EXPECT_TRUE(Open<FaultyPage>(1) && Shows(1));
+        EXPECT_TRUE(frame->GoBack() && Shows(0));
+        EXPECT_TRUE(frame->GoForward() && Shows(1));
+        EXPECT_TRUE(Open(2) && Shows(2));
+        EXPECT_FALSE(frame->SaveState().isEmpty());
+        EXPECT_TRUE(frame->PopToRoot() && Shows(0));
+        EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; }));
+    };
+    walk();
+    const QStringList hooks = Faults::called;
+    EXPECT_GT(hooks.size(), 20);
+    for (const QString& hook : hooks) {
+        SCOPED_TRACE(hook.toStdString());
+        Faults::faulty = hook;
+        walk();
+    }
+    Faults::faulty.clear();
+}
+
+TEST_F(PagesTest, SaySoWhenTheyCannotBeShown) {
+    NavigationHelper::RegisterPage({"BrokenPage", QUrl::fromLocalFile(FIXTURES "/pages/BrokenPage.qml"), {}, [] {
+                                        return Async::Make<FaultyPage>();
+                                    }});
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(frame->Navigate(*NavigationHelper::ToPageType("BrokenPage")));
+    ASSERT_TRUE(Shows("This page can’t be shown"));
+    TakePicture(view, "page-error");
+    EXPECT_EQ(view.activeFocusItem()->property("text"), "Back");
+    QTest::keyClick(&view, Qt::Key_Space);
+    EXPECT_TRUE(Shows(0));
 }

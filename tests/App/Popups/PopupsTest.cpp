@@ -1,35 +1,27 @@
-#include <App/Pictures/ShadowProvider.h>
-#include <App/Popups/Dialogs.h>
+#include "PopupWindow.h"
+
+#include <App/Pages/PageBase.h>
 #include <App/Popups/GenericProgressPopup.h>
 #include <App/Popups/Toast.h>
 #include <Async/Scope.h>
-#include <Support/Await.h>
-#include <Support/Pictures.h>
 #include <Support/PrivateBus.h>
 
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
-#include <QQmlApplicationEngine>
 
 using namespace Tavu;
 
 namespace {
 
-/// A page with one button, and everything that can lie over it.
-constexpr const char* scene = R"(
-    import QtQuick
-    import QtQuick.Controls.Basic
-    import Tavu.App
-    ApplicationWindow {
-        id: window
-        required property PopupHost host
-        required property Dialogs dialogs
-        width: 900; height: 600; visible: true; color: Theme.ink; font: Theme.body
-        ActionButton { objectName: "page"; x: 40; y: 40; text: "Page"; focus: true; property int clicks; onClicked: ++clicks }
-        PopupLayer { anchors.fill: parent; host: window.host }
-        DialogLayer { anchors.fill: parent; dialogs: window.dialogs }
-    })";
+/// Wants something of the user that is not typed again with pleasure.
+class Form : public ModalDialog<bool> {
+public:
+    QUrl View() const override { return QUrl::fromLocalFile(FIXTURES "/popups/Form.qml"); }
+    bool CanBeDismissed() const override { return !isBusy; }
+
+    bool isBusy = false;
+};
 
 /// Shows notifications, and its user clicks each at once.
 class Desktop : public QDBusVirtualObject {
@@ -58,32 +50,14 @@ private:
 
 }  // namespace
 
-class Popups : public testing::Test {
+class Popups : public PopupWindow {
 protected:
-    void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
-        engine.addImportPath(":/qt/qml");
-        engine.addImageProvider("shadow", new ShadowProvider);
-        engine.setInitialProperties(
-            {{"host", QVariant::fromValue(host.get())}, {"dialogs", QVariant::fromValue(dialogs.get())}});
-        engine.loadData(scene);
-        ASSERT_FALSE(engine.rootObjects().isEmpty());
-        window = qobject_cast<QQuickWindow*>(engine.rootObjects().first());
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(window));
-        button = window->findChild<QQuickItem*>("page");
-        button->forceActiveFocus();
+    /// The whole of the form; null before it is there.
+    QQuickItem* Card() {
+        QQuickItem* item = Find("Send");
+        while (item && item->objectName() != "form") item = item->parentItem();
+        return item;
     }
-
-    bool IsShown(const QString& text) { return FindByText(window->contentItem(), text) != nullptr; }
-    bool IsPageBack() {
-        return Eventually([&] { return window->activeFocusItem() == button; });
-    }
-
-    const std::shared_ptr<PopupHost> host = Async::Make<PopupHost>();
-    const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
-    QQmlApplicationEngine engine;
-    QQuickWindow* window = nullptr;
-    QQuickItem* button = nullptr;
 };
 
 TEST_F(Popups, AskOneQuestionAtATimeAndGiveTheFocusBack) {
@@ -141,9 +115,130 @@ TEST_F(Popups, CloseWithTheirPage) {
     EXPECT_EQ(host->Top(), nullptr);
 }
 
+TEST_F(Popups, GoWithAPressOutsideWhenTheyHangAtAButton) {
+    const auto device = std::unique_ptr<QPointingDevice>(QTest::createTouchDevice());
+    const QPoint outside(20, 580);
+    const auto click = [&](Qt::MouseButton with) { QTest::mouseClick(window, with, {}, outside); };
+    const auto touch = [&] {
+        QTest::touchEvent(window, device.get()).press(0, outside);
+        QTest::touchEvent(window, device.get()).release(0, outside);
+    };
+    const struct {
+        const char* what;
+        bool isAtButton, isBusy;
+        std::function<void()> press;
+        bool closes;
+    } cases[] = {
+        {"at a button", true, false, [&] { click(Qt::LeftButton); }, true},
+        {"with a finger", true, false, touch, true},
+        {"while it may not", true, true, [&] { click(Qt::LeftButton); }, false},
+        {"a form in the middle", false, false, [&] { click(Qt::LeftButton); }, false},
+        {"the way back", false, false, [&] { click(Qt::BackButton); }, true},
+        {"the way back over a text box", false, false,
+         [&] { QTest::mouseClick(window, Qt::BackButton, {}, Find("Send")->mapToScene({10, -80}).toPoint()); }, true},
+        {"no way back", false, true, [&] { click(Qt::BackButton); }, false},
+    };
+    for (const auto& [what, isAtButton, isBusy, press, closes] : cases) {
+        const auto popup = Async::Make<Form>();
+        popup->isBusy = isBusy;
+        if (isAtButton) popup->buttonOriginPoint = {400, 100};
+        const auto end = popup->ShowAsync({});
+        ASSERT_TRUE(Eventually([&] { return IsShown("Send"); }));
+        press();
+        EXPECT_EQ(popup->IsOpen(), !closes) << what;
+        popup->Close();
+        EXPECT_TRUE(Eventually([&] { return end.IsDone(); }));
+        EXPECT_TRUE(IsPageBack() && IsPageFree()) << what;
+    }
+    EXPECT_EQ(button->property("clicks"), 0);
+}
+
+TEST_F(Popups, LeaveTheWindowUsable) {
+    const auto popup = Async::Make<Form>();
+    const auto end = popup->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return IsShown("Send"); }));
+    const QQuickItem* field = window->activeFocusItem();
+    Click(*window->findChild<QQuickItem*>("title"));
+    EXPECT_EQ(window->findChild<QQuickItem*>("title")->property("clicks"), 1);
+    EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == field; })) << "who types goes on typing";
+    QTest::keyClick(window, Qt::Key_F11);
+    EXPECT_EQ(window->property("shortcuts"), 1);
+    for (int i = 0; i < 12; ++i) {
+        QTest::keyClick(window, Qt::Key_Tab);
+        EXPECT_TRUE(Card()->isAncestorOf(window->activeFocusItem()));
+    }
+    popup->Close();
+    EXPECT_TRUE(IsPageBack());
+}
+
+TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
+    using enum ModalDialogBase::VerticalPosition;
+    using enum ModalDialogBase::HorizontalPosition;
+    const struct {
+        const char* what;
+        QSize window;
+        QPointF origin;
+        ModalDialogBase::VerticalPosition vertical;
+        ModalDialogBase::HorizontalPosition horizontal;
+        bool isMirrored;
+        QRectF place;
+    } cases[] = {
+        {"below the middle", {900, 800}, {400, 100}, BelowButton, CenterOfButton, false, {250, 100, 300, 600}},
+        {"above it", {900, 800}, {400, 700}, AboveButton, CenterOfButton, false, {250, 100, 300, 600}},
+        {"at a command",
+         {900, 800},
+         PageBase::GetDialogLocation({700, 46, 44, 44}),
+         BelowButton,
+         LeftOfButton,
+         false,
+         {447, 96, 300, 600}},
+        {"mirrored", {900, 800}, {200, 100}, BelowButton, LeftOfButton, true, {200, 100, 300, 600}},
+        {"at the edge", {900, 800}, {890, 790}, BelowButton, CenterOfButton, false, {592, 192, 300, 600}},
+        {"in a low window", {900, 480}, {400, 100}, BelowButton, CenterOfButton, false, {250, 48, 300, 424}},
+        {"in a narrow window", {360, 640}, {400, 100}, BelowButton, CenterOfButton, false, {0, 40, 360, 600}},
+    };
+    for (const auto& [what, size, origin, vertical, horizontal, isMirrored, place] : cases) {
+        window->resize(size);
+        window->setProperty("isMirrored", isMirrored);
+        const auto popup = Async::Make<Form>();
+        popup->buttonOriginPoint = origin;
+        popup->verticalPosition = vertical;
+        popup->horizontalPosition = horizontal;
+        const auto end = popup->ShowAsync({});
+        ASSERT_TRUE(Eventually([&] { return Card(); }));
+        const auto* form = Card();
+        QRectF is;
+        EXPECT_TRUE(Eventually([&] { return (is = form->mapRectToScene(form->boundingRect())) == place; }))
+            << what << ": " << QTest::toString(is);
+        TakePicture(*window, QString("popup-") + QString(what).replace(' ', '-'));
+
+        QTest::keyClick(window, Qt::Key_Backtab);
+        QTest::keyClick(window, Qt::Key_Backtab);
+        const auto* last = window->activeFocusItem();
+        EXPECT_TRUE(Eventually([&] { return place.contains(last->mapRectToScene(last->boundingRect())); }))
+            << what << ": it comes into sight";
+        popup->Close();
+        EXPECT_TRUE(IsPageFree());
+    }
+}
+
+TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
+    const auto popup = Async::Make<Form>();
+    const auto end = popup->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return Card(); }));
+    Find("Field 7")->parentItem()->forceActiveFocus();
+    window->findChild<QQuickItem*>("popups")->setProperty("covered", 300);
+    EXPECT_TRUE(Eventually([&] {
+        const auto bottom = [](QQuickItem* item) { return item->mapToScene({0, item->height()}).y(); };
+        return bottom(Card()) <= 300 &&
+               bottom(window->activeFocusItem()) <= bottom(Find("Send")) - Find("Send")->height();
+    }));
+    TakePicture(*window, "popup-above-keyboard");
+    popup->Close();
+}
+
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
-    TavuNet::TaskHelper::SetSynchronizationContext();
     Async::TurnedClock clock;
     const auto toast = Async::Make<Toast>(clock);
     std::optional<bool> isActivated;

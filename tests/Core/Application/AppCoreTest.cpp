@@ -3,7 +3,6 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Services/TaskHelper.h>
 #include <Support/Await.h>
 
 #include <QTemporaryDir>
@@ -65,7 +64,6 @@ struct Work : IExtendedExecutionTasksProvider {
 class AppCoreTest : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         preferences->PreviousVersion.Set(Preferences::Version());  // no update in between
         Await(preferences->MigrateAsync());
         finder->restored.Set();

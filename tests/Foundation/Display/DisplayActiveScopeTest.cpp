@@ -1,5 +1,4 @@
 #include <Foundation/Display/DisplayActiveScope.h>
-#include <Net/Services/TaskHelper.h>
 #include <Platform/ScreenSaver.h>
 
 #include <Support/Await.h>
@@ -36,7 +35,6 @@ private:
 };
 
 struct DisplayActiveScopeTest : testing::Test {
-    DisplayActiveScopeTest() { TavuNet::TaskHelper::SetSynchronizationContext(); }
     PrivateBus bus;
 };
 

@@ -96,7 +96,7 @@ TEST_F(ServerManagerStorageTest, WritesEveryChange) {
 }
 
 TEST_F(ServerManagerStorageTest, WritesWhatHappenedJustBeforeTheEnd) {
-    connectionClock = std::make_shared<Async::TurnedClock>();  // no pause ever ends
+    const Async::TurnedClock clock;  // no pause ever ends
     TavuServerManager manager;
     auto storage = Async::Make<ServerManagerStorage>(manager);
     Await(storage->RestoreAsync());

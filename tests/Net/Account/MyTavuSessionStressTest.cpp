@@ -29,7 +29,6 @@ public:
     explicit RestlessHome(unsigned seed) : random_(seed) {
         MyTavuHosts::Initialize({.accountServices = {"https://account.example"}});
         allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
-        connectionClock = clock_;
         QObject::connect(&manager_, &TavuServerManager::myTavuAccountChanged,
                          [this](AccountChange change) { OnChanged(change); });
         QObject::connect(&manager_, &TavuServerManager::myTavuUnauthorizedError, [this] {
@@ -72,12 +71,12 @@ public:
             default: LogExceptionIfFaulted(discovery_->DiscoverMyTavuDevicesAsync(limit));
         }
         Check();
-        clock_->Turn(std::chrono::milliseconds(Any(60)));
+        clock_.Turn(std::chrono::milliseconds(Any(60)));
         Check();
     }
 
     void Finish() {
-        clock_->Turn(1min);
+        clock_.Turn(1min);
         Check();
         EXPECT_EQ(changes_, expectedChanges_) << "each is announced once";
         EXPECT_EQ(running_, 0);
@@ -196,10 +195,10 @@ private:
     }
 
     std::mt19937 random_;
-    const std::shared_ptr<Async::TurnedClock> clock_ = std::make_shared<Async::TurnedClock>();
+    Async::TurnedClock clock_;
     const FakeNetwork network_{{.internetConnection = Platform::ConnectionProfile{
                                     .connectivity = Platform::ConnectivityLevel::InternetAccess}}};
-    const FakeInternet internet_{*clock_,
+    const FakeInternet internet_{clock_,
                                  [this](const auto& request, const auto& body) { return Answer(request, body); }};
     TavuServerManager manager_;
     const std::shared_ptr<MyTavuDiscovery> discovery_ = Async::Make<MyTavuDiscovery>(manager_);

@@ -248,6 +248,23 @@ TEST_F(TavuServerManagerTest, AsksBeforePlainHttpServesThePrimaryServer) {
     EXPECT_EQ(manager.PrimaryServer(), cellar);
 }
 
+TEST_F(TavuServerManagerTest, UsesPlainHttpForThePrimaryServerOnlyAsTheUserAllows) {
+    using enum AutoDowngradeToInsecureConnection;
+    QObject::connect(&manager, &TavuServerManager::connectionChangeApprovalRequested,
+                     [&](const Connection& connection) { ApproveChangeRequest(manager, connection); });
+    for (const auto& [setting, isUsed] : {std::pair{Always, true}, {OnSameNetwork, false}, {Never, false}}) {
+        allowInsecureConnections = setting;
+        const auto attic = Merge("attic", Way("https://attic.example", ConnectionOrigin::MyTavu));
+        manager.SetPrimaryServer(attic);
+        const auto secure = attic->ActiveConnection();
+        const auto plain = Way("http://10.0.0.5:32400");
+        Merge("attic", plain);
+        secure->SetConnectionState(ConnectionState::Unavailable);
+        EXPECT_EQ(attic->ActiveConnection() == plain, isUsed) << EnumName(setting);
+        manager.RemoveServer(attic);
+    }
+}
+
 TEST_F(TavuServerManagerTest, TellsOneThingAfterTheOther) {
     QObject::connect(&manager, &TavuServerManager::deviceAdded, [&](const auto& device) {
         if (device->id == "attic") Merge("cellar", Way("https://cellar.example"));

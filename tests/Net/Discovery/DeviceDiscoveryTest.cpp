@@ -40,7 +40,6 @@ struct DeviceDiscoveryTest : testing::Test {
     using enum RefreshDeviceInfoFlag;
 
     DeviceDiscoveryTest() {
-        connectionClock = clock;
         allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
         attic.On("/", RootOf("attic"));
     }
@@ -58,15 +57,14 @@ struct DeviceDiscoveryTest : testing::Test {
         const auto server = manager.FindServer(id);
         return server && server->IsAvailable();
     }
-    /// Turns the clock until `task` is over; each of its steps may wait for a server.
+    /// Ends the search in the network. What follows waits for servers, so the clock goes by itself.
     void Finish(const Async::Task<>& task) {
-        EXPECT_TRUE(Eventually([&] {
-            clock->Turn(1s);
-            return task.IsDone();
-        }));
+        clock.Turn(Timeouts::DeviceDiscovery);
+        clock.Run();
+        EXPECT_TRUE(Eventually([&] { return task.IsDone(); }));
     }
 
-    const std::shared_ptr<Async::TurnedClock> clock = std::make_shared<Async::TurnedClock>();
+    Async::TurnedClock clock;
     FakeNetwork network{
         {.internetConnection = Platform::ConnectionProfile{.interfaceType = Platform::InterfaceType::Ethernet,
                                                            .connectivity = ConnectivityLevel::InternetAccess}}};
@@ -168,18 +166,18 @@ TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
     manager.MergeConnection(server, std::make_shared<TavuConnection>(attic.Url()));
     server->ActiveConnection()->SetConnectionState(ConnectionState::Available);
     manager.SetPrimaryServer(server);
-    clock->Turn(59s);
+    clock.Turn(59s);
     EXPECT_TRUE(attic.Log().empty());
-    clock->Turn(1s);
+    clock.Turn(1s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 1; }));
     EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
-    clock->Turn(30s);
+    clock.Turn(30s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 2; }));
 
     lifetime.request_stop();
     See("cellar", QUrl("http://10.0.0.5:32400"));
     Async::Home::Settle();
-    clock->Turn(10min);
+    clock.Turn(10min);
     EXPECT_EQ(servers.searches, 0) << "nothing happens while the application is suspended";
 }
 
@@ -211,11 +209,13 @@ TEST_F(DeviceDiscoveryTest, AsksServersForTheirPlayers) {
     See("attic", attic.Url());
     EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
 
-    Finish(discovery->RefreshDeviceInfoAsync(DiscoverPlayers));
+    auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
     EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") != nullptr; }));
+    Finish(refresh);
     attic.On("/clients", HttpAnswer::Xml("<MediaContainer/>"));
-    Finish(discovery->RefreshDeviceInfoAsync(DiscoverPlayers));
+    refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
     EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") == nullptr; }));
+    Finish(refresh);
 }
 
 TEST_F(DeviceDiscoveryTest, FindsAServerOnThisMachineThatKeepsToItself) {

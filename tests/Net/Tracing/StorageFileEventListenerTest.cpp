@@ -1,4 +1,3 @@
-#include <Net/Services/TaskHelper.h>
 #include <Net/Tracing/StorageFileEventListener.h>
 
 #include "LogFolder.h"
@@ -78,7 +77,6 @@ TEST(StorageFileEventListener, KeepsEveryLineOfEveryThreadInOrder) {
 }
 
 TEST(StorageFileEventListener, LetsTheOtherThreadsWaitForASlowDiskButNeverTheMainThread) {
-    TaskHelper::SetSynchronizationContext();
     InfoLog log;
     log.Write("first");
     Await(log.FlushAsync());

@@ -101,7 +101,6 @@ FocusScope {
             isMirrored: LayoutMirroring.enabled
             tileWidth: Theme.posterWidth
             columnSpacing: Theme.narrow ? Theme.s3 : Theme.s4
-            visibleArea: Qt.rect(area.contentX, 0, area.width, 1)
             onItemClicked: item => hub.itemClicked(item)
             onPlayRequested: item => hub.playRequested(item)
             onMenuRequested: (item, tile, place) => hub.menuRequested(item, tile, place)

@@ -97,8 +97,9 @@ void MediaTileBase::AddMarks() {
 void MediaTileBase::AddMark(const char* name, int level) {
     marks_.set(level);
     QQmlComponent& component = MarkComponent(*qmlEngine(this), QString::fromLatin1(name));
-    QObject* mark = component.createWithInitialProperties(
-        {{"tile", QVariant::fromValue(this)}, {"parent", QVariant::fromValue(frame_)}, {"z", level}});
+    const QVariantMap properties{
+        {"tile", QVariant::fromValue(this)}, {"parent", QVariant::fromValue(frame_)}, {"z", level}};
+    QObject* mark = component.isReady() ? component.createWithInitialProperties(properties) : nullptr;
     if (mark) mark->setParent(this);
     else TavuNet::TavuTrace::Error("[{0}] - There is no mark: {1}", "MediaTile", component.errorString());
 }

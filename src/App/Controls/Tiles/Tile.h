@@ -22,7 +22,7 @@ class Tile : public QQuickItem {
     Q_PROPERTY(int index READ Index NOTIFY indexChanged)
     Q_PROPERTY(bool isSelected READ IsSelected NOTIFY selectionChanged)
     Q_PROPERTY(bool isSelecting READ IsSelecting NOTIFY selectionChanged)
-    /// Not yet while the view flies by: pictures can wait.
+    /// Not yet while the view flies by or is out of sight: pictures can wait.
     Q_PROPERTY(bool isReady READ IsReady NOTIFY isReadyChanged)
 
     Q_PROPERTY(bool hovered READ IsHovered NOTIFY hoveredChanged)

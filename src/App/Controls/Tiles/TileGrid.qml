@@ -33,12 +33,48 @@ RowsView {
         visible: children.length > 0
     }
 
+    // When the tiles get another look or another size, what people look at stays in its place.
+    property var place: null
+
+    function allGroups(): var {
+        const groups = [single]
+        for (let i = 0; i < others.count; ++i)
+            groups.push(others.itemAt(i))
+        return groups
+    }
+    function keepPlace() {
+        if (place)
+            return
+        finishSlide()
+        const seen = allGroups().filter(group => group.tiles.IndexInSight() >= 0)
+        if (contentY <= first || !seen.length)
+            return
+        const group = seen.find(group => group.activeFocus) ?? seen[0]
+        const index = group.tiles.IndexInSight()
+        place = { group, index, top: group.tiles.TileAt(index).mapToItem(view, 0, 0).y }
+        Qt.callLater(settle)
+    }
+    function returnTo(place: var) { jumpTo(place.group.topOf(place.index) - place.top) }
+    function settle() {
+        const kept = place
+        place = null
+        allGroups().forEach(group => group.tiles.TopOf(0))
+        arrange()
+        returnTo(kept)
+    }
+    onDelegateChanged: keepPlace()
+    onColumnsChanged: keepPlace()
+    onItemWidthChanged: keepPlace()
+    onWidthChanged: keepPlace()
+    onContentHeightChanged: if (place) returnTo(place)     // before anybody sees it
+
     spacing: Theme.s6
     bottomPadding: Theme.s5
 
     Place { children: view.head ? [view.head] : [] }
-    TileGroup { width: parent.width; grid: view; model: view.model }
+    TileGroup { id: single; width: parent.width; grid: view; model: view.model }
     Repeater {
+        id: others
         model: view.groups
 
         TileGroup {

@@ -8,6 +8,7 @@ FocusScope {
     required property var grid         // the TileGrid
     property string title
     property alias model: tiles.model
+    readonly property alias tiles: tiles
 
     readonly property int gap: grid.columnSpacing
     readonly property int fitting: Math.max(1, Math.floor((width + gap) / (grid.itemWidth * 0.9 + gap)))
@@ -22,6 +23,9 @@ FocusScope {
         else
             tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
+
+    // How far below the top of the whole grid.
+    function topOf(index: int): real { return tiles.mapToItem(grid.contentItem, 0, tiles.TopOf(index)).y }
 
     implicitHeight: tiles.y + tiles.height
     visible: model !== null && model.count > 0
@@ -64,7 +68,6 @@ FocusScope {
         columnSpacing: group.gap
         rowSpacing: group.grid.rowSpacing
         tileWidth: Math.floor((group.width + group.gap) / group.columns) - group.gap
-        visibleArea: Qt.rect(0, group.grid.contentY - group.y - y, width, group.grid.height)
         onItemClicked: item => group.grid.itemClicked(item)
         onPlayRequested: item => group.grid.playRequested(item)
         onMenuRequested: (item, tile, place) => group.grid.menuRequested(item, tile, place)

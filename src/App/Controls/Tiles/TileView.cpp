@@ -13,6 +13,8 @@ namespace Tavu {
 TileView::TileView() {
     setFlag(ItemIsFocusScope);
     connect(this, &TileView::layoutChanged, this, &TileView::Relayout);
+    connect(this, &TileView::visibleChanged, this, &TileView::polish);
+    connect(&sight_, &Sight::changed, this, &TileView::polish);
 }
 
 void TileView::SetModel(ListModel* model) {
@@ -33,24 +35,19 @@ void TileView::SetModel(ListModel* model) {
     emit modelChanged();
 }
 
-void TileView::SetVisibleArea(const QRectF& area) {
-    if (area == visibleArea_) return;
-    const QPointF way = area.topLeft() - visibleArea_.topLeft();
-    const qreal extent = columns_ > 0 ? area.height() : area.width();
-    // Faster than two views a second: nobody can tell one picture from the next.
-    const bool isFlying =
-        way.manhattanLength() * 500 > extent * qreal(sinceMove_.isValid() ? sinceMove_.elapsed() : 500);
-    sinceMove_.start();
-    visibleArea_ = area;
-    if (isFlying) landing_.start(100, this);
-    else ShowPictures();
-    polish();
+void TileView::SetDelegate(QQmlComponent* delegate) {
+    if (delegate == delegate_) return;
+    delegate_ = delegate;
+    emit layoutChanged();
 }
 
 void TileView::SetCurrentIndex(int index) {
     if (index < 0 || index >= Count()) return;
+    const int before = current_;
     if (index != current_) MoveCurrent(index);
-    Layout();  // so that it has a tile at once
+    // So that it has a tile at once. The tile that it leaves stays a while: if it came along, it would keep the
+    // keyboard, and nobody would see that this has moved.
+    Layout(before);
 }
 
 QQuickItem* TileView::TileAt(int index) const {
@@ -67,6 +64,21 @@ void TileView::SetSelection(SelectedItems* selection) {
         connect(selection, &ListModel::countChanged, this, &TileView::OnSelectionChanged);
     }
     OnSelectionChanged();
+}
+
+int TileView::IndexInSight() const {
+    const auto isInSight = [area = sight_.Area()](const auto& entry) {
+        const qreal top = entry.second.tile->y();
+        return top >= area.top() && top < area.bottom();
+    };
+    if (const auto current = tiles_.find(current_); current != tiles_.end() && isInSight(*current)) return current_;
+    const auto first = std::ranges::find_if(tiles_, isInSight);
+    return first == tiles_.end() ? -1 : first->first;
+}
+
+qreal TileView::TopOf(int index) {
+    Layout();
+    return index / Columns() * RowHeight();
 }
 
 void TileView::Click(QQuickItem* tile) {
@@ -98,7 +110,12 @@ void TileView::componentComplete() {
     Relayout();
 }
 
-void TileView::updatePolish() { Layout(); }
+void TileView::updatePolish() {
+    // On a new page, rows may have no places yet, and then all of them seem to be in sight.
+    for (QQuickItem* item = isStale_ ? parentItem() : nullptr; item; item = item->parentItem()) item->ensurePolished();
+    Look();
+    Layout();
+}
 
 void TileView::geometryChange(const QRectF& now, const QRectF& before) {
     QQuickItem::geometryChange(now, before);
@@ -121,10 +138,14 @@ void TileView::keyPressEvent(QKeyEvent* event) {
     event->accept();
 }
 
-void TileView::timerEvent(QTimerEvent*) { ShowPictures(); }
+void TileView::timerEvent(QTimerEvent*) {
+    landing_.stop();
+    polish();
+}
 
 void TileView::Relayout() {
     isStale_ = true;
+    if (tileHeight_ <= 0) Measure();  // so that all rows of a new page know their places in its first frame
     polish();
 }
 
@@ -149,14 +170,40 @@ void TileView::MoveCurrent(int index) {
     if (std::exchange(current_, index) != index) emit currentIndexChanged();
 }
 
-void TileView::Layout() {
-    if (!isComponentComplete() || !delegate_ || tileWidth_ <= 0) return;
+void TileView::Look() {
+    const QRectF before = std::exchange(visibleArea_, sight_.Area());
+    const QPointF way = visibleArea_.topLeft() - before.topLeft();
+    if (!sinceMove_.isValid()) return sinceMove_.start();
+    if (way.isNull()) return;
+    if (way.x() != 0) way_.setX(way.x());
+    if (way.y() != 0) way_.setY(way.y());
+    // Faster than two views a second: nobody can tell one picture from the next.
+    const bool isRow = columns_ <= 0;
+    const qreal distance = std::abs(isRow ? way.x() : way.y());
+    const qreal extent = isRow ? visibleArea_.width() : visibleArea_.height();
+    if (distance * 500 > extent * qreal(sinceMove_.restart())) landing_.start(100, this);
+    else landing_.stop();
+}
+
+void TileView::Layout(int rowBefore) {
+    if (!CanMakeTiles()) return;
+    const auto outdated = TakeOutdatedTiles();  // and keep them until the keyboard has moved on
     if (isStale_) Measure();
-    ShowRows(RowsInSight());
+    inSight_ = RowsInSight();
+    if (const auto rows = NeededRows(rowBefore); isStale_ || !std::ranges::equal(rows, tiles_ | std::views::keys)) {
+        ShowRows(rows);
+        if (QQuickItem* current = TileAt(current_)) current->setFocus(true);
+    }
+    ShowPictures();
     isStale_ = false;
+    for (Tile* tile : outdated) {
+        tile->setVisible(false);
+        tile->deleteLater();  // it may be the one that was pressed
+    }
 }
 
 void TileView::Measure() {
+    if (!CanMakeTiles()) return;
     const int count = Count();
     if (!count) return setImplicitSize(0, 0);
     if (tiles_.empty()) ShowRows({current_});
@@ -167,31 +214,40 @@ void TileView::Measure() {
     setImplicitSize(Columns() * ColumnWidth() - columnSpacing_, rows * RowHeight() - rowSpacing_);
 }
 
-std::vector<int> TileView::RowsInSight() const {
-    const int count = Count();
-    if (!count) return {};
-    int first = 0;
-    int end = 0;
-    if (!visibleArea_.isEmpty()) {
-        const bool isRow = columns_ <= 0;
-        const qreal left = isMirrored_ ? width() - visibleArea_.right() : visibleArea_.left();
-        const qreal begin = isRow ? left : visibleArea_.top();
-        const qreal length = isRow ? visibleArea_.width() : visibleArea_.height();
-        const qreal step = isRow ? ColumnWidth() : RowHeight();
-        const int tiles = isRow ? 1 : columns_;
-        first = std::clamp(int(std::floor(begin / step)) * tiles, 0, count);
-        end = std::clamp(int(std::ceil((begin + length) / step)) * tiles, first, count);
+TileView::Range TileView::RowsInSight() const {
+    QRectF area = visibleArea_;
+    if (!landing_.isActive()) {  // the next tile on the way has its picture before it is seen
+        if (way_.x() < 0) area.setLeft(area.left() - ColumnWidth());
+        if (way_.x() > 0) area.setRight(area.right() + ColumnWidth());
+        if (way_.y() < 0) area.setTop(area.top() - RowHeight());
+        if (way_.y() > 0) area.setBottom(area.bottom() + RowHeight());
     }
+    const bool isAnythingInSight = isVisible() && area.width() > 0 && area.height() > 0 && area.left() < width() &&
+                                   area.right() > 0 && area.top() < height() && area.bottom() > 0;
+    if (!isAnythingInSight) return {};
+
+    const bool isRow = columns_ <= 0;
+    const qreal left = isMirrored_ ? width() - area.right() : area.left();
+    const qreal begin = isRow ? left : area.top();
+    const qreal length = isRow ? area.width() : area.height();
+    const qreal step = isRow ? ColumnWidth() : RowHeight();
+    const int tiles = isRow ? 1 : columns_;
+    const int count = Count();
+    const int first = std::clamp(int(std::floor(begin / step)) * tiles, 0, count);
+    return {first, std::clamp(int(std::ceil((begin + length) / step)) * tiles, first, count)};
+}
+
+std::vector<int> TileView::NeededRows(int rowBefore) const {
     std::vector<int> rows;
-    if (current_ < first) rows.push_back(current_);  // it may have the keyboard
-    for (int row = first; row < end; ++row) rows.push_back(row);
-    if (current_ >= end) rows.push_back(current_);
+    for (int row = inSight_.begin; row < inSight_.end; ++row) rows.push_back(row);
+    for (const int row : {current_, rowBefore})  // they may have the keyboard
+        if (row >= 0 && !inSight_.Has(row)) rows.push_back(row);
+    std::ranges::sort(rows);
+    rows.erase(std::ranges::unique(rows).begin(), rows.end());
     return rows;
 }
 
 void TileView::ShowRows(const std::vector<int>& rows) {
-    if (!isStale_ && std::ranges::equal(rows, tiles_ | std::views::keys)) return;
-
     // A row that is still to be seen keeps its tile, wherever it went.
     Tiles old = std::exchange(tiles_, {});
     std::unordered_map<const BindableBase*, int> places;
@@ -221,7 +277,6 @@ void TileView::ShowRows(const std::vector<int>& rows) {
         Place(*shown.tile, row);
     }
     for (const Shown& spare : spare_) spare.tile->setVisible(false);
-    if (QQuickItem* current = TileAt(current_)) current->setFocus(true);
 }
 
 void TileView::Fill(Shown& shown, int row) {
@@ -231,7 +286,7 @@ void TileView::Fill(Shown& shown, int row) {
     const QVariant item = model_->data(model_->index(row), ListModel::Item);
     if (row == Count() - 1 && model_->canFetchMore({})) model_->fetchMore({});
     if (shown.tile) {
-        shown.tile->SetReady(!landing_.isActive());
+        shown.tile->SetReady(IsPictureWanted(row));
         shown.tile->setProperty("item", item);
     } else {
         shown.tile = Make(row, item);
@@ -242,7 +297,8 @@ void TileView::Fill(Shown& shown, int row) {
 }
 
 Tile* TileView::Make(int row, const QVariant& item) {
-    QObject* made = delegate_->beginCreate(delegate_->creationContext());
+    delegateOfTiles_ = delegate_;
+    QObject* made = delegate_->isReady() ? delegate_->beginCreate(delegate_->creationContext()) : nullptr;
     auto* tile = qobject_cast<Tile*>(made);
     if (!tile) {
         TavuNet::TavuTrace::Error("[{0}] - This is no tile: {1}", "TileView", delegate_->errorString());
@@ -250,7 +306,7 @@ Tile* TileView::Make(int row, const QVariant& item) {
     }
     // What it knows before its bindings run is worked out only once.
     tile->SetView(*this);
-    tile->SetReady(!landing_.isActive());
+    tile->SetReady(IsPictureWanted(row));
     tile->setParent(this);
     tile->setParentItem(this);
     Place(*tile, row);
@@ -269,6 +325,14 @@ void TileView::Place(Tile& tile, int row) const {
     tile.setWidth(tileWidth_);
     tile.setPosition({isMirrored_ ? width() - x - tileWidth_ : x, row / Columns() * RowHeight()});
     tile.setVisible(true);
+}
+
+std::vector<Tile*> TileView::TakeOutdatedTiles() {
+    std::vector<Tile*> outdated;
+    if (delegateOfTiles_ == delegate_) return outdated;
+    for (const auto& [row, shown] : std::exchange(tiles_, {})) outdated.push_back(shown.tile);
+    for (const Shown& spare : std::exchange(spare_, {})) outdated.push_back(spare.tile);
+    return outdated;
 }
 
 std::optional<int> TileView::Follow(int key) const {
@@ -323,9 +387,8 @@ void TileView::ShowSelection(const Shown& shown) const {
 }
 
 void TileView::ShowPictures() {
-    if (!landing_.isActive()) return;
-    landing_.stop();
-    for (const auto& [row, shown] : tiles_) shown.tile->SetReady(true);
+    for (const auto& [row, shown] : tiles_)
+        if (IsPictureWanted(row)) shown.tile->SetReady(true);
 }
 
 }  // namespace Tavu

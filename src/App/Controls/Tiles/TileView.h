@@ -1,6 +1,7 @@
 #pragma once
 
 #include "SelectedItems.h"
+#include "Sight.h"
 #include "Tile.h"
 
 #include <QBasicTimer>
@@ -14,8 +15,9 @@ namespace Tavu {
 
 /// Lays out a tile for every row of a list, and makes only those in sight: a tile that leaves it soon shows another
 /// row. Qt's own grid cannot do that, and its table has room for nothing but cells. The view is as large as all tiles
-/// would be and does not scroll; whoever scrolls it says in `visibleArea` what can be seen, and may have several of
-/// them among other things. `TileGrid` and `HubRow` are such.
+/// would be and does not scroll. It watches the Flickables around it, which may hold several of them among other
+/// things. `TileGrid` and `HubRow` are such. A view out of sight has a single tile, without a picture: that gives the
+/// height, and takes the keyboard.
 ///
 /// A tile is a `Tile` with a `required property item`. It stays with its row wherever that moves, and so does the
 /// keyboard. An arrow key that leads out of the view is left to what is around it.
@@ -23,8 +25,8 @@ class TileView : public QQuickItem {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Tavu::ListModel* model READ Model WRITE SetModel NOTIFY modelChanged)
-    Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ NOTIFY layoutChanged)
-    Q_PROPERTY(QRectF visibleArea READ VisibleArea WRITE SetVisibleArea)
+    /// Another one makes all tiles anew.
+    Q_PROPERTY(QQmlComponent* delegate MEMBER delegate_ WRITE SetDelegate NOTIFY layoutChanged)
     /// 0 for a single row without an end.
     Q_PROPERTY(int columns MEMBER columns_ NOTIFY layoutChanged)
     /// The height is that of the first tile.
@@ -47,13 +49,19 @@ public:
 
     ListModel* Model() const { return model_; }
     void SetModel(ListModel* model);
+    void SetDelegate(QQmlComponent* delegate);
+    /// What could be seen of the view at the last frame, in its coordinates. It goes on beyond the edges of the view,
+    /// and has a negative size when nothing around the view is in sight.
     const QRectF& VisibleArea() const { return visibleArea_; }
-    void SetVisibleArea(const QRectF& area);
     int CurrentIndex() const { return current_; }
     void SetCurrentIndex(int index);
     QQuickItem* CurrentTile() const { return TileAt(current_); }
     /// Null for one out of sight.
     Q_INVOKABLE QQuickItem* TileAt(int index) const;
+    /// What people look at in a wall: the current tile, or else the first in sight. -1 when there is none.
+    Q_INVOKABLE int IndexInSight() const;
+    /// Where that tile stands, as everything is at this moment.
+    Q_INVOKABLE qreal TopOf(int index);
 
     SelectedItems* Selection() const { return selection_; }
     void SetSelection(SelectedItems* selection);
@@ -93,6 +101,12 @@ private:
         BindableBase* object = nullptr;  ///< what it shows
         std::shared_ptr<const void> life;
     };
+    struct Range {
+        int begin = 0;
+        int end = 0;
+
+        bool Has(int row) const { return row >= begin && row < end; }
+    };
     using Tiles = std::map<int, Shown>;
 
     int Count() const { return model_ ? model_->Count() : 0; }
@@ -106,13 +120,19 @@ private:
     void Deselect(int first, int last);
     void MoveCurrent(int index);
 
-    void Layout();
+    bool CanMakeTiles() const { return isComponentComplete() && delegate_ && tileWidth_ > 0; }
+    void Look();
+    /// `rowBefore` has a tile, too.
+    void Layout(int rowBefore = -1);
     void Measure();
-    std::vector<int> RowsInSight() const;
+    Range RowsInSight() const;
+    std::vector<int> NeededRows(int rowBefore) const;
     void ShowRows(const std::vector<int>& rows);
     void Fill(Shown& shown, int row);
     Tile* Make(int row, const QVariant& item);
     void Place(Tile& tile, int row) const;
+    /// All of them when there is another delegate.
+    std::vector<Tile*> TakeOutdatedTiles();
 
     /// Where a key leads; none when there is nothing further.
     std::optional<int> Follow(int key) const;
@@ -121,11 +141,11 @@ private:
     int RowOf(const QQuickItem* tile);
     void OnSelectionChanged();
     void ShowSelection(const Shown& shown) const;
+    bool IsPictureWanted(int row) const { return inSight_.Has(row) && !landing_.isActive(); }
     void ShowPictures();
 
     QPointer<ListModel> model_;
     QQmlComponent* delegate_ = nullptr;
-    QRectF visibleArea_;
     int columns_ = 0;
     qreal tileWidth_ = 0;
     qreal tileHeight_ = 0;
@@ -137,11 +157,16 @@ private:
 
     Tiles tiles_;               ///< by their rows
     std::vector<Shown> spare_;  ///< out of sight, for the next rows
-    bool isStale_ = true;       ///< rows or places have changed since the last layout
+    const QQmlComponent* delegateOfTiles_ = nullptr;
+    bool isStale_ = true;  ///< rows or places have changed since the last layout
     int current_ = -1;
     QPersistentModelIndex currentRow_;
     QPointer<SelectedItems> selection_;
 
+    Sight sight_{*this};
+    QRectF visibleArea_;
+    QPointF way_;    ///< the direction in which people look on
+    Range inSight_;  ///< with what comes next on that way
     QElapsedTimer sinceMove_;
     QBasicTimer landing_;  ///< runs while the view flies by
 };

@@ -31,7 +31,7 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     const bool wasSignedIn = account.IsSignedIn();
     if (!wasSignedIn) {
-        const ProgressBarScope busy(progressBar_);
+        const ProgressBarScope busy(this);
         co_await AccountFollower::Current()->SignInFromCredentialsAsync().Ended();
     }
     Async::ThrowIfCanceled(run);
@@ -86,7 +86,7 @@ Async::Task<bool> SplashScreenPage::AddToQueueAsync(std::stop_token run) {
         share_->ReportError("A URL was not provided");
         co_return true;
     }
-    const ProgressBarScope busy(progressBar_);
+    const ProgressBarScope busy(this);
     SetActivity(tr("Looking for videos to watch later…"), false);
     try {
         const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <App/Binding/ProgressBarScope.h>
 #include <App/Pages/PageBase.h>
 
 namespace Tavu {
@@ -11,11 +10,11 @@ enum class SkipMyTavuPopupOutcome { Cancel = 0, Skip = 1 };
 
 /// The first page. It brings back who was signed in, asks who of the home sits there, and welcomes those who are new.
 /// Then it gives way to the shell; or, in a process for a shared link, puts that on the list of what to watch later.
-class SplashScreenPage : public PageBase {
+class SplashScreenPage : public Tavu::PageBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(bool isFirstRun READ IsFirstRun NOTIFY isFirstRunChanged)
-    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
     Q_PROPERTY(bool isShareTarget READ IsShareTarget NOTIFY activityChanged)
     /// What is done with the shared link, or why that failed; empty before.
     Q_PROPERTY(QString activityText MEMBER activityText_ NOTIFY activityChanged)
@@ -32,7 +31,6 @@ public:
 
     bool IsFirstRun() const { return isFirstRun_; }
     bool IsShareTarget() const { return share_ != nullptr; }
-    ReferenceCountedProgressBar* ProgressBar() const { return progressBar_.get(); }
 
     // What those who are new can do.
 
@@ -60,7 +58,6 @@ private:
     void EndFirstRun();
 
     bool isFirstRun_ = false;
-    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
     ShareOperation* share_ = nullptr;
     QString activityText_;
     bool activityFailed_ = false;

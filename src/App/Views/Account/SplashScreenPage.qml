@@ -5,7 +5,7 @@ import Tavu.App
 FocusScope {
     id: splash
 
-    required property var page
+    required property SplashScreenPage page
     readonly property bool isWelcome: page.isFirstRun
     readonly property bool isShare: page.isShareTarget
     readonly property real middle: height / 2 - Theme.titleBar / 2      // of the window
@@ -13,7 +13,7 @@ FocusScope {
     focus: true
     onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
 
-    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.progressBar.isBusy }
+    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.wishes.progressBar.isBusy }
 
     Logo {
         id: logo

@@ -200,12 +200,12 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
             break;
         case Answer::WrongPin:
             SetState(WrongPinEntered);
-            co_await connectionClock->DelayAsync(500ms, token);
+            co_await Async::Clock::Current().DelayAsync(500ms, token);
             SetState(PinEntry);
             break;
         case Answer::UnknownUser:
             SetHeader(tr("User not found"));
-            co_await connectionClock->DelayAsync(1s, token);
+            co_await Async::Clock::Current().DelayAsync(1s, token);
             [[fallthrough]];
         default: co_await FailAsync(answer != Answer::None);
     }

@@ -1,7 +1,7 @@
 #include "MainPage.h"
 
 #include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/NavigateByItem.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -10,7 +10,11 @@ namespace Tavu {
 
 using TavuNet::TavuServerManager;
 
-MainPage::MainPage() { AddFacet(Async::Make<BackgroundArtFacet>()); }
+MainPage::MainPage() {
+    using enum StandardAppBarButton;
+    AddStandardAppBar(Default | Refresh | Servers);
+    AddFacet(Async::Make<BackgroundArtFacet>());
+}
 
 void MainPage::Open(BindableBase* shown) {
     const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);

@@ -9,12 +9,15 @@ namespace Tavu {
 /// The first page, to which every way home leads: the shelves of the primary server.
 class MainPage : public SuspendResumePage<MainPageDataSource> {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
     static constexpr auto Name = NavigationPage::Home;
 
     MainPage();
+
+    void OnRefreshPress() override { emit Wishes().refreshOfAllRequested(); }
 
     /// What can be known about it, or the playlist itself.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);

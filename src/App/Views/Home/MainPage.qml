@@ -6,7 +6,7 @@ import Tavu.App
 RowsView {
     id: home
 
-    required property var page
+    required property MainPage page
     required property MainPageDataSource dataSource
 
     focus: true

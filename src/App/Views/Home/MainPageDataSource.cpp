@@ -1,7 +1,6 @@
 #include "MainPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -101,19 +100,11 @@ void MainPageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataS
 
 void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
-    const auto* shell = TavuShellDataSource::Current();
-    const bool isShellLoaded = shell && shell->PageState() == ShellPageState::Normal;
-    // The shell loads the page that it finds at its start. One that comes later does so itself, and so does one that is
-    // shown again after a time without a connection.
-    if (shell && (mode == NavigationMode::New) == isShellLoaded) RefreshLater();
-    else CheckIfHubsAreSupported();
+    CheckIfHubsAreSupported();
     SetBreadcrumbs();
 }
 
-void MainPageDataSource::SetBreadcrumbs() {
-    if (auto* shell = TavuShellDataSource::Current())
-        shell->ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))});
-}
+void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }
 
 // What happens to items, here or elsewhere in the application.
 

@@ -1,14 +1,12 @@
 #pragma once
 
 #include <App/Model/Hubs/TavuHubDataSource.h>
+#include <App/Pages/HomeContent.h>
 #include <App/Pages/PageDataSource.h>
 #include <App/Popups/ModelessMessage.h>
 #include <Net/Model/SavedItems.h>
 
 namespace Tavu {
-
-/// Why everything around the user is loaded again.
-enum class PageRefreshReason { None = 0, PageLoad = 1, FullRefresh = 2, AccountSwitch = 3, PrimaryServerSwitch = 4 };
 
 struct MainPageState : PageDataSourceState {
     TavuNet::TavuContainerState hubs;
@@ -20,7 +18,7 @@ struct MainPageState : PageDataSourceState {
 };
 
 /// The rows of the home page, as the primary server puts them together. The shell says when to load them.
-class MainPageDataSource : public PageDataSource {
+class MainPageDataSource : public PageDataSource, public IHomeContent {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -38,10 +36,9 @@ public:
     /// Null when there is nothing to say.
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
 
-    /// Nothing stays, or still arrives, of what was shown.
-    void Clear();
-    /// Fails only by cancellation, when a later run takes over: the page says what went wrong.
-    Async::Task<> RefreshStateAsync(PageRefreshReason reason);
+    bool IsEmpty() const override { return hubs_->IsEmpty(); }
+    void Clear() override;
+    Async::Task<> RefreshStateAsync(PageRefreshReason reason) override;
     Async::Task<> RefreshStateAsync(std::stop_token) override {
         return RefreshStateAsync(PageRefreshReason::FullRefresh);
     }

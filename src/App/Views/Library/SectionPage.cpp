@@ -1,7 +1,6 @@
 #include "SectionPage.h"
 
-#include <App/Pages/NavigateByItem.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -34,16 +33,16 @@ Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter section,
 }
 
 void SectionPageDataSource::SetBreadcrumbs() {
-    auto* shell = TavuShellDataSource::Current();
-    if (shell && section_) {
-        shell->ShowTrail({NavigationItem(section_->GetTitle(), section_)});
-        shell->Menu().CurrentPageChanged({}, section_);
-    }
+    if (!section_ || !Page()) return;
+    ShowTrail({NavigationItem(section_->GetTitle(), section_)});
+    Page()->Wishes().SetSection(section_);
 }
+
+SectionPage::SectionPage() { AddStandardAppBar(StandardAppBarButton::Default | StandardAppBarButton::Refresh); }
 
 void SectionPage::Open(BindableBase* tile) {
     if (const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile))
-        TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, shown->Item(), shown->Item()));
+        TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, shown->Item()));
 }
 
 }  // namespace Tavu

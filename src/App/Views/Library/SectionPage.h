@@ -45,9 +45,14 @@ private:
 
 class SectionPage : public IncrementalLoadingPage<SectionPageDataSource> {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
 
 public:
+    static constexpr auto Name = NavigationPage::MovieSectionPage;
+
+    SectionPage();
+
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 };
 

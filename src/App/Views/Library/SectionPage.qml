@@ -5,8 +5,8 @@ import Tavu.App
 TileGrid {
     id: wall
 
-    required property var page
-    required property var dataSource
+    required property SectionPage page
+    required property SectionPageDataSource dataSource
 
     focus: true
     topPadding: Theme.s3
@@ -14,6 +14,4 @@ TileGrid {
     model: dataSource.items
     delegate: ItemTile {}
     onItemClicked: item => wall.page.Open(item)
-
-    BusyLine { parent: wall; anchors { left: parent.left; right: parent.right; top: parent.top } running: wall.page.progressBar.isBusy }
 }

@@ -6,23 +6,20 @@ import Tavu.App
 SidePanel {
     id: picker
 
-    required property TavuShellDataSource dataSource
+    readonly property ServerChoice choice: (popup.dataSource as ServerPickerDataSource).choice
 
-    heading: qsTr("Servers")
-    busy: dataSource.isDiscoveryInProgress
-    Keys.onEscapePressed: closed()
-    Keys.onLeftPressed: closed()
-    Component.onCompleted: dataSource.LookForServers()
+    busy: choice.isDiscoveryInProgress
+    Keys.onLeftPressed: popup.Close()
 
     TileGrid {
         anchors.fill: parent
         margin: Theme.s3
-        model: picker.dataSource.servers
+        model: picker.choice.servers
         columns: 1
         rowSpacing: Theme.s1
         focus: true
         Component.onCompleted: nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
-        onItemClicked: item => { picker.dataSource.SelectServer(item.id); picker.closed() }
+        onItemClicked: item => { picker.choice.SelectServer(item.id); picker.popup.Close() }
 
         delegate: ItemRow {
             id: server
@@ -32,7 +29,7 @@ SidePanel {
             glyph: item.glyph
             title: item.name
             subtitle: item.subtitle
-            current: item.id === picker.dataSource.primaryServerId
+            current: item.id === picker.choice.primaryServerId
 
             Icon {
                 anchors.verticalCenter: parent?.verticalCenter

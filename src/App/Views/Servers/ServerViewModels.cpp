@@ -80,7 +80,7 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
 TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manager) : manager_(manager) {
     const auto refresh = [this] { RefreshServersList(); };
     // While a search tests connections, there are many at once.
-    const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), *connectionClock, refresh);
+    const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), Async::Clock::Current(), refresh);
     QObject::connect(&manager, &TavuServerManager::deviceAdded, &context_, refresh);
     QObject::connect(&manager, &TavuServerManager::deviceRemoved, &context_, refresh);
     QObject::connect(&manager, &TavuServerManager::myTavuAccountChanged, &context_, refresh);

@@ -5,9 +5,10 @@
 namespace Tavu {
 
 /// For a frame that has to show nothing.
-class BlankPage : public PageBase {
+class BlankPage : public Tavu::PageBase {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
 };
 
 }  // namespace Tavu

@@ -2,5 +2,5 @@ import QtQuick
 import Tavu.App
 
 Item {
-    required property PageBase page
+    required property BlankPage page
 }

@@ -13,6 +13,8 @@ ApplicationWindow {
     readonly property var root: host.item      // the splash page, or the shell
     // Nothing of a page can be seen, pressed or read aloud then.
     readonly property bool isCovered: popups.cover !== null || (root?.isLocked ?? false)
+    // In a narrow window what is open has the place of the page, and the way back leads out of it.
+    readonly property ModalDialogBase openPage: Theme.narrow ? popups.top : null
 
     width: 1440
     height: 900
@@ -62,12 +64,12 @@ ApplicationWindow {
         visible: !window.popups.cover          // which has its own
         width: parent.width
         name: window.title
-        hasMenu: !window.isCovered && (window.root?.hasMenu ?? false)
-        canGoBack: !window.isCovered && (window.root?.canGoBack ?? false)
+        hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
+        canGoBack: !window.isCovered && (window.openPage ? window.openPage.canBeDismissed : window.root?.canGoBack ?? false)
         hasFeedback: false
         Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
         onMenuToggled: window.root.toggleMenu()
-        onBackRequested: window.root.goBack()
+        onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
         onFullScreenRequested: window.toggleFullScreen()
     }
 

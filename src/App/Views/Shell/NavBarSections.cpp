@@ -2,10 +2,10 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/ItemRows.h>
-#include <App/Pages/NavigationHelper.h>
-#include <App/Views/Library/SectionPage.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -37,10 +37,9 @@ LibrarySectionItem::LibrarySectionItem(std::shared_ptr<TavuItem> section)
     : glyph_(ToLibrarySectionIconGlyph(section->Type())), section_(std::move(section)) {}
 
 void LibrarySectionItem::NavigateToSection() {
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    auto* page = PageNavigation::Current();
     if (!page) return;
-    LogExceptionIfFaulted(page_ ? page->NavigateSafelyAsync(*page_, {})
-                                : NavigationHelper::NavigateSafelyAsync<SectionPage>(*page, section_));
+    LogExceptionIfFaulted(page_ ? page->NavigateSafelyAsync(*page_, {}) : NavigateByItemAsync(*page, section_));
 }
 
 NavBarSectionsDataSource::NavBarSectionsDataSource() {
@@ -48,13 +47,6 @@ NavBarSectionsDataSource::NavBarSectionsDataSource() {
                        Async::Make<NavBarSection>(tr("Online Content"))});
     (*sections_)[0]->Entries().Append(
         Async::Make<LibrarySectionItem>(NavigationPage::Home, tr("Home"), "house-door-fill"));
-}
-
-std::shared_ptr<TavuItem> NavBarSectionsDataSource::FindSection(const QString& uuid) const {
-    if (uuid.isEmpty()) return nullptr;
-    for (const auto& entry : Libraries().Entries())
-        if (IsSection(*entry) && entry->Section()->LibrarySectionUuid() == uuid) return entry->Section();
-    return nullptr;
 }
 
 Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token) {
@@ -71,7 +63,7 @@ Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token)
 }
 
 void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& container) {
-    container_ = container;
+    library_.Set(container);
     SmartRefreshPartial(Libraries().Entries(), container->Children(),
                         Merge{
                             .key = [](const std::shared_ptr<TavuItem>& section) { return KeyOf(section); },
@@ -83,7 +75,7 @@ void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& contai
 }
 
 TavuContainerState NavBarSectionsDataSource::SaveSections() const {
-    return container_ ? ToState(*container_) : TavuContainerState();
+    return library_.Get() ? ToState(*library_.Get()) : TavuContainerState();
 }
 
 void NavBarSectionsDataSource::RestoreSections(const TavuContainerState& state) {
@@ -91,7 +83,10 @@ void NavBarSectionsDataSource::RestoreSections(const TavuContainerState& state) 
     if (const auto container = ToContainer(state)) Show(container);
 }
 
-void NavBarSectionsDataSource::RemoveSections() { Libraries().Entries().RemoveAll(IsSection); }
+void NavBarSectionsDataSource::RemoveSections() {
+    library_.Set(nullptr);
+    Libraries().Entries().RemoveAll(IsSection);
+}
 
 void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
     const auto* manager = TavuServerManager::Current();

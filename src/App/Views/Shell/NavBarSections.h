@@ -2,6 +2,7 @@
 
 #include <App/Binding/ObservableCollection.h>
 #include <Foundation/Pages/NavigationPage.h>
+#include <Foundation/Servers/LibrarySections.h>
 #include <Net/Model/SavedItems.h>
 
 namespace Tavu {
@@ -79,9 +80,6 @@ public:
     /// The entry of the page on show; null when it has none.
     LibrarySectionItem* SelectedLibrarySection() const { return selected_.get(); }
 
-    /// The section of the library with this UUID; null when the menu has none.
-    std::shared_ptr<TavuNet::TavuItem> FindSection(const QString& uuid) const;
-
     /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// Takes the sections of another server away at once.
@@ -103,7 +101,7 @@ private:
     using Sections = ObservableCollection<NavBarSection>;
     const std::shared_ptr<Sections> sections_ = Async::Make<Sections>();
     std::shared_ptr<LibrarySectionItem> selected_;
-    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< with the library's sections; null before the first answer
+    LibrarySections library_;
 };
 
 }  // namespace Tavu

@@ -10,7 +10,7 @@ Item {
 
     required property TavuShellDataSource dataSource
     readonly property NavBarSectionsDataSource menu: dataSource.menu
-    readonly property TavuServerViewModel server: dataSource.primaryServer
+    readonly property TavuServerViewModel server: dataSource.servers.primaryServer
     readonly property bool compact: width < 120
 
     signal serversRequested

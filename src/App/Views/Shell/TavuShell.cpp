@@ -1,8 +1,8 @@
 #include "TavuShell.h"
 
 #include <App/Pages/NavigationHelper.h>
-#include <App/Popups/ModalDialog.h>
-#include <App/Views/Home/MainPage.h>
+#include <App/Popups/FlyoutContainer.h>
+#include <App/Views/Servers/ServerPickerDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
@@ -40,6 +40,11 @@ void TavuShell::OnNavigatedTo(NavigationMode mode) {
 
 bool TavuShell::IsLocked() const { return TavuServerManager::Current()->MyTavuAccount().isLocked; }
 
+bool TavuShell::IsMainPage() const {
+    const auto* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
+    return page && page->Kind() == NavigationPage::Home;
+}
+
 void TavuShell::SetupInitialNavigation() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
     if (innerFrame_ || account.isLocked) return;
@@ -49,7 +54,7 @@ void TavuShell::SetupInitialNavigation() {
         if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
         suspension->RegisterFrame(innerFrame_, innerFrameKey);
     }
-    if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType<MainPage>());
+    if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType(NavigationPage::Home));
     emit innerFrameChanged();
 }
 
@@ -69,36 +74,50 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
 
 void TavuShell::OnPageChanged() {
     CloseFlyouts();
-    DataSource().OnPageChanged(innerFrame_->CurrentPage());
+    const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
+    connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
+    connect(&wishes, &PageWishes::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
+    ShowPlaceInMenu();
+    DataSource().Refresh().OnPageChanged();
+    emit pageChanged();
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
+}
+
+void TavuShell::ShowPlaceInMenu() {
+    const PageBase& page = *innerFrame_->CurrentPage();
+    DataSource().Menu().CurrentPageChanged(page.Kind(), page.Wishes().Section());
 }
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
     while (true) {
-        co_await TavuNet::connectionClock->DelayAsync(refreshPeriod, page);
-        if (TavuNet::HasLocalConnectivity() && DataSource().IsShellMenuVisible())
-            TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
+        co_await Async::Clock::Current().DelayAsync(refreshPeriod, page);
+        const bool isMenuVisible = innerFrame_->CurrentPage()->Wishes().Menu() != PageWishes::MenuState::Hidden;
+        if (TavuNet::HasLocalConnectivity() && isMenuVisible) RefreshAll();
     }
+}
+
+void TavuShell::RefreshAll() {
+    TavuNet::LogExceptionIfFaulted(DataSource().Refresh().RefreshStateAsync(PageRefreshReason::FullRefresh));
 }
 
 void TavuShell::RefreshPage() {
-    if (DataSource().IsMainPage() || !innerFrame_)
-        return TavuNet::LogExceptionIfFaulted(DataSource().RefreshStateAsync(PageRefreshReason::FullRefresh));
-    if (auto* page = innerFrame_->CurrentPage()) {
-        page->OnUserRefresh();
-        TavuNet::LogExceptionIfFaulted(page->RefreshAsync());
-    }
+    if (innerFrame_ && innerFrame_->CurrentPage()) innerFrame_->CurrentPage()->OnRefreshPress();
+}
+
+void TavuShell::ShowPrimaryServerList() {
+    TavuNet::LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(
+        Async::Make<ServerPickerDataSource>(DataSource().Servers()), {}, PageScope().Token()));
 }
 
 void TavuShell::CloseFlyouts() {
-    SetProperty(flyout_, QString(), &TavuShell::flyoutChanged);
+    FlyoutContainer::CloseFlyouts();
     SetProperty(isMenuOpen_, false, &TavuShell::isMenuOpenChanged);
 }
 
 bool TavuShell::OnBackPress() {
     const auto* popups = PopupHost::Current();
     if (popups && popups->Top()) return popups->Top()->OnBackPress();
-    if (!flyout_.isEmpty() || isMenuOpen_) {
+    if (isMenuOpen_) {
         CloseFlyouts();
         return true;
     }
@@ -106,7 +125,7 @@ bool TavuShell::OnBackPress() {
 }
 
 bool TavuShell::OnForwardPress() {
-    return flyout_.isEmpty() && innerFrame_ && innerFrame_->CurrentPage() &&
+    return !FlyoutContainer::Shown() && innerFrame_ && innerFrame_->CurrentPage() &&
            innerFrame_->CurrentPage()->OnForwardPress();
 }
 
@@ -127,12 +146,12 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
         case Qt::Key_F5:
         case Qt::Key_Refresh:
         case Qt::Key_Reload:
-            if (!flyout_.isEmpty()) return false;
+            if (FlyoutContainer::Shown()) return false;
             RefreshPage();
             return true;
         case Qt::Key_F12:
         case Qt::Key_HomePage:
-            if (!flyout_.isEmpty()) return false;
+            if (FlyoutContainer::Shown()) return false;
             page->GoHome();
             return true;
         default: return false;

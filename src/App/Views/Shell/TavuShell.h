@@ -11,11 +11,12 @@ namespace Tavu {
 /// its inner frame.
 class TavuShell : public SuspendResumePage<TavuShellDataSource> {
     Q_OBJECT
-    QML_ANONYMOUS
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(Tavu::PageFrame* innerFrame READ InnerFrame NOTIFY innerFrameChanged)
     Q_PROPERTY(bool isLocked READ IsLocked NOTIFY isLockedChanged)
-    /// What is open beside the page, as "servers"; empty for nothing.
-    Q_PROPERTY(QString flyout MEMBER flyout_ NOTIFY flyoutChanged)
+    /// The home page is on show.
+    Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY pageChanged)
     /// The menu lies over the page, in a narrow window.
     Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY isMenuOpenChanged)
 
@@ -27,13 +28,17 @@ public:
 
     /// Nobody may see any of it before the PIN is entered.
     bool IsLocked() const;
+    bool IsMainPage() const;
 
     bool IsTavuShell() const override { return true; }
     void OnNavigatedTo(NavigationMode mode) override;
     void OnDropped() override;
 
-    /// Of the page on show, and of everything around it when that is the home page.
+    /// The page on show, as its own command does.
     Q_INVOKABLE void RefreshPage();
+
+    /// Opens the panel with the servers to choose from, or closes it.
+    Q_INVOKABLE void ShowPrimaryServerList();
 
     /// Closes what is open over the page, the topmost first, or else goes back.
     Q_INVOKABLE bool OnBackPress() override;
@@ -42,7 +47,7 @@ public:
 signals:
     void innerFrameChanged();
     void isLockedChanged();
-    void flyoutChanged();
+    void pageChanged();
     void isMenuOpenChanged();
 
 protected:
@@ -53,11 +58,12 @@ private:
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
+    void ShowPlaceInMenu();
+    void RefreshAll();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;
-    QString flyout_;
     bool isMenuOpen_ = false;
     qint64 userId_ = 0;  ///< who was there when the shell was opened
     Async::Latest pageTime_{Token()};

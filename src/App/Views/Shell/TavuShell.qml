@@ -6,18 +6,23 @@ import Tavu.App
 FocusScope {
     id: shell
 
-    required property var page
+    required property TavuShell page
     required property TavuShellDataSource dataSource
-    property bool isMenuFolded: !Theme.wide    // until the user wants it otherwise, in a window of this width
+    readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
+    // Until the user wants it otherwise: in a window of this width, and on pages that want it folded.
     readonly property bool isWide: Theme.wide
-    onIsWideChanged: isMenuFolded = !isWide
+    onIsWideChanged: { folds = !isWide; foldsForItems = true }
+    property bool folds: !Theme.wide
+    property bool foldsForItems: true
+    readonly property bool isMenuFolded: wishes?.menu === PageWishes.Folded ? foldsForItems : folds
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
-    readonly property bool hasMenu: dataSource.isShellMenuVisible
+    readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
+    readonly property string pageState: dataSource.refresh.pageState
 
-    // What lies over the page takes the keyboard, and gives it back.
-    readonly property bool isCovered: page.isMenuOpen || page.flyout !== ""
+    // The menu of a narrow window takes the keyboard, and gives it back.
+    readonly property bool isCovered: page.isMenuOpen
     property Item focusBefore
     onIsCoveredChanged: {
         if (isCovered)
@@ -27,22 +32,20 @@ FocusScope {
             focusBefore.forceActiveFocus(Qt.PopupFocusReason)
     }
     // Where the keyboard begins. It is not taken from what lies over the page, popups included.
-    readonly property Item start: (warning.visible ? refresh : host) as Item
+    readonly property Item start: (warning.visible ? warning : host) as Item
     onStartChanged: if (!isCovered) start.focus = true
 
     function toggleMenu() {
         if (!Theme.narrow) {
-            isMenuFolded = !isMenuFolded
+            if (wishes?.menu === PageWishes.Folded)
+                foldsForItems = !foldsForItems
+            else
+                folds = !folds
             return
         }
         if (!isCovered) focusBefore = Window.activeFocusItem
         page.isMenuOpen = !page.isMenuOpen
         if (page.isMenuOpen) drawer.takeKeyboard()
-    }
-    // Asking again for what is shown closes it.
-    function toggle(name: string) {
-        if (!isCovered) focusBefore = Window.activeFocusItem
-        page.flyout = page.flyout === name ? "" : name
     }
     function goBack() { page.OnBackPress() }
 
@@ -61,7 +64,7 @@ FocusScope {
     TapHandler { acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
     TapHandler { acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
 
-    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.dataSource.backgroundArt || Theme.sessionBackground }
+    Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.wishes?.backgroundArt || Theme.sessionBackground }
 
     NavPane {
         id: menu
@@ -69,7 +72,7 @@ FocusScope {
         width: Theme.narrow || !shell.hasMenu ? 0 : shell.isMenuFolded ? 76 : 232
         visible: width > 0
         dataSource: shell.dataSource
-        onServersRequested: shell.toggle("servers")
+        onServersRequested: shell.page.ShowPrimaryServerList()
         Keys.onPressed: event => shell.walk(event, menu, shell.isSideways(event) ? area : null)
     }
 
@@ -84,7 +87,7 @@ FocusScope {
             id: header
             anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s1 : Theme.s5 }
             height: visible ? 56 : 0
-            visible: shell.hasMenu && shell.dataSource.trail.length > 0
+            visible: shell.hasMenu && (shell.wishes?.isHeaderVisible ?? false) && (trail.places.length > 0 || bar.shown > 0)
             Keys.onDownPressed: shell.returnToPage()
 
             Item {
@@ -97,8 +100,8 @@ FocusScope {
                     id: trail
                     anchors { left: parent.left; leftMargin: Math.min(0, space.width - width); verticalCenter: parent.verticalCenter }
                     room: space.width
-                    places: shell.dataSource.trail
-                    onChosen: place => shell.dataSource.GoToBreadcrumb(place)
+                    places: shell.wishes?.trail.titles ?? []
+                    onChosen: place => shell.wishes.trail.GoTo(place)
                 }
             }
         }
@@ -107,9 +110,11 @@ FocusScope {
             anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
             y: Theme.narrow ? parent.height - height : (header.height - height) / 2
             width: Theme.narrow ? parent.width : implicitWidth
-            visible: header.visible
+            visible: header.visible && shown > 0
             Keys.onPressed: event => { if (event.key === (Theme.narrow ? Qt.Key_Up : Qt.Key_Down)) shell.returnToPage() }
-            commands: Action { icon.name: "arrow-repeat"; text: qsTr("Refresh"); onTriggered: shell.page.RefreshPage() }
+            commands: shell.wishes?.commands?.commands ?? []
+            narrowCommands: shell.wishes?.commands?.narrowCommands ?? []
+            more: shell.wishes?.commands?.more ?? []
         }
     }
 
@@ -120,34 +125,19 @@ FocusScope {
         Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
-        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.dataSource.pageState === "Loading" || shell.dataSource.pageState === "Refreshing" }
+        BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false) }
 
-        Column {
+        PageMessage {
             id: warning
+            readonly property TavuServerViewModel server: shell.dataSource.servers.primaryServer
             anchors.centerIn: parent
-            width: Math.min(420, parent.width - 2 * Theme.pageMargin)
-            spacing: Theme.s3
-            visible: shell.dataSource.pageState === "NoConnection" && shell.dataSource.isMainPage
-
-            Icon { anchors.horizontalCenter: parent.horizontalCenter; glyph: "wifi-off"; size: 40; color: Theme.textFaint }
-            PlainText {
-                width: parent.width
-                text: shell.dataSource.primaryServer ? qsTr("%1 can’t be reached").arg(shell.dataSource.primaryServer.name) : qsTr("No server found")
-                font: Theme.title
-                color: Theme.text
-                wrapMode: Text.Wrap
-                horizontalAlignment: Text.AlignHCenter
-            }
-            PlainText {
-                width: parent.width
-                bottomPadding: Theme.s3
-                text: qsTr("It may be asleep, or this device is offline.")
-                font: Theme.body
-                color: Theme.textSoft
-                wrapMode: Text.Wrap
-                horizontalAlignment: Text.AlignHCenter
-            }
-            ActionButton { id: refresh; anchors.horizontalCenter: parent.horizontalCenter; text: qsTr("Refresh"); onClicked: shell.page.RefreshPage() }
+            width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+            visible: shell.pageState === "NoConnection" && shell.page.isMainPage
+            glyph: "wifi-off"
+            title: server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
+            text: qsTr("It may be asleep, or this device is offline.")
+            action: qsTr("Refresh")
+            onActionRequested: shell.page.RefreshPage()
         }
     }
 
@@ -195,17 +185,9 @@ FocusScope {
             NavPane {
                 anchors.fill: parent
                 dataSource: shell.dataSource
-                onServersRequested: { shell.toggle("servers"); shell.page.isMenuOpen = false }
+                onServersRequested: { shell.page.ShowPrimaryServerList(); shell.page.isMenuOpen = false }
                 Keys.onPressed: event => shell.walk(event, drawer, null)
             }
         }
-    }
-
-    Loader {
-        anchors { fill: parent; topMargin: -Theme.titleBar }
-        z: 3
-        active: shell.page.flyout === "servers"
-        focus: active
-        sourceComponent: ServerPicker { dataSource: shell.dataSource; onClosed: shell.page.flyout = "" }   // qmllint disable unqualified
     }
 }

@@ -1,19 +1,10 @@
 #pragma once
 
-#include "NavBarSections.h"
+#include "ShellRefresh.h"
 
-#include <App/Pages/NavigationItem.h>
-#include <App/Views/Account/UsersDataSource.h>
-#include <App/Views/Home/MainPageDataSource.h>
-#include <App/Views/Servers/ServerViewModels.h>
-#include <Async/Lock.h>
+#include <App/Pages/PageDataSource.h>
 
 namespace Tavu {
-
-/// What the window shows where the page will be, or is.
-enum class ShellPageState { NotLoaded = 0, Loading = 1, Refreshing = 2, Normal = 3, NoConnection = 4, NoContent = 5 };
-
-enum class PageRefreshState { Invalid = 0, Loading = 1, Refreshing = 2, Loaded = 3 };
 
 struct TavuShellState : PageDataSourceState {
     TavuNet::TavuContainerState sections;  ///< of the library, for the menu
@@ -24,23 +15,15 @@ struct TavuShellState : PageDataSourceState {
     }
 };
 
-/// Everything that stands around the pages: the menu, the server, the user, the way here. It also loads the whole
-/// application anew, at the start and when another user or server takes over. Main thread only.
-class TavuShellDataSource : public PageDataSource, public Platform::ProcessWide<TavuShellDataSource> {
+/// What stands around the pages: the menu, the server, the user. Main thread only.
+class TavuShellDataSource : public PageDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::NavBarSectionsDataSource* menu READ MenuData CONSTANT)
-    Q_PROPERTY(QString pageState READ PageStateName NOTIFY pageStateChanged)
-    Q_PROPERTY(bool isMainPage READ IsMainPage NOTIFY isMainPageChanged)
-    Q_PROPERTY(bool isShellMenuVisible READ IsShellMenuVisible NOTIFY isShellMenuVisibleChanged)
-    Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
-    Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
-    Q_PROPERTY(Tavu::ListModel* servers READ ServerList CONSTANT)
-    Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
-    Q_PROPERTY(Tavu::UsersDataSource* users READ Users CONSTANT)
-    Q_PROPERTY(QStringList trail READ Trail NOTIFY trailChanged)
-    Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
+    Q_PROPERTY(Tavu::ServerChoice* servers READ ServersData CONSTANT)
+    Q_PROPERTY(Tavu::UsersDataSource* users READ UsersData CONSTANT)
+    Q_PROPERTY(Tavu::ShellRefresh* refresh READ RefreshData CONSTANT)
 
 public:
     using State = TavuShellState;
@@ -53,112 +36,36 @@ public:
     TavuShellDataSource();
 
     NavBarSectionsDataSource& Menu() const { return *menu_; }
-    NavBarSectionsDataSource* MenuData() const { return menu_.get(); }
+    const std::shared_ptr<ServerChoice>& Servers() const { return servers_; }
+    ShellRefresh& Refresh() const { return *refresh_; }
 
-    ShellPageState PageState() const { return pageState_; }
-    QString PageStateName() const;
-
-    /// The home page is on show.
-    bool IsMainPage() const { return isMainPage_; }
-    void SetMainPage(bool isMainPage) { SetProperty(isMainPage_, isMainPage, &TavuShellDataSource::isMainPageChanged); }
-    /// Pages that need the whole window take it away.
-    bool IsShellMenuVisible() const { return isShellMenuVisible_; }
-    void SetShellMenuVisible(bool isVisible) {
-        SetProperty(isShellMenuVisible_, isVisible, &TavuShellDataSource::isShellMenuVisibleChanged);
-    }
-
-    const QString& PrimaryServerId() const { return primaryServerId_; }
-    /// Null while there is none.
-    TavuServerViewModel* PrimaryServer() const { return servers_->Find(primaryServerId_); }
-    ListModel* ServerList() const { return servers_->KnownServerViewModels().get(); }
-    /// The user's choice. It may need his consent, and a later choice ends it.
-    Q_INVOKABLE void SelectServer(const QString& id);
-    Async::Task<> TrySetPrimaryServerAsync(QString id);
-
-    /// For whoever looks at the servers to choose from.
-    Q_INVOKABLE void LookForServers();
-    bool IsDiscoveryInProgress() const;
-
-    UsersDataSource* Users() const { return users_.get(); }
     /// Lets somebody sign in, or another one of the home take over. False when the user has to say what he wants.
     Q_INVOKABLE bool ChooseUser();
     Q_INVOKABLE void SignOut();
 
-    QStringList Trail() const;
-    void ShowTrail(const std::vector<NavigationItem>& trail);
-    const std::vector<NavigationItem>& Breadcrumbs() const { return trail_; }
-    /// Another page came that may have none.
-    void OnPageChanged(const IPageBase* page);
-    /// Goes to the page of a place on the way.
-    Q_INVOKABLE void GoToBreadcrumb(int place);
-
-    /// The key of a picture; empty for one of our own.
-    const QString& BackgroundArt() const { return backgroundArt_; }
-    void SetBackgroundArt(const QString& key) {
-        SetProperty(backgroundArt_, key, &TavuShellDataSource::backgroundArtChanged);
+    Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token) override {
+        return refresh_->RefreshStateAsync(PageRefreshReason::PageLoad);
     }
-
-    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
-    Async::Task<> RefreshStateAsync(std::stop_token token) override;
-    /// One after the other; fails only by cancellation.
-    Async::Task<> RefreshStateAsync(PageRefreshReason reason);
-
-    void OnResumedState() override;
-    void OnAppResumed() override;
-
-signals:
-    void pageStateChanged();
-    void isMainPageChanged();
-    void isShellMenuVisibleChanged();
-    void primaryServerChanged();
-    void isDiscoveryInProgressChanged();
-    void trailChanged();
-    void backgroundArtChanged();
+    Async::Task<> RefreshStateAsync(std::stop_token) override {
+        return refresh_->RefreshStateAsync(PageRefreshReason::FullRefresh);
+    }
+    void OnResumedState() override { refresh_->OnResumedState(); }
+    void OnAppResumed() override { refresh_->OnAppResumed(); }
 
 protected:
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override;
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override { refresh_->Follow(scope); }
 
 private:
-    using Server = std::shared_ptr<TavuNet::TavuServer>;
-
-    Async::Task<> RefreshAsync(PageRefreshReason reason, std::stop_token lifetime);
-    Async::Task<> SignInSilentlyAsync(std::stop_token token);
-    template <class News>
-    Async::Task<> ShowUsersAsync(Async::Task<News> news);
-    void ForgetUser();
-    Async::Task<> WaitForServerAsync(std::stop_token lifetime);
-    Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);
-    void SetRefreshState(PageRefreshState state);
-    void UpdateShellPageState();
-    Async::Task<> NotifyShellContentLoadedAsync(std::stop_token token);
-
-    Async::Task<> GoToAsync(NavigationItem place);
-    void FollowPrimaryServer();
-    Async::Task<> LookForServersAsync(std::stop_token token);
-    Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
-    Async::Task<bool> ActivateRelayConnectionAsync(Server server, std::stop_token token);
-    void AnswerApproval(const std::shared_ptr<TavuNet::TavuConnection>& connection);
+    NavBarSectionsDataSource* MenuData() const { return menu_.get(); }
+    ServerChoice* ServersData() const { return servers_.get(); }
+    UsersDataSource* UsersData() const { return users_.get(); }
+    ShellRefresh* RefreshData() const { return refresh_.get(); }
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<NavBarSectionsDataSource> menu_ = Async::Make<NavBarSectionsDataSource>();
-    const std::shared_ptr<TavuServerViewModelManager> servers_;
+    const std::shared_ptr<ServerChoice> servers_;
     const std::shared_ptr<UsersDataSource> users_;
-    QString primaryServerId_;
-    std::vector<NavigationItem> trail_;
-    std::vector<NavigationItem> previousTrail_;
-    const IPageBase* trailPage_ = nullptr;  ///< whose way it is; only to compare
-    QString backgroundArt_;
-
-    ShellPageState pageState_ = ShellPageState::NotLoaded;
-    PageRefreshState refreshState_ = PageRefreshState::Invalid;
-    bool isCutShort_ = false;  ///< the last refresh, so another has to follow
-    PageRefreshReason pendingRefreshReason_ = PageRefreshReason::None;
-    bool isInitialConnectionTestDone_ = false;
-    bool isMainPage_ = false;
-    bool isShellMenuVisible_ = true;
-
-    Async::Lock refreshing_;
-    Async::Latest selection_{Token()};
+    const std::shared_ptr<ShellRefresh> refresh_;
 };
 
 }  // namespace Tavu

@@ -26,18 +26,24 @@ class TileViewTest : public testing::Test {
 protected:
     void SetUp() override {
         window.engine()->addImportPath(":/qt/qml");
-        window.resize(400, 400);
-        QQmlComponent component(window.engine());
-        component.setData(
-            "import Tavu.App\n"
-            "TileView { width: 400; columns: 4; tileWidth: 100; visibleArea: Qt.rect(0, 0, 400, 400)\n"
-            "delegate: Tile { required property var item; implicitHeight: 100 } }",
-            {});
+        component.setData(R"(
+            import QtQuick
+            import Tavu.App
+            Flickable {
+                required property ListModel rows
+                width: 400; height: 400
+                TileView {
+                    width: 400; columns: 4; tileWidth: 100; model: parent.parent.rows
+                    delegate: Tile { required property var item; implicitHeight: 100 }
+                }
+            })",
+                          {});
         rows->Append(MakeRows(10'000));
-        view = qobject_cast<TileView*>(
-            component.createWithInitialProperties({{"model", QVariant::fromValue(rows.get())}}));
-        ASSERT_TRUE(view) << component.errorString().toStdString();
-        window.setContent({}, nullptr, view);
+        auto* root = qobject_cast<QQuickItem*>(
+            component.createWithInitialProperties({{"rows", QVariant::fromValue(rows.get())}}));
+        ASSERT_TRUE(root) << component.errorString().toStdString();
+        view = root->findChild<TileView*>();
+        window.setContent({}, nullptr, root);
         window.show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
         ASSERT_TRUE(Eventually([&] { return view->TileAt(0); }));
@@ -45,7 +51,7 @@ protected:
     }
 
     void Scroll(qreal y) {
-        view->SetVisibleArea({0, y, 400, 400});
+        window.rootObject()->setProperty("contentY", y);
         ASSERT_TRUE(Eventually([&] { return view->TileAt(int(y) / 100 * 4); }));
     }
     /// Whether the tile with the keyboard shows this row.
@@ -56,6 +62,7 @@ protected:
 
     const std::shared_ptr<Rows> rows = Async::Make<Rows>();
     QQuickView window;
+    QQmlComponent component{window.engine()};
     TileView* view = nullptr;
 };
 
@@ -64,6 +71,19 @@ TEST_F(TileViewTest, MakesNoMoreTilesThanCanBeSeen) {
     for (int y = 0; y < 20'000; y += 130) Scroll(y);
     EXPECT_LE(view->childItems().size(), 4 * 5 + 1) << "and the one with the keyboard";
     EXPECT_TRUE(IsAt((*rows)[0]));
+}
+
+TEST_F(TileViewTest, GoesOnWithoutTilesThatDoNotLoad) {
+    QQmlComponent component(window.engine());
+    component.setData(
+        "import QtQuick\nimport Tavu.App\n"
+        "TileView { width: 400; columns: 4; tileWidth: 100; delegate: Qt.createComponent('Nowhere.qml') }",
+        QUrl("file:///"));
+    view = qobject_cast<TileView*>(component.createWithInitialProperties({{"model", QVariant::fromValue(rows.get())}}));
+    ASSERT_TRUE(view) << component.errorString().toStdString();
+    window.setContent({}, nullptr, view);
+    view->SetCurrentIndex(1);
+    EXPECT_TRUE(view->CurrentTile());
 }
 
 TEST_F(TileViewTest, StaysWithTheRowThatHasTheKeyboard) {
@@ -152,7 +172,7 @@ TEST_F(TileViewTest, TellsATileThatComesBackWhatHappenedMeanwhile) {
     const auto chosen = Async::Make<Tavu::SelectedItems>();
     view->SetSelection(chosen.get());
     const auto look = [&](qreal height) {
-        view->SetVisibleArea({0, 0, 100, height});
+        window.rootObject()->setHeight(height);
         window.grabWindow();
     };
     rows->Remove(5, rows->Count() - 5);  // one tile has the second row to itself

@@ -17,7 +17,6 @@ using TavuNet::MyTavuSession;
 class HomeUsers : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
     }

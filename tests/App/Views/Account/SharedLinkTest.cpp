@@ -22,7 +22,6 @@ using TavuNet::MyTavuSession;
 class SharedLink : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
         window.resize(520, 640);
         ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));

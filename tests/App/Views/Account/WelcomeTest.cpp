@@ -43,6 +43,7 @@ struct KeptAccount : IServerFinder, Async::Object {
 /// The program from its start to its end.
 struct Program {
     explicit Program(TavuNet::TavuServerManagerState& state) : account(Async::Make<KeptAccount>(state)) {
+        clock.Run();
         preferences->PreviousVersion.Set(Preferences::Version());
         Await(preferences->MigrateAsync());
         auto& behaviors = core->Behaviors();
@@ -56,10 +57,12 @@ struct Program {
         Await(core->ExitAsync(SuspensionReason::WindowClosed));
         account->state = manager.GetPersistenceState();
         core.reset();
+        const QPointer<QObject> page(userInterface->RootFrame().CurrentPage());
         userInterface.reset();
-        Eventually([] { return !TavuShellDataSource::Current(); });  // as at the end of the main thread
+        Eventually([&] { return !page; });  // as at the end of the main thread
     }
 
+    Async::TurnedClock clock;
     Foundation foundation;
     std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     TavuNet::TavuServerManager manager;
@@ -68,7 +71,6 @@ struct Program {
     std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
     Platform::RunMarker marker{QDir::tempPath() +
                                QStringLiteral("/tavu-program-%1").arg(QCoreApplication::applicationPid())};
-    Async::TurnedClock clock;
     std::shared_ptr<AppCore> core = Async::Make<AppCore>(
         AppCore::Around{foundation, *preferences, manager, *account, *follower, *userInterface, marker, clock});
     bool hasEnded = false;
@@ -80,7 +82,6 @@ struct Program {
 class Welcome : public testing::TestWithParam<const char*> {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
         program.emplace(state);
     }
@@ -147,9 +148,11 @@ protected:
         program.emplace(state);
     }
     void Sleep(std::chrono::seconds time) {
+        program->clock.Stop();
         Await(program->core->SuspendAsync(SuspensionReason::MachineSleeps));
         program->clock.Turn(time);
         program->core->Resume();
+        program->clock.Run();
     }
 
     StandIn::AccountService service;

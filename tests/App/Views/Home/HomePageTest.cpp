@@ -26,11 +26,11 @@ struct Finder : IServerFinder, Async::Object {
 /// The application beside a server, from the first page on.
 class HomePage : public testing::Test {
 protected:
-    void SetUp() override { TavuNet::TaskHelper::SetSynchronizationContext(); }
     void TearDown() override {
         foundation.lifetime.OnSuspending({});
+        const QPointer<QObject> shell(Shell().UntypedDataSource());
         userInterface.reset();
-        EXPECT_TRUE(Eventually([] { return !TavuShellDataSource::Current(); })) << "somebody keeps the shell";
+        EXPECT_TRUE(Eventually([&] { return !shell; })) << "somebody keeps the shell";
     }
 
     void Open() {
@@ -39,6 +39,7 @@ protected:
         ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
     }
     bool IsShown(const QString& text) { return FindByText(window.contentItem(), text) != nullptr; }
+    TavuShell& Shell() { return dynamic_cast<TavuShell&>(*userInterface->RootFrame().CurrentPage()); }
     MainPageDataSource& Data() { return dynamic_cast<MainPage&>(*PageNavigation::Current()).DataSource(); }
     QStringList Titles() {
         QStringList titles;
@@ -98,6 +99,13 @@ TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
     EXPECT_EQ(row->Tiles()[1].get(), tile);
 }
 
+TEST_F(HomePage, TakesTheKeyboardToATile) {
+    Open();
+    const auto tile = Data().Rows()[3]->Tiles()[2];
+    dynamic_cast<MainPage*>(PageNavigation::Current())->FocusItem(tile.get());
+    EXPECT_TRUE(Eventually([&] { return window.activeFocusItem()->property("item").value<QObject*>() == tile.get(); }));
+}
+
 TEST_F(HomePage, GoesToTheNextServer) {
     StandIn::MediaServer cabin({.address = "127.0.0.3"}, 0, "Cabin");
     cabin.On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="In the cabin"
@@ -120,7 +128,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_EQ(window.activeFocusItem()->property("text"), "Refresh");
 
     auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
-    shell->setProperty("flyout", "servers");
+    shell->ShowPrimaryServerList();
     const auto isAtServer = [&] { return window.activeFocusItem()->property("title") == "Attic"; };
     ASSERT_TRUE(Eventually(isAtServer));
     shell->RefreshPage();
@@ -177,6 +185,17 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_TRUE(Eventually([&] { return FindByText(content, "Continue watching") != nullptr; }));
 }
 
+TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto movies = Await(client->GetContainerAsync("/library/sections"))->Children().front();
+    userInterface->NavigateToShell();
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MovieSectionPage, movies)));
+    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
 TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
     server->Disturb("/hubs", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Await(OpenServerAsync(server->Url().toString(), {}));
@@ -185,7 +204,7 @@ TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
     foundation.lifetime.OnSuspending(ExtendedExecution::Denied);
     server->EndDisturbances();
     server->Release();
-    EXPECT_TRUE(Eventually([] { return TavuShellDataSource::Current()->PageState() == ShellPageState::Normal; }));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
     EXPECT_FALSE(IsShown("Movies"));
 
     foundation.lifetime.OnResuming();

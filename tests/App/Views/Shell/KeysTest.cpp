@@ -1,6 +1,7 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/FlyoutContainer.h>
 #include <App/UserInterface.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Shell/TavuShell.h>
@@ -21,7 +22,6 @@ using namespace Tavu;
 class Keys : public testing::Test {
 protected:
     void SetUp() override {
-        TavuNet::TaskHelper::SetSynchronizationContext();
         NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::AlbumPage, [] { return Async::Make<BlankPage>(); }});
         Await(OpenServerAsync(server.Url().toString(), {}));
@@ -159,10 +159,10 @@ TEST_F(Keys, ChooseAnAnswer) {
 TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     OpenAlbum();
     auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
-    shell->setProperty("flyout", "servers");
+    shell->ShowPrimaryServerList();
     ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
     Press(Qt::Key_Escape);
-    EXPECT_EQ(shell->property("flyout"), "");
+    EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
     EXPECT_EQ(PageName(), "AlbumPage");
     EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
 
@@ -170,4 +170,10 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     EXPECT_TRUE(IsAt("MainPage"));
     QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
     EXPECT_TRUE(IsAt("AlbumPage"));
+
+    shell->ShowPrimaryServerList();
+    ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
+    shell->InnerFrame()->GoBack();
+    EXPECT_TRUE(IsAt("MainPage")) << "the panel goes with its page";
+    EXPECT_EQ(FlyoutContainer::Shown(), nullptr);
 }

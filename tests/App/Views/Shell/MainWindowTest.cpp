@@ -1,4 +1,5 @@
 #include <App/UserInterface.h>
+#include <App/Views/Account/SignInMyTavuPopup.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 
@@ -40,6 +41,18 @@ TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
     TakePicture(window, "window-keyboard");
     QTest::mouseClick(&window, Qt::LeftButton, {}, {700, 700});
     EXPECT_FALSE(ringed());
+}
+
+TEST_F(MainWindow, LeadsOutOfAPopupThatFillsIt) {
+    const auto popup = Async::Make<Tavu::SignInMyTavuPopup>();
+    const auto outcome = popup->ShowAsync({});
+    const auto back = [&] { return FindByText(window.contentItem(), "Back"); };
+    ASSERT_TRUE(Eventually([&] { return FindByText(window.contentItem(), "Password"); }));
+    EXPECT_FALSE(back()) << "there is room beside it";
+    window.resize(360, 640);
+    ASSERT_TRUE(Eventually(back));
+    Click(*back());
+    EXPECT_EQ(Await(outcome), Tavu::SignInMyTavuPopupOutcome::Cancel);
 }
 
 TEST_F(MainWindow, EndsTheApplicationWhenClosed) {

@@ -1,12 +1,10 @@
 #include "NavigateByItem.h"
 
-#include "NavigationHelper.h"
-
-#include <App/Views/Library/SectionPage.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
+#include <Foundation/Servers/LibrarySections.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
+#include <Platform/Format.h>
 
 namespace Tavu {
 
@@ -17,8 +15,7 @@ namespace {
 /// A clip that was taken like a photo and stands among them.
 bool IsVideoFromPhotoLibrary(const TavuItem& item) {
     if (item.Type() != TavuItemType::ClipItem) return false;
-    const auto* shell = TavuShellDataSource::Current();
-    const auto section = shell ? shell->Menu().FindSection(item.LibrarySectionUuid()) : nullptr;
+    const auto section = LibrarySections::Find(item.LibrarySectionUuid());
     if (section && section->Type() == TavuItemType::PhotoSection) return true;
     const auto type = item.GetEnum<MetadataType>("libraryType");
     return type == MetadataType::Photo || type == MetadataType::PhotoAlbum;
@@ -39,6 +36,8 @@ std::optional<NavigationPage> PageFor(const TavuItem& item) {
         case TavuItemType::PlaylistDirectory: return {};  // its queue opens, when there are queues
         default: break;
     }
+    // TODO(library): shows, music and photos have pages of their own.
+    if (item.IsLibrarySection()) return NavigationPage::MovieSectionPage;
     if (item.IsDirectory()) return NavigationPage::GenericContainerPage;
     TavuNet::Invariant::Assert(item.Type() == TavuItemType::None,
                                fmt::format("Unsupported item ({0})", TavuNet::EnumName(item.Type())));
@@ -58,9 +57,8 @@ QString GetOrigin(const NavigationParameter& parameter) {
     return more ? more->origin : QString();
 }
 
-Async::Task<bool> NavigateByItemAsync(PageBase& page, const std::shared_ptr<TavuItem>& item,
+Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuItem>& item,
                                       NavigationParameter parameter) {
-    if (item->IsLibrarySection()) return NavigationHelper::NavigateSafelyAsync<SectionPage>(page, std::move(parameter));
     if (const auto kind = PageFor(*item)) return page.NavigateSafelyAsync(*kind, std::move(parameter));
     const auto nowhere = []() -> Async::Task<bool> { co_return false; };
     return nowhere();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "PageBase.h"
+#include "IPageBase.h"
 
 #include <Net/Model/TavuContainer.h>
 
@@ -19,8 +19,12 @@ std::shared_ptr<TavuNet::TavuItem> GetItem(const NavigationParameter& parameter)
 /// Empty when nobody said.
 QString GetOrigin(const NavigationParameter& parameter);
 
-/// Opens the page for what the item is. False when there is none (yet), and for items that have no page.
-Async::Task<bool> NavigateByItemAsync(PageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item,
+/// Opens the page for what the item is, where `page` is one: `PageNavigation::Current()` for whoever has none, like
+/// players and links. False when there is no such page (yet), and for items that have none.
+Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item,
                                       NavigationParameter parameter);
+inline Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item) {
+    return NavigateByItemAsync(page, item, item);
+}
 
 }  // namespace Tavu

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <App/Binding/BindableBase.h>
+
+#include <QRectF>
+
+namespace Tavu {
+
+/// Something that the user can do, shown as a button or as a line of a menu. Whoever makes it connects `triggered` and
+/// may change everything else at any time. Main thread only.
+///
+///     const auto shuffle = Async::Make<Command>("shuffle", tr("Shuffle"), "shuffle");
+///     connect(shuffle.get(), &Command::triggered, this, &ArtistPage::Shuffle);
+class Command : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    /// What the usage metrics and the tests call it: "players", "refresh". People never see it.
+    Q_PROPERTY(QString name MEMBER name_ CONSTANT)
+    Q_PROPERTY(QString text READ Text WRITE SetText NOTIFY textChanged)
+    /// The text again, when nothing else was said.
+    Q_PROPERTY(QString toolTip READ ToolTip WRITE SetToolTip NOTIFY textChanged)
+    Q_PROPERTY(QString glyph READ Glyph WRITE SetGlyph NOTIFY glyphChanged)
+    Q_PROPERTY(bool isEnabled READ IsEnabled WRITE SetEnabled NOTIFY isEnabledChanged)
+    Q_PROPERTY(bool isHidden READ IsHidden WRITE SetHidden NOTIFY isHiddenChanged)
+    /// What it stands for is the case now: synced, controlling another player.
+    Q_PROPERTY(bool isToggled READ IsToggled WRITE SetToggled NOTIFY isToggledChanged)
+    Q_PROPERTY(bool isHiddenInNarrowWindow MEMBER isHiddenInNarrowWindow CONSTANT)
+
+public:
+    explicit Command(QString name = {}, QString text = {}, QString glyph = {})
+        : name_(std::move(name)), text_(std::move(text)), glyph_(std::move(glyph)) {}
+
+    const QString& Name() const { return name_; }
+    const QString& Text() const { return text_; }
+    void SetText(const QString& text) { SetProperty(text_, text, &Command::textChanged); }
+    const QString& ToolTip() const { return toolTip_.isEmpty() ? text_ : toolTip_; }
+    void SetToolTip(const QString& toolTip) { SetProperty(toolTip_, toolTip, &Command::textChanged); }
+    const QString& Glyph() const { return glyph_; }
+    void SetGlyph(const QString& glyph) { SetProperty(glyph_, glyph, &Command::glyphChanged); }
+    bool IsEnabled() const { return isEnabled_; }
+    void SetEnabled(bool isEnabled) { SetProperty(isEnabled_, isEnabled, &Command::isEnabledChanged); }
+    bool IsHidden() const { return isHidden_; }
+    void SetHidden(bool isHidden) { SetProperty(isHidden_, isHidden, &Command::isHiddenChanged); }
+    bool IsToggled() const { return isToggled_; }
+    void SetToggled(bool isToggled) { SetProperty(isToggled_, isToggled, &Command::isToggledChanged); }
+
+    /// To be said before anybody shows it.
+    bool isHiddenInNarrowWindow = false;
+
+signals:
+    /// `button` is where the button is in the window, so that a popup can open there.
+    void triggered(const QRectF& button);
+
+    void textChanged();
+    void glyphChanged();
+    void isEnabledChanged();
+    void isHiddenChanged();
+    void isToggledChanged();
+
+private:
+    QString name_;
+    QString text_;
+    QString toolTip_;
+    QString glyph_;
+    bool isEnabled_ = true;
+    bool isHidden_ = false;
+    bool isToggled_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QQuickItem>
+#include <QQuickWindow>
+
+#include <memory>
+
+namespace Tavu {
+
+/// Which part of an item can be seen inside everything that scrolls it.
+class Sight : public QObject {
+    Q_OBJECT
+
+public:
+    explicit Sight(QQuickItem& item);
+
+    /// In the item's coordinates. The area goes on beyond the item's edges, so its distance says how far away the item
+    /// is; where one Flickable has scrolled another out of sight, it has a negative size.
+    QRectF Area() const;
+
+signals:
+    /// Something around the item has scrolled, moved, or changed its size.
+    void changed();
+
+private:
+    void Follow();
+
+    const QQuickItem& item_;
+    std::unique_ptr<QObject> connections_;  ///< the context of those to what is around the item now
+};
+
+}  // namespace Tavu

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "PageCommands.h"
+#include "PageTrail.h"
+
+#include <App/Binding/ProgressBarScope.h>
+
+namespace Tavu {
+
+/// How the shell looks around a page. The page and its data source set these values at any time, without knowing who
+/// shows them. They stay when the user leaves the page, and so they are right when he comes back. Main thread only.
+class PageWishes : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Each page has some")
+    Q_PROPERTY(Tavu::PageTrail* trail READ GetTrail CONSTANT)
+    Q_PROPERTY(Tavu::PageCommands* commands READ GetCommands NOTIFY commandsChanged)
+    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
+    Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
+    Q_PROPERTY(bool isHeaderVisible READ IsHeaderVisible NOTIFY isHeaderVisibleChanged)
+    Q_PROPERTY(MenuState menu READ Menu NOTIFY menuChanged)
+
+public:
+    enum class MenuState {
+        Open,
+        /// Only its symbols, so that an item has more room. The user may open it all the same.
+        Folded,
+        /// For players and other pages that need the whole window. The heading goes with it.
+        Hidden
+    };
+    Q_ENUM(MenuState)
+
+    explicit PageWishes(const PageBase& page) : trail_(Async::Make<PageTrail>(page)) {}
+
+    PageTrail& Trail() const { return *trail_; }
+
+    /// Null for a page that wants none now.
+    const std::shared_ptr<PageCommands>& Commands() const { return commands_; }
+    /// Exchanges all of them, for a page with several panes. Keep the old ones to give them back.
+    void SetCommands(std::shared_ptr<PageCommands> commands) {
+        SetProperty(commands_, std::move(commands), &PageWishes::commandsChanged);
+    }
+
+    /// Whatever the page is doing. The shell shows a moving line meanwhile.
+    const std::shared_ptr<ReferenceCountedProgressBar>& ProgressBar() const { return progressBar_; }
+
+    /// The key of a picture (see `BackgroundArtFacet`); empty for one of our own.
+    const QString& BackgroundArt() const { return backgroundArt_; }
+    void SetBackgroundArt(const QString& key) { SetProperty(backgroundArt_, key, &PageWishes::backgroundArtChanged); }
+
+    /// The heading, with the trail and the commands.
+    bool IsHeaderVisible() const { return isHeaderVisible_; }
+    void SetHeaderState(bool showHeader) {
+        SetProperty(isHeaderVisible_, showHeader, &PageWishes::isHeaderVisibleChanged);
+    }
+
+    MenuState Menu() const { return menu_; }
+    void SetMenuState(MenuState menu) { SetProperty(menu_, menu, &PageWishes::menuChanged); }
+
+    /// The library section that the page shows, or is about; null for none. The menu marks its entry.
+    const std::shared_ptr<TavuNet::TavuItem>& Section() const { return section_; }
+    void SetSection(std::shared_ptr<TavuNet::TavuItem> section) {
+        SetProperty(section_, std::move(section), &PageWishes::sectionChanged);
+    }
+
+signals:
+    /// What the page shows cannot be refreshed alone: the account, the server and the menu have to be up to date first.
+    void refreshOfAllRequested();
+
+    void commandsChanged();
+    void backgroundArtChanged();
+    void isHeaderVisibleChanged();
+    void menuChanged();
+    void sectionChanged();
+
+private:
+    PageTrail* GetTrail() const { return trail_.get(); }
+    PageCommands* GetCommands() const { return commands_.get(); }
+    ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
+
+    const std::shared_ptr<PageTrail> trail_;
+    std::shared_ptr<PageCommands> commands_ = Async::Make<PageCommands>();
+    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
+    QString backgroundArt_;
+    std::shared_ptr<TavuNet::TavuItem> section_;
+    MenuState menu_ = MenuState::Open;
+    bool isHeaderVisible_ = true;
+};
+
+}  // namespace Tavu

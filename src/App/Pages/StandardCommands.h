@@ -1,0 +1,44 @@
+#pragma once
+
+#include <QFlags>
+
+namespace Tavu {
+
+class PageBase;
+class PageCommands;
+
+/// Commands that any page may ask for (see `PageBase::AddStandardAppBar`).
+enum class StandardAppBarButton {
+    None = 0,
+    Sync = 2,
+    ChannelStore = 4,
+    Players = 8,
+    Refresh = 16,
+    Servers = 32,
+    NowPlaying = 64,
+    Status = 128,
+    Default = Players | NowPlaying | Status
+};
+Q_DECLARE_FLAGS(StandardAppBarButtons, StandardAppBarButton)
+Q_DECLARE_OPERATORS_FOR_FLAGS(StandardAppBarButtons)
+
+/// Each belongs to a feature, which brings it from its own folder. CMakeLists.txt names the type there, as in
+/// `COMMANDS RefreshCommand`:
+///
+///     struct RefreshCommand {
+///         static constexpr auto Button = StandardAppBarButton::Refresh;
+///         /// Called while the page is being constructed.
+///         static void AddTo(PageCommands& commands, PageBase& page);
+///     };
+///
+/// A button whose feature is not there yet is left out of every page.
+template <class StandardCommand>
+void RegisterStandardCommand() {
+    RegisterStandardCommand(StandardCommand::Button, &StandardCommand::AddTo);
+}
+void RegisterStandardCommand(StandardAppBarButton button, void (*addTo)(PageCommands&, PageBase&));
+
+/// In an order that is the same on all pages.
+void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarButtons buttons);
+
+}  // namespace Tavu

@@ -1,0 +1,110 @@
+#include "ServerChoice.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/ServerFinder.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/Relays.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
+
+/// Tells people once why their films look worse than at home.
+void ExplainRelay() {
+    auto* preferences = Preferences::Current();
+    if (!preferences || preferences->RelayDisplayedWelcomeMessage()) return;
+    preferences->RelayDisplayedWelcomeMessage.Set(true);
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(
+        ServerChoice::tr("Direct connection is unavailable"),
+        ServerChoice::tr("No direct connection to your server is available, so available streaming qualities "
+                         "will be limited.")));
+}
+
+Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDialog(const TavuServer& server) {
+    using enum AutoDowngradeToInsecureConnection;
+    return {
+        "AllowDowngradeToInsecureConnectionDialog",
+        ServerChoice::tr("We're sorry, but we can't reach %1 securely").arg(server.name),
+        ServerChoice::tr("Would you like to allow insecure connections?"),
+        {{ToDescription(Never), Never}, {ToDescription(OnSameNetwork), OnSameNetwork}, {ToDescription(Always), Always}},
+        Invalid};  // a question that was closed or never asked changes nothing
+}
+
+}  // namespace
+
+ServerChoice::ServerChoice(TavuServerManager& manager)
+    : manager_(manager), servers_(Async::Make<TavuServerViewModelManager>(manager)) {
+    connect(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
+    connect(&manager, &TavuServerManager::serverDiscoveryStarted, this, &ServerChoice::isDiscoveryInProgressChanged);
+    connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, &ServerChoice::isDiscoveryInProgressChanged);
+    connect(ServerList(), &ListModel::countChanged, this, &ServerChoice::primaryServerChanged);
+}
+
+Async::Task<> ServerChoice::RefreshDevicesAsync() {
+    if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->RefreshAsync());
+}
+
+void ServerChoice::LookForServers() { LogExceptionIfFaulted(LookForServersAsync(Token())); }
+
+/// Once the list stands still, so that it does not slide in and grow at the same time.
+Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
+    co_await RefreshDevicesAsync();
+}
+
+void ServerChoice::SelectServer(const QString& id) { LogExceptionIfFaulted(TrySetPrimaryServerAsync(id)); }
+
+Async::Task<> ServerChoice::TrySetPrimaryServerAsync(QString id) {
+    const Server server = manager_.FindServer(id);
+    const auto selection = selection_.Begin();
+    if (server && id != manager_.PrimaryServerId()) co_await SelectServerAsync(server, selection).Ended();
+    emit primaryServerChanged();  // also when it is the old one, for whoever showed the choice already
+}
+
+Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
+    if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync()) {
+        const auto connection = server->ActiveConnection();
+        co_return co_await ShowSimpleDialogAsync(
+            tr("DNS Rebind Protection detected"),
+            tr("Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
+               "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
+                .arg(connection ? connection->address.toString() : QString()));
+    }
+    TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", logTag, server->name);
+    if (IsNewRelayConnectionRequiredFor(*server) && !co_await ActivateRelayConnectionAsync(server, selection))
+        co_return;
+
+    const auto connection = server->ActiveConnection();
+    if (connection && !IsSecure(*connection) && !AllowDowngradeToInsecureConnection(*server)) {
+        const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
+        if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
+        Preferences::Current()->AllowInsecureConnections.Set(setting);
+        if (!AllowDowngradeToInsecureConnection(*server, setting)) co_return;
+        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, selection);
+    }
+    manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
+}
+
+Async::Task<bool> ServerChoice::ActivateRelayConnectionAsync(Server server, std::stop_token token) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Starting relay connection for {1}...", logTag,
+                                       server->name);
+    if (!IsNewRelayConnectionRequiredFor(*server)) co_return true;
+    const bool isThere = co_await StartRelayForServerAsync(server, token);
+    if (isThere) ExplainRelay();
+    else
+        Toast::Show({.type = MessageType::Error,
+                     .content = tr("Could not establish relay connection to %1").arg(server->name)});
+    co_return isThere;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "ServerViewModels.h"
+
+namespace Tavu {
+
+/// Which server the application shows: those to choose from, and what has to be settled with the user before one of
+/// them takes over. Main thread only.
+class ServerChoice : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* servers READ ServerList CONSTANT)
+    Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
+    Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
+    Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
+
+public:
+    using Server = std::shared_ptr<TavuNet::TavuServer>;
+
+    /// The manager lives longer.
+    explicit ServerChoice(TavuNet::TavuServerManager& manager);
+
+    ListModel* ServerList() const { return servers_->KnownServerViewModels().get(); }
+    QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
+    /// Null while there is none.
+    TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
+    bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
+
+    /// For whoever looks at the servers to choose from.
+    Q_INVOKABLE void LookForServers();
+    /// It may need the user's consent, and a later choice ends it.
+    Q_INVOKABLE void SelectServer(const QString& id);
+
+    /// In the network and at the account service.
+    Async::Task<> RefreshDevicesAsync();
+    /// Starts a relay for a server that cannot be reached directly, and tells the user what that means. True when there
+    /// is a way to the server then.
+    Async::Task<bool> ActivateRelayConnectionAsync(Server server, std::stop_token token);
+
+signals:
+    void primaryServerChanged();
+    void isDiscoveryInProgressChanged();
+
+private:
+    Async::Task<> LookForServersAsync(std::stop_token token);
+    Async::Task<> TrySetPrimaryServerAsync(QString id);
+    Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
+
+    TavuNet::TavuServerManager& manager_;
+    const std::shared_ptr<TavuServerViewModelManager> servers_;
+    Async::Latest selection_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,265 @@
+#include "ShellRefresh.h"
+
+#include <App/Views/Account/HomeUserSelection.h>
+#include <Async/Together.h>
+#include <Core/Application/AppCore.h>
+#include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/Relays.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
+
+std::stop_token Lifetime() {
+    const auto* lifetime = AppLifetimeStatus::Current();
+    return lifetime ? lifetime->CancellationToken() : std::stop_token();
+}
+
+bool IsAtHome() {
+    const auto* page = PageNavigation::Current();
+    return page && page->Kind() == NavigationPage::Home;
+}
+
+void GoHome() {
+    if (auto* page = PageNavigation::Current())
+        LogExceptionIfFaulted(page->NavigateSafelyAsync(NavigationPage::Home, {}));
+}
+
+/// Null while the user is on another page.
+IHomeContent* HomeOnShow() {
+    const auto* page = PageNavigation::Current();
+    return page ? dynamic_cast<IHomeContent*>(page->UntypedDataSource()) : nullptr;
+}
+
+}  // namespace
+
+QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumName(pageState_)); }
+
+void ShellRefresh::Follow(Async::Scope& scope) {
+    primaryServerId_ = manager_.PrimaryServerId();
+    const auto refresh = [this](PageRefreshReason reason) { LogExceptionIfFaulted(RefreshStateAsync(reason)); };
+    QObject* context = scope.Context();
+    connect(&manager_, &TavuServerManager::primaryServerChanged, context, [this, refresh](const Server& previous) {
+        const QString before = std::exchange(primaryServerId_, manager_.PrimaryServerId());
+        if (!manager_.PrimaryServer()) return;
+        if (primaryServerId_ != before) refresh(PageRefreshReason::PrimaryServerSwitch);
+        else if (!previous) refresh(PageRefreshReason::FullRefresh);  // it has been found again
+    });
+    connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
+    connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
+    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
+        if (IsAtHome() && device->id == primaryServerId_) UpdateShellPageState();
+    });
+    connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
+        if (IsAnotherUser(change)) ForgetUser();
+    });
+    if (auto* events = EventManager::Current()) {
+        const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
+        connect(events, &EventManager::myTavuSignIn, context, switchAccount);
+        connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount);
+        connect(events, &EventManager::myTavuSignOut, context, switchAccount);
+    }
+}
+
+/// At once: the refresh waits for servers first, and the next user is looking already.
+void ShellRefresh::ForgetUser() {
+    GoHome();
+    menu_->RemoveSections();
+    if (auto* home = HomeOnShow()) home->Clear();
+}
+
+/// For who was offline at the start. Anybody may sit there by now.
+Async::Task<> ShellRefresh::SignInSilentlyAsync(std::stop_token) {
+    auto* account = AccountFollower::Current();
+    if (account && co_await account->SignInFromCredentialsAsync() && !HomeUserSelection::Current()->IsAsking())
+        co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
+}
+
+/// Once `news` of them is there; the account's refresh brings some, too.
+template <class News>
+Async::Task<> ShellRefresh::ShowUsersAsync(Async::Task<News> news) {
+    try {
+        co_await news;
+        co_await users_->InitializeAsync();
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) co_return;
+        TavuTrace::Warning("[{0}] - {1} refreshing home user accounts: {2}", logTag,
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+// The state of it all.
+
+void ShellRefresh::SetRefreshState(PageRefreshState state) {
+    refreshState_ = state;
+    UpdateShellPageState();
+}
+
+void ShellRefresh::UpdateShellPageState() {
+    const auto* page = PageNavigation::Current();
+    if (page && page->IsMediaPlayerPage()) return;
+    const auto server = manager_.PrimaryServer();
+    const auto state = [&] {
+        switch (refreshState_) {
+            case PageRefreshState::Invalid: return ShellPageState::NotLoaded;
+            case PageRefreshState::Loading: return ShellPageState::Loading;
+            case PageRefreshState::Refreshing: return ShellPageState::Refreshing;
+            case PageRefreshState::Loaded: break;
+        }
+        const bool isSearchOver = server || !manager_.IsDiscoveringServers();
+        const bool isMissing = !server || !server->IsAvailable();
+        return isSearchOver && isInitialConnectionTestDone_ && isMissing ? ShellPageState::NoConnection
+                                                                         : ShellPageState::Normal;
+    }();
+    if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged))
+        TavuTrace::Verbose("[{0}] - Page state changed to {1}", "TavuShell", EnumName(state));
+    if (state == ShellPageState::Normal) LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
+}
+
+Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token) {
+    if (!AppCore::Current() || !AppCore::Current()->IsLaunching()) co_return;
+    co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
+    if (AppCore::Current()) AppCore::Current()->NotifyShellContentLoaded();
+}
+
+// Loading.
+
+Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
+    TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) invoked...", logTag, EnumName(reason));
+    return RefreshAsync(reason, Lifetime());
+}
+
+Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
+    using enum PageRefreshReason;
+    const auto turn = co_await refreshing_.Obtain(lifetime);
+    if (pendingRefreshReason_ == PageLoad) reason = std::exchange(pendingRefreshReason_, None);
+    TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", logTag, EnumName(reason));
+    const auto log = [reason](const char* step) {
+        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", logTag, EnumName(reason), step);
+    };
+    if (!IsAtHome() && reason != FullRefresh && reason != PageLoad) {
+        log("Forcing navigation to home page");
+        GoHome();
+    }
+    isHomeDue_ = true;
+
+    const Server before = manager_.PrimaryServer();
+    const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
+    const bool willBeSuperseded = reason == PageLoad && !before;
+    SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
+                                                                     : PageRefreshState::Loading);
+    const auto finish = [this] {
+        isHomeDue_ = false;
+        menu_->Libraries().SetFetching(false);
+        SetRefreshState(PageRefreshState::Loaded);
+    };
+    // The machine may fall asleep in the middle. What is missing then comes when it is awake.
+    auto interruption = qScopeGuard([this, finish, lifetime] {
+        finish();
+        isCutShort_ = lifetime.stop_requested();
+        if (!Lifetime().stop_requested()) OnAppResumed();  // that is over already
+    });
+
+    // Both ask the network, so they do it at the same time.
+    std::vector<Async::Task<bool>> questions;
+    if (before && !std::exchange(isInitialConnectionTestDone_, true)) {
+        log("doing initial connection testing on primary server...");
+        questions.push_back(
+            before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime));
+    }
+    isInitialConnectionTestDone_ = true;
+    if (reason == PageLoad || reason == FullRefresh) {
+        if (manager_.MyTavuAccount().IsSignedIn()) {
+            questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
+            LogExceptionIfFaulted(ShowUsersAsync(questions.back()));
+        } else {
+            LogExceptionIfFaulted(SignInSilentlyAsync(Token()));
+        }
+    } else if (reason == AccountSwitch && users_->IsInHome()) {
+        LogExceptionIfFaulted(
+            ShowUsersAsync(manager_.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)));
+    }
+    if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();
+    for (const auto& question : questions) co_await question.Ended();
+    UpdateShellPageState();
+
+    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
+    std::optional<Async::Task<>> search;
+    if (isWholeAccount && !isReachable()) {
+        log("refreshing devices since primary server is not available...");
+        search = servers_->RefreshDevicesAsync();
+    }
+    if (!isReachable() && manager_.IsDiscoveringServers()) co_await WaitForServerAsync(lifetime);
+    if (!isReachable() && search) co_await *search;
+
+    const Server server = manager_.PrimaryServer();
+    if (server && IsNewRelayConnectionRequiredFor(*server))
+        co_await servers_->ActivateRelayConnectionAsync(server, lifetime);
+    if (willBeSuperseded && server) {
+        log("Setting pending refresh reason");
+        pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
+        interruption.dismiss();
+        co_return;
+    }
+
+    co_await RefreshPageStateAsync(reason);
+    log("Refreshing nav bar sections");
+    menu_->Libraries().SetFetching(true);
+    const auto menu = menu_->RefreshStateAsync(lifetime);
+    co_await menu.Ended();
+    interruption.dismiss();
+    finish();
+    if (reason == FullRefresh && !search) co_await servers_->RefreshDevicesAsync();
+}
+
+/// Until there is a server, or nobody looks for one any more.
+Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
+    TavuTrace::Debug("[{0}] - already discovering servers. Waiting until one becomes available...", logTag);
+    const Async::Completion<> news;
+    const QObject context;
+    const auto look = [this, news] {
+        const auto server = manager_.PrimaryServer();
+        if ((server && server->IsAvailable()) || !manager_.IsDiscoveringServers()) news.Set();
+    };
+    connect(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
+    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
+    connect(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
+    look();  // what happened before we listened
+    co_await news.Awaited(lifetime);
+}
+
+Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {
+    isHomeDue_ = false;
+    if (auto* home = HomeOnShow()) co_await AwaitAndIgnoreCancellation(home->RefreshStateAsync(reason));
+}
+
+/// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
+void ShellRefresh::OnPageChanged() {
+    auto* home = HomeOnShow();
+    if (home && !isHomeDue_ && (home->IsEmpty() || pageState_ != ShellPageState::Normal))
+        LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
+}
+
+void ShellRefresh::OnResumedState() {
+    refreshState_ = PageRefreshState::Loaded;  // the pages have their data; fresh ones follow
+    LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+}
+
+void ShellRefresh::OnAppResumed() {
+    if (std::exchange(isCutShort_, false)) LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::PageLoad));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <Net/Model/TavuContainer.h>
+#include <Platform/ProcessWide.h>
+
+namespace Tavu {
+
+/// The sections of the primary server's library, as the menu has them. Main thread only.
+class LibrarySections : public Platform::ProcessWide<LibrarySections> {
+public:
+    using Container = std::shared_ptr<TavuNet::TavuContainer>;
+
+    /// Null while nobody knows them.
+    const Container& Get() const { return container_; }
+    void Set(Container container) { container_ = std::move(container); }
+
+    /// The one with this UUID; null when it is not known, and always in a process without a menu.
+    static std::shared_ptr<TavuNet::TavuItem> Find(const QString& uuid);
+
+private:
+    Container container_;
+};
+
+}  // namespace Tavu

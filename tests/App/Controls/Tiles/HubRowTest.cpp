@@ -1,0 +1,112 @@
+#include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Hubs/TavuHubDataSource.h>
+#include <App/Pictures/BetterImage.h>
+#include <App/Pictures/PictureTest.h>
+#include <Support/Containers.h>
+
+using namespace Tavu;
+
+/// A page of thirty rows with twenty films each, in a window that has room for four tiles of two rows.
+class HubRowTest : public PictureTest {
+protected:
+    using Hubs = ObservableCollection<TavuHubDataSource>;
+
+    void SetUp() override {
+        for (int row = 0; row < 30; ++row) {
+            QByteArray films;
+            for (int film = 0; film < 20; ++film)
+                films += "<Video type='movie' title='Ebb' ratingKey='" + QByteArray::number(100 * row + film) +
+                         "' thumb='/library/pictures/posters/amber.jpg?" + QByteArray::number(100 * row + film) + "'/>";
+            hubs->Append(Async::Make<TavuHubDataSource>(
+                ReadItem("<Hub type='movie' title='Row " + QByteArray::number(row) + "'>" + films + "</Hub>", {},
+                         TavuNet::TavuClient::FromPrimaryServer())));
+        }
+        page->setProperty("hubs", QVariant::fromValue(hubs.get()));
+        views = FindItems<TileView>(*page);
+        ASSERT_EQ(views.size(), 30u);
+    }
+
+    /// The next frame has all tiles that there is room for.
+    void ExpectWholeRows(const char* when) {
+        page.window.grabWindow();
+        const QRectF window({}, page.window.size());
+        int rows = 0;
+        for (const TileView* view : views) {
+            if (!view->mapRectToScene(view->boundingRect()).intersects(window)) continue;
+            ++rows;
+            for (int tile = 0; tile < 4; ++tile) {
+                const QQuickItem* item = view->TileAt(tile);
+                EXPECT_TRUE(item && item->property("isReady").toBool()) << when;
+            }
+        }
+        EXPECT_GE(rows, 1) << when;
+    }
+    bool IsEveryPictureThere() {
+        return std::ranges::all_of(FindItems<BetterImage>(*page), [](const BetterImage* image) {
+            return image->Source().isEmpty() || image->IsOpened();
+        });
+    }
+
+    const std::shared_ptr<PictureStore> store = MakeStore();
+    const std::shared_ptr<Hubs> hubs = Async::Make<Hubs>();
+    PictureWindow page{R"(RowsView {
+        id: page
+        property ListModel hubs
+        focus: true
+        width: 600; height: 600; spacing: 32
+        Repeater {
+            model: page.hubs
+            HubRow {
+                required property TavuHubDataSource item
+                width: page.width; heading: item.title; model: item.items; delegate: ItemTile {}
+            }
+        }
+    })"};
+    std::vector<TileView*> views;
+};
+
+TEST_F(HubRowTest, AsksForNoMorePicturesThanCanBeSeen) {
+    ASSERT_TRUE(Eventually([&] { return Asked().size() >= 8 && IsEveryPictureThere(); }));
+    EXPECT_EQ(Asked().size(), 8);
+
+    page->setProperty("contentY", 1);
+    ASSERT_TRUE(Eventually([&] { return Asked().size() >= 12 && IsEveryPictureThere(); })) << "the next row comes soon";
+    EXPECT_EQ(Asked().size(), 12);
+}
+
+TEST_F(HubRowTest, ShowsWholeRowsHoweverPeopleScroll) {
+    ExpectWholeRows("at first");
+    for (int y : {3000, 0, 5000}) {
+        page->setProperty("contentY", y);
+        ExpectWholeRows("jumped");
+    }
+    QWheelEvent wheel({300, 300}, {300, 300}, {}, {0, -240}, {}, {}, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(&page.window, &wheel);
+    for (int frame = 0; frame < 20; ++frame) {
+        QTest::qWait(10);
+        ExpectWholeRows("turned the wheel");
+    }
+    EXPECT_GT(page->property("contentY").toReal(), 5000);
+}
+
+TEST_F(HubRowTest, TakesTheKeyboardBelowTheWindow) {
+    page.window.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));
+    views[0]->Enter(400, false);
+    for (int row = 1; row < 10; ++row) {
+        QTest::keyClick(&page.window, Qt::Key_Down);  // faster than frames come
+        EXPECT_EQ(page.window.activeFocusItem(), views[row]->TileAt(2)) << "the nearest below";
+    }
+    const auto isInSight = [&](const QQuickItem& item) {
+        return QRectF({}, page.window.size()).contains(item.mapRectToScene(item.boundingRect()));
+    };
+    EXPECT_TRUE(Eventually([&] { return isInSight(*page.window.activeFocusItem()); }));
+    ExpectWholeRows("went there");
+
+    page->setProperty("contentY", 0);
+    page.window.grabWindow();
+    QTest::keyClick(&page.window, Qt::Key_Right);
+    EXPECT_EQ(page.window.activeFocusItem(), views[9]->TileAt(3));
+    EXPECT_TRUE(Eventually([&] { return isInSight(*page.window.activeFocusItem()); }))
+        << "scrolled away from, and back";
+}

@@ -1,0 +1,83 @@
+#include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Hubs/TavuHubDataSource.h>
+#include <App/Pictures/PictureTest.h>
+#include <Support/Containers.h>
+
+using namespace Tavu;
+
+/// A wall of three groups with a hundred tiles each, which can be shown as a list, too.
+class TileGridTest : public testing::Test {
+protected:
+    void SetUp() override {
+        const auto groups = Async::Make<ObservableCollection<TavuHubDataSource>>();
+        for (int group = 0; group < 3; ++group)
+            groups->Append(Async::Make<TavuHubDataSource>(ReadItem("<Hub title='Group'>" + Films(group) + "</Hub>")));
+        wall->setProperty("groups", QVariant::fromValue(groups.get()));
+        keepsGroups = groups;
+        wall.window.requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(&wall.window));
+        wall.window.grabWindow();
+    }
+    static QByteArray Films(int group) {
+        QByteArray films;
+        for (int film = 0; film < 100; ++film)
+            films += "<Video type='movie' ratingKey='" + QByteArray::number(100 * group + film) + "'/>";
+        return films;
+    }
+
+    static QObject* ItemOf(const QQuickItem* tile) { return tile->property("item").value<QObject*>(); }
+    static qreal Top(const QQuickItem* tile) { return tile->mapToScene({}).y(); }
+    /// Null when it is out of sight.
+    const Tile* FindTile(const QObject* item) const {
+        const auto tiles = FindItems<Tile>(*wall);
+        const auto tile = std::ranges::find(tiles, item, &TileGridTest::ItemOf);
+        return tile == tiles.end() ? nullptr : *tile;
+    }
+    const QObject* FirstItemInSight() const {
+        std::map<std::pair<qreal, qreal>, const Tile*> tiles;
+        for (const Tile* tile : FindItems<Tile>(*wall))
+            if (Top(tile) >= 0) tiles[{Top(tile), tile->x()}] = tile;
+        return ItemOf(tiles.begin()->second);
+    }
+
+    /// In the next frame, and after whatever follows, `item` stands where it stood.
+    void ExpectToStay(const QObject* item, const char* property, const QVariant& value) {
+        const qreal top = Top(FindTile(item));
+        wall->setProperty(property, value);
+        for (int frame = 0; frame < 2; ++frame) {
+            wall.window.grabWindow();
+            ASSERT_TRUE(FindTile(item)) << property;
+            EXPECT_EQ(Top(FindTile(item)), top) << property;
+            Async::Home::Settle();
+        }
+        for (const Tile* tile : FindItems<Tile>(*wall))
+            EXPECT_EQ(tile->implicitHeight(), wall->property("isList").toBool() ? 40 : 150);
+    }
+
+    std::shared_ptr<ListModel> keepsGroups;
+    PictureWindow wall{R"(TileGrid {
+        property bool isList
+        width: 600; height: 600; focus: true
+        itemWidth: 100; columnSpacing: 0; rowSpacing: 0; columns: isList ? 1 : 0
+        delegate: isList ? line : poster
+        Component { id: poster; Tile { required property var item; implicitHeight: 150 } }
+        Component { id: line; TileLine { required property var item; implicitHeight: 40 } }
+    })"};
+};
+
+TEST_F(TileGridTest, StaysAtWhatPeopleLookAtWhenItsTilesChange) {
+    const std::pair<const char*, QVariant> changes[] = {{"isList", true}, {"isList", false}, {"width", 480},
+                                                        {"isList", true}, {"width", 600},    {"isList", false}};
+    wall->setProperty("contentY", 3500);
+    wall.window.grabWindow();
+    for (const auto& [property, value] : changes) ExpectToStay(FirstItemInSight(), property, value);
+
+    FindItems<TileView>(*wall)[1]->Enter(0, false);
+    QTest::keyClick(&wall.window, Qt::Key_PageDown);
+    const QObject* here = ItemOf(wall.window.activeFocusItem());
+    ASSERT_TRUE(Eventually([&] { return Top(FindTile(here)) == 24; })) << "it came into sight";
+    for (const auto& [property, value] : changes) {
+        ExpectToStay(here, property, value);
+        EXPECT_EQ(wall.window.activeFocusItem(), FindTile(here)) << "it has the keyboard still";
+    }
+}

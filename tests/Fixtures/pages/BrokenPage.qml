@@ -1,0 +1,4 @@
+import QtQuick
+
+Item {
+    Text { text: "half a page"

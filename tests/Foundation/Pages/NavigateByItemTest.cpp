@@ -1,0 +1,55 @@
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Servers/LibrarySections.h>
+#include <Support/Await.h>
+#include <Support/Containers.h>
+
+using namespace Tavu;
+
+namespace {
+
+/// Stands in for the page on show, in a process without a window.
+class ShownPage : public IPageBase, public Async::Object {
+public:
+    bool IsInPage() const override { return true; }
+    LayoutAwareState LayoutState() const override { return LayoutAwareState::None; }
+    QObject* UntypedDataSource() const override { return nullptr; }
+    std::optional<NavigationPage> Kind() const override { return NavigationPage::Home; }
+    std::vector<std::shared_ptr<PageFacet>> Facets() const override { return {}; }
+    Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) override {
+        opened = {page, GetItem(parameter)};
+        co_return true;
+    }
+    void GoBack() override {}
+    Async::Scope& PageScope() override { return scope; }
+
+    Async::Scope scope{{}};
+    std::pair<std::optional<NavigationPage>, std::shared_ptr<TavuNet::TavuItem>> opened;
+};
+
+}  // namespace
+
+TEST(NavigateByItem, OpensThePageForWhatItIs) {
+    LibrarySections library;
+    library.Set(ReadContainer("<MediaContainer><Directory type='photo' agent='any' uuid='photos'/></MediaContainer>",
+                              "/library/sections"));
+    using enum NavigationPage;
+    const struct {
+        const char* element;
+        std::optional<NavigationPage> page;
+    } cases[] = {
+        {"<Video type='episode'/>", EpisodePage},
+        {"<Video type='clip'/>", MoviePage},
+        {"<Video type='clip' librarySectionUUID='photos'/>", PhotoGalleryPage},
+        {"<Video type='clip' libraryType='13'/>", PhotoGalleryPage},
+        {"<Directory type='album'/>", AlbumPage},
+        {"<Directory type='photo'/>", GenericContainerPage},
+        {"<Track type='track'/>", {}},
+    };
+    for (const auto& [element, expected] : cases) {
+        const auto page = Async::Make<ShownPage>();
+        const auto item = ReadItem(element);
+        EXPECT_EQ(Await(NavigateByItemAsync(*page, item)), expected.has_value()) << element;
+        EXPECT_EQ(page->opened.first, expected) << element;
+        if (expected) EXPECT_EQ(page->opened.second, item) << element;
+    }
+}
