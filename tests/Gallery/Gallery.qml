@@ -15,7 +15,7 @@ ApplicationWindow {
     property PageFrame rootFrame
 
     property Sample sample
-    readonly property list<string> pages: ["Home", "Wall", "Tiles", "Lists", "Controls", "Surfaces"]
+    readonly property list<string> pages: ["Home", "Wall", "Tiles", "Lists", "Loading", "Controls", "Surfaces"]
     property string page: pages[0]
     property alias isStill: still.value            // nothing moves by itself
 

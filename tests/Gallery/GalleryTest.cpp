@@ -42,9 +42,10 @@ private:
         const auto* image = qobject_cast<const Tavu::BetterImage*>(&item);
         if (image && !image->Source().isEmpty() && !image->IsOpened()) return false;
         const QVariant isReady = item.property("isReady");
-        return (!isReady.isValid() || isReady.toBool()) &&
-               std::ranges::all_of(item.childItems(),
-                                   [](const auto* child) { return !child->isVisible() || IsWhole(*child); });
+        const auto isDone = [](const QQuickItem* child) {
+            return child->isVisible() ? IsWhole(*child) : !child->property("isLoading").toBool();
+        };
+        return (!isReady.isValid() || isReady.toBool()) && std::ranges::all_of(item.childItems(), isDone);
     }
 };
 

@@ -1,5 +1,4 @@
 import QtQuick
-import QtQuick.Controls.Basic
 import Tavu.App
 
 // What shows how far something is, and what holds other things.

@@ -2,8 +2,8 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// The art behind a page. It darkens towards the texts and ends in the window's colour; the next one
-// fades in over it.
+// The art behind a page. It darkens towards the texts and ends in the window's colour. The next one fades in
+// over it, as soon as its pixels are there.
 Item {
     id: backdrop
 
@@ -11,25 +11,53 @@ Item {
     property bool sharp: false         // the picture of a video; everything else is out of focus
     property real reach: 1             // share of the height that the art covers
 
+    property string chosen             // the source that is shown, or on its way
+    property BetterImage shown: first
+    readonly property BetterImage next: shown === first ? second : first
+
+    function showSource() {
+        if (chosen === source || fade.running)
+            return
+        chosen = source
+        next.source = chosen
+    }
+
+    onSourceChanged: showSource()
+
     component Shade: GradientStop { property real amount; color: Qt.alpha(Theme.ink, amount) }
 
     component Art: BetterImage {
+        id: picture
+        anchors.fill: parent
         isToned: !backdrop.sharp
         transform: Scale { origin.x: backdrop.width / 2; xScale: backdrop.LayoutMirroring.enabled ? -1 : 1 }
+        opacity: 0
+        z: backdrop.next === picture ? 1 : 0
+        onImageOpened: if (backdrop.next === picture) fade.start()
+        onImageFailed: if (backdrop.next === picture) source = Theme.sessionBackground
     }
 
-    // What was here before.
-    Art { id: last; anchors.fill: art; visible: art.opacity < 1 }
-    Art {
+    Item {
         id: art
         width: parent.width
         height: Math.round(parent.height * backdrop.reach)
-        source: backdrop.source
-        opacity: isOpened ? 1 : 0
 
-        onOpacityChanged: if (opacity === 1) last.source = source
-
-        Behavior on opacity { NumberAnimation { duration: Theme.slow } }
+        Art { id: first }
+        Art { id: second }
+    }
+    NumberAnimation {
+        id: fade
+        target: backdrop.next
+        property: "opacity"
+        to: 1
+        duration: Theme.slow
+        onFinished: {
+            const before = backdrop.shown
+            backdrop.shown = backdrop.next
+            before.opacity = 0
+            before.source = ""
+            backdrop.showSource()
+        }
     }
     Rectangle {
         anchors.fill: art

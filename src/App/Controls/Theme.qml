@@ -60,10 +60,11 @@ QtObject {
     readonly property int radius: 10
     readonly property int radiusLarge: 18
     readonly property int control: 44
-    readonly property int titleBar: 40
+    readonly property int titleBar: isFullScreen ? 0 : 40      // what it takes from the window
 
-    // Three shapes of a page; the shell keeps the width up to date.
+    // Three shapes of a page; the window keeps the width up to date.
     property int windowWidth: 1440
+    property bool isFullScreen: false
     readonly property bool narrow: windowWidth < 600
     readonly property bool wide: windowWidth >= 1200
     readonly property int pageMargin: narrow ? 16 : 40

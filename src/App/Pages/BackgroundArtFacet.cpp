@@ -5,17 +5,17 @@
 
 namespace Tavu {
 
-TranscodedImageSource ToBackgroundArt(const TavuNet::TavuAddressableObject& object, ImageAttributes attributes) {
-    const auto* preferences = Preferences::Current();
-    const bool isDimmed = preferences && preferences->DimBackgroundArt();
-    return ToTranscodedImageSource(
-        object, attributes, isDimmed ? TranscodedImageSource::DimOptions : TranscodedImageSource::SuperBlurOptions);
+void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
+                                          ImageAttributes attributes) {
+    art_ = object ? ToTranscodedImageSource(*object, attributes) : TranscodedImageSource();
+    RefreshBackgroundArt();
 }
 
-void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object) {
-    object_ = object;
-    if (const auto* page = dynamic_cast<PageBase*>(Page()))
-        page->Wishes().SetBackgroundArt(object ? ToBackgroundArt(*object).Key() : QString());
+void BackgroundArtFacet::RefreshBackgroundArt() {
+    const auto* preferences = Preferences::Current();
+    const bool isDimmed = preferences && preferences->DimBackgroundArt();
+    art_.filterOptions = isDimmed ? TranscodedImageSource::DimOptions : TranscodedImageSource::SuperBlurOptions;
+    if (const auto* page = dynamic_cast<PageBase*>(Page())) page->Wishes().SetBackgroundArt(art_.Key());
 }
 
 }  // namespace Tavu

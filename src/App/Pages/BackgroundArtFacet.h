@@ -5,24 +5,22 @@
 
 namespace Tavu {
 
-/// Art for behind a page, from the first attribute that has a picture; blurred, or dimmed if the user prefers that.
-/// Empty when there is none.
-TranscodedImageSource ToBackgroundArt(const TavuNet::TavuAddressableObject& object,
-                                      ImageAttributes attributes = {"art", "thumb", "banner"});
-
-/// Keeps the picture behind its page in `PageWishes`. Until a page says more, that is one of our own, the same in the
-/// whole run.
+/// Keeps the picture behind its page in `PageWishes`: art of what the page shows, blurred, or dimmed if the user
+/// prefers that. Until a page says more, it is one of our own, the same in the whole run. The shell fades from one to
+/// the next.
 class BackgroundArtFacet : public PageFacet {
 public:
-    /// Nothing means the default.
-    void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object);
+    /// The first of these attributes that has a picture, such as "art" and then "parentArt". Without an object, or when
+    /// it has none of them, it is one of our own again.
+    void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
+                          ImageAttributes attributes);
     /// Again, since the user changed his mind about how it looks.
-    void RefreshBackgroundArt() { SetBackgroundArt(object_); }
+    void RefreshBackgroundArt();
 
     void OnNavigatedTo(NavigationMode, IPageBase&) override { RefreshBackgroundArt(); }
 
 private:
-    std::shared_ptr<const TavuNet::TavuAddressableObject> object_;
+    TranscodedImageSource art_;  ///< empty for one of our own
 };
 
 }  // namespace Tavu

@@ -93,8 +93,9 @@ void PageBase::GoHome() {
         return;
     }
     if (!frame_ || (frame_->CanGoBack() && !frame_->PopToRoot())) return;
-    const PageBase& root = *frame_->CurrentPage();
+    PageBase& root = *frame_->CurrentPage();
     // He did not go back to where he was, but to the beginning.
+    root.lastPlace.reset();
     if (auto* dataSource = qobject_cast<PageDataSource*>(root.UntypedDataSource())) dataSource->backState.reset();
     const PageType* home = NavigationHelper::ToPageType(NavigationPage::Home);
     if (home && root.type_ != home) frame_->Navigate(*home);

@@ -74,6 +74,9 @@ public:
     Q_INVOKABLE void FocusItem(Tavu::BindableBase* item) { emit itemFocusRequested(item); }
     Q_INVOKABLE void FocusSelectedItem() { emit selectedItemFocusRequested(); }
 
+    /// What had the keyboard when the user left, and how far everything was scrolled: see `PageFocus`.
+    std::any lastPlace;
+
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
     virtual bool OnBackPress();

@@ -31,7 +31,8 @@ public:
 
     virtual double BackgroundArtOpacity() const { return 0.3; }
 
-    /// Where the user was on the page: selection and scroll positions, as the one who restores them likes them.
+    /// What the page shows again when the user comes back to it, such as the chosen tab. Keyboard and scroll positions
+    /// come back by themselves.
     std::any backState;
 
     // What the page tells. Who overrides the first three calls the base.

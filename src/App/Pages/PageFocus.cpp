@@ -108,11 +108,10 @@ void Select(const PageList& list, const ScrollPositionBackState::List& position)
 
 }  // namespace
 
-PageFocus::PageFocus(QQuickItem& host, QQuickItem& view, PageDataSource* data) : host_(host), view_(view), data_(data) {
-    if (const auto* back = data ? std::any_cast<ScrollPositionBackState>(&data->backState) : nullptr) {
-        back_ = *back;
-        data->backState.reset();
-    }
+PageFocus::PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, const PageDataSource* data)
+    : host_(host), view_(view), lastPlace_(lastPlace) {
+    if (const auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) back_ = *back;
+    lastPlace.reset();
     if (!IsInPopup(host.window()->activeFocusItem())) {
         host.forceActiveFocus(Qt::OtherFocusReason);
         initial_ = host.window()->activeFocusItem();
@@ -124,9 +123,7 @@ PageFocus::PageFocus(QQuickItem& host, QQuickItem& view, PageDataSource* data) :
 
 PageFocus::~PageFocus() {
     disconnect(frames_);
-    if (!data_) return;
-    if (!back_) back_ = GetPosition();
-    if (back_->focused || !back_->scrollers.empty()) data_->backState = *back_;
+    lastPlace_ = back_ ? *back_ : GetPosition();
 }
 
 void PageFocus::OnFocusChanged() {
@@ -249,7 +246,7 @@ ScrollPositionBackState PageFocus::GetPosition() const {
     }
     QQuickItem* last = LastFocused();
     if (QQuickItem* list = ListAround(last)) last = list;
-    if (last != &host_ && last != &view_) position.focused = ItemPath(view_, *last);
+    if (view_.isAncestorOf(last)) position.focused = ItemPath(view_, *last);
     return position;
 }
 

@@ -10,7 +10,7 @@
 
 namespace Tavu {
 
-/// Where the user was on a page: what `PageDataSource::backState` holds once he has left it.
+/// Where the user was on a page: what `PageBase::lastPlace` holds once he has left it.
 struct ScrollPositionBackState {
     struct Scroller {
         ItemPath path;
@@ -36,8 +36,8 @@ struct ScrollPositionBackState {
 /// Lives as long as the visual items of the page, of which `view` is the outermost.
 class PageFocus : public QObject {
 public:
-    /// `host` is the focus scope around `view`; `data` may be null.
-    PageFocus(QQuickItem& host, QQuickItem& view, PageDataSource* data);
+    /// `host` is the focus scope around `view`. `lastPlace` lives longer; `data` may be null.
+    PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, const PageDataSource* data);
     ~PageFocus() override;
 
     // What a page wants, see there.
@@ -66,7 +66,7 @@ private:
 
     QQuickItem& host_;
     QQuickItem& view_;
-    PageDataSource* const data_;
+    std::any& lastPlace_;
     std::optional<ScrollPositionBackState> back_;  ///< until he is there again
     bool isPlaced_ = false;                        ///< it is scrolled as it was
     std::optional<Wish> wish_;                     ///< until it is fulfilled

@@ -46,7 +46,8 @@ void PageHost::Show() {
     page_ = page;
     if (page) item_ = MakePageItem(*page);
     if (item_ && window() && !page->IsTavuShell()) {
-        focus_ = std::make_unique<PageFocus>(*this, *item_, qobject_cast<PageDataSource*>(page->UntypedDataSource()));
+        focus_ = std::make_unique<PageFocus>(*this, *item_, page->lastPlace,
+                                             qobject_cast<PageDataSource*>(page->UntypedDataSource()));
         connect(page.get(), &PageBase::itemSelectionRequested, focus_.get(), &PageFocus::SetSelectedItem);
         connect(page.get(), &PageBase::itemFocusRequested, focus_.get(), &PageFocus::FocusItem);
         connect(page.get(), &PageBase::selectedItemFocusRequested, focus_.get(), &PageFocus::FocusSelectedItem);

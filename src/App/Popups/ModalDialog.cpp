@@ -53,7 +53,9 @@ Async::Task<bool> ModalDialogBase::ShowUntilClosedAsync(std::stop_token visit) {
     co_return true;
 }
 
-void PopupHost::Remove(ModalDialogBase* closed) {
+void PopupHost::Remove(ModalDialogBase* closed, QObject* view) {
+    for (const auto& popup : *popups_)
+        if (popup.get() == closed) connect(view, &QObject::destroyed, [popup] {});  // holds it until then
     popups_->RemoveAll([closed](const auto& popup) { return &popup == closed; });
 }
 

@@ -116,7 +116,8 @@ class PopupHost : public BindableBase, public Platform::ProcessWide<PopupHost> {
 public:
     /// One that was closed stays there until it has gone from sight.
     ListModel* Popups() const { return popups_.get(); }
-    Q_INVOKABLE void Remove(Tavu::ModalDialogBase* closed);
+    /// `view` has shown it, and goes before it.
+    Q_INVOKABLE void Remove(Tavu::ModalDialogBase* closed, QObject* view);
 
     /// The topmost that is open; null when there is none.
     ModalDialogBase* Top() const { return Find<ModalDialogBase>(); }

@@ -20,11 +20,12 @@ Item {
             required property ModalDialogBase item
 
             ModalPopup {
+                id: view
                 parent: (covers ? T.Overlay.overlay : stage) as Item
                 dialog: place.item
                 covered: stage.covered
                 onHomeRequested: stage.host.homeRequested()
-                onClosed: stage.host.Remove(place.item)
+                onClosed: stage.host.Remove(place.item, view)
             }
         }
     }

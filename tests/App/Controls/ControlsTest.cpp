@@ -171,6 +171,16 @@ TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     EXPECT_EQ(TakeLog(), "play delete");
 }
 
+TEST_F(Controls, ACommandThatGoesLeavesTheKeyboardToTheNext) {
+    Show(
+        "CommandBar { commands: [Command { text: 'Start'; onTriggered: { isHidden = true; stop.isHidden = false } },"
+        "\nCommand { id: stop; text: 'Stop'; isHidden: true }, Command { text: 'Other' }] "
+        "}");
+    Press({Qt::Key_Tab, Qt::Key_Return});
+    const auto isAtStop = [&] { return window->activeFocusItem()->property("text") == "Stop"; };
+    EXPECT_TRUE(Eventually(isAtStop));
+}
+
 TEST_F(Controls, ShowsProgressInWholePercent) {
     const std::pair<double, int> cases[] = {{0, 0},   {0.29, 29}, {0.4567, 45}, {0.999, 99},
                                             {1, 100}, {1.5, 100}, {-0.2, 0},    {qQNaN(), 0}};

@@ -50,7 +50,7 @@ protected:
             })",
                            {});
         focus.reset();
-        data->backState.reset();
+        place.reset();
         Open();
     }
     void TearDown() override { focus.reset(); }
@@ -63,7 +63,7 @@ protected:
         window.setContent({}, nullptr, root);
         window.show();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
-        focus = std::make_unique<PageFocus>(*Find("host"), *Find("view"), data.get());
+        focus = std::make_unique<PageFocus>(*Find("host"), *Find("view"), place, data.get());
     }
     QQuickItem* Find(const QString& name) { return Find(*window.rootObject(), name); }
     /// Also the rows of lists, which are no children of theirs.
@@ -91,6 +91,7 @@ protected:
     const std::shared_ptr<PageDataSource> data = Async::Make<PageDataSource>();
     QQuickView window;
     std::unique_ptr<QQmlComponent> component;
+    std::any place;
     std::unique_ptr<PageFocus> focus;
 };
 
@@ -102,7 +103,7 @@ TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     preferences->RemoteControlFriendlyInterface.Set(true);
     focus.reset();
-    data->backState.reset();
+    place.reset();
     Open();
     EXPECT_TRUE(ComesTo((*rows)[0]));
     EXPECT_TRUE(mode->KeyboardInUse());

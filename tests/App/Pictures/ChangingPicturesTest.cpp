@@ -1,5 +1,7 @@
 #include "PictureTest.h"
 
+#include <App/Pictures/BetterImage.h>
+
 #include <QSignalSpy>
 
 /// Pictures that give way to others: fading, and the covers of the music player.
@@ -39,6 +41,41 @@ TEST_F(ChangingPictures, FadeIntoTheNextWhenItIsThere) {
     fading->setProperty("fallback", first);
     fading->setProperty("source", Key(2));
     EXPECT_TRUE(shows(first)) << "instead of one that cannot be had";
+}
+
+TEST_F(ChangingPictures, FadeOverTheArtBehindThePageBefore) {
+    PictureWindow backdrop("Backdrop { width: 60; height: 60 }");
+    const auto images = FindItems<Tavu::BetterImage>(*backdrop);
+    const auto show = [&](const QString& source) { backdrop->setProperty("source", source); };
+    const auto isShown = [&](const QString& source) {
+        return Eventually([&] {
+            return std::ranges::any_of(
+                images, [&](const auto* image) { return image->Source() == source && image->opacity() == 1; });
+        });
+    };
+    QMap<QString, QImage> pictures;
+    for (const QString& source : {first, second}) {
+        show(source);
+        ASSERT_TRUE(isShown(source));
+        pictures[source] = backdrop.window.grabWindow();
+    }
+    for (const auto& [before, next] : {std::pair{second, first}, {first, second}}) {
+        show(next);
+        EXPECT_EQ(backdrop.window.grabWindow(), pictures[before]) << "though it is in memory";
+        EXPECT_TRUE(isShown(next));
+        EXPECT_EQ(backdrop.window.grabWindow(), pictures[next]);
+    }
+
+    show(first);
+    backdrop.window.grabWindow();
+    show(Key(1));  // while the other fades in
+    EXPECT_TRUE(isShown(Key(1)));
+    server.On("/photo/:/transcode", HttpAnswer{.status = 404});
+    show(Key(2));
+    EXPECT_TRUE(Eventually([&] { return Asked().size() == 2; }));
+    EXPECT_TRUE(Eventually([&] {
+        return std::ranges::none_of(images, [](const auto* image) { return image->Source() == Key(1); });
+    })) << "it belongs to the page before";
 }
 
 class AlbumArtSkipperTest : public ChangingPictures {

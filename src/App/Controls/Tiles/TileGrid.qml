@@ -21,6 +21,7 @@ RowsView {
     property bool hasClickableGroupHeaders: false
     property Item head
     property Item foot
+    readonly property real tileWidth: single.tiles.tileWidth
 
     signal itemClicked(item: var)
     signal playRequested(item: var)

@@ -49,7 +49,6 @@ FocusScope {
         hasFeedback: false
         canGoBack: view.isPinVisible && users.count > 1         // for a moment it does nothing, but nothing jumps
         onBackRequested: view.popup.OnBackPress()
-        onFullScreenRequested: view.mainWindow.toggleFullScreen()
     }
     BusyLine {
         anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: Theme.titleBar }

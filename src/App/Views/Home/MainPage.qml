@@ -49,4 +49,5 @@ RowsView {
             Component { id: poster; ItemTile { ratio: row.isSquare ? 1 : Theme.posterRatio } }
         }
     }
+    LoadingShapes { view: home; isLoading: home.dataSource.isLoading }
 }

@@ -42,6 +42,7 @@ void MainPageDataSource::Clear() {
     run_.End();
     hubs_->Clear();
     container_.reset();
+    emit isLoadingChanged();
 }
 
 Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
@@ -49,7 +50,7 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
     using enum PageRefreshReason;
     const bool isSupported = CheckIfHubsAreSupported();
     // Nobody sees what belongs to another user or server.
-    if (!isSupported || reason == AccountSwitch || reason == PrimaryServerSwitch) hubs_->Clear();
+    if (!isSupported || reason == AccountSwitch || reason == PrimaryServerSwitch) Clear();
     const auto run = run_.Begin();
     const auto client = TavuClient::FromPrimaryServer();
     if (isSupported && client) co_await RefreshAsync(client, reason == FullRefresh || reason == AccountSwitch, run);
@@ -77,6 +78,7 @@ void MainPageDataSource::Show(const Container& container) {
                      .make = [](const auto& hub) { return Async::Make<TavuHubDataSource>(hub); },
                      .update = [](TavuHubDataSource& row, const auto& hub) { row.SetParent(hub); },
                  });
+    emit isLoadingChanged();
     if (!hubs_->IsEmpty()) LogWhenShown("home rows");
 }
 
@@ -96,6 +98,7 @@ void MainPageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataS
     if (!modelessMessage_ && !message) return;
     modelessMessage_ = std::move(message);
     emit modelessMessageChanged();
+    emit isLoadingChanged();
 }
 
 void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {

@@ -24,6 +24,7 @@ class MainPageDataSource : public PageDataSource, public IHomeContent {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
     Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ ModelessMessage NOTIFY modelessMessageChanged)
+    Q_PROPERTY(bool isLoading READ IsLoading NOTIFY isLoadingChanged)
 
 public:
     using State = MainPageState;
@@ -35,6 +36,8 @@ public:
     ListModel* HubList() const { return hubs_.get(); }
     /// Null when there is nothing to say.
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
+    /// There is neither a row nor a reason for having none: the server has yet to be found, or to answer.
+    bool IsLoading() const { return !container_ && !modelessMessage_; }
 
     bool IsEmpty() const override { return hubs_->IsEmpty(); }
     void Clear() override;
@@ -47,6 +50,7 @@ public:
 
 signals:
     void modelessMessageChanged();
+    void isLoadingChanged();
 
 protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override;

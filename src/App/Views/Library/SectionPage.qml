@@ -14,4 +14,6 @@ TileGrid {
     model: dataSource.items
     delegate: ItemTile {}
     onItemClicked: item => wall.page.Open(item)
+
+    LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
 }

@@ -36,18 +36,9 @@ ApplicationWindow {
         toolTipText: Theme.text
     }
 
-    property int visibilityBefore: Window.AutomaticVisibility
-    function toggleFullScreen() {
-        if (visibility === Window.FullScreen) {
-            visibility = visibilityBefore
-        } else {
-            visibilityBefore = visibility
-            visibility = Window.FullScreen
-        }
-    }
-
     Binding { target: Theme; property: "windowWidth"; value: window.width }
-    Shortcut { sequence: "F11"; onActivated: window.toggleFullScreen() }
+    Binding { target: Theme; property: "isFullScreen"; value: window.visibility === Window.FullScreen }
+    Shortcut { sequence: "F11"; onActivated: WindowState.ToggleFullScreenMode() }
     Shortcut { sequence: "Ctrl+Q"; onActivated: window.close() }
 
     Backdrop { anchors.fill: parent; source: Theme.sessionBackground; visible: window.isCovered || !(window.root?.hasArt ?? false) }
@@ -70,7 +61,6 @@ ApplicationWindow {
         Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
         onMenuToggled: window.root.toggleMenu()
         onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
-        onFullScreenRequested: window.toggleFullScreen()
     }
 
     PopupLayer { anchors { fill: parent; topMargin: Theme.titleBar } host: window.popups }

@@ -107,7 +107,7 @@ void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
                            tr("Channels"), "broadcast");
 }
 
-void NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> page,
+bool NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> page,
                                                   const std::shared_ptr<TavuItem>& item) {
     std::shared_ptr<LibrarySectionItem> found;
     for (const auto& section : *sections_) {
@@ -118,6 +118,7 @@ void NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> 
         }
     }
     if (found) SetProperty(selected_, found, &NavBarSectionsDataSource::selectedChanged);
+    return found != nullptr;
 }
 
 }  // namespace Tavu

@@ -87,8 +87,9 @@ public:
     // For the next start, which may have no network.
     TavuNet::TavuContainerState SaveSections() const;
     void RestoreSections(const TavuNet::TavuContainerState& state);
-    /// `item` says more than the page when it is a section.
-    void CurrentPageChanged(std::optional<NavigationPage> page, const std::shared_ptr<TavuNet::TavuItem>& item = {});
+    /// `item` says more than the page when it is a section. False when there is no entry for them; then the selection
+    /// stays.
+    bool CurrentPageChanged(std::optional<NavigationPage> page, const std::shared_ptr<TavuNet::TavuItem>& item);
 
 signals:
     void selectedChanged();

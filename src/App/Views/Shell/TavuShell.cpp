@@ -83,9 +83,11 @@ void TavuShell::OnPageChanged() {
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
 }
 
+/// A page without an entry of its own belongs to the one from which the user came.
 void TavuShell::ShowPlaceInMenu() {
-    const PageBase& page = *innerFrame_->CurrentPage();
-    DataSource().Menu().CurrentPageChanged(page.Kind(), page.Wishes().Section());
+    const PageBase* page = innerFrame_->CurrentPage();
+    while (page && !DataSource().Menu().CurrentPageChanged(page->Kind(), page->Wishes().Section()))
+        page = innerFrame_->PageBefore(*page);
 }
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {

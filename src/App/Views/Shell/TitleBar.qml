@@ -3,7 +3,7 @@ import QtQuick.Controls.Basic
 import Tavu.App
 
 // The strip that moves the window: menu, way back and name at its start, the window's own buttons at
-// its end.
+// its end. While the window fills the screen, it comes for a pointer at the upper edge, or for the keyboard.
 Item {
     id: bar
 
@@ -11,53 +11,87 @@ Item {
     property bool hasMenu: true
     property bool canGoBack: false
     property bool hasFeedback: true
+    readonly property bool isFullScreen: Window.visibility === Window.FullScreen
+    property bool isWanted: false              // the pointer was at the edge and is still here
 
     signal menuToggled
     signal backRequested
     signal feedbackRequested
-    signal fullScreenRequested
 
-    implicitHeight: Theme.titleBar
+    implicitHeight: 40
 
     component StripButton: ActionButton {
         display: AbstractButton.IconOnly
         flat: true
         implicitWidth: 44
-        implicitHeight: Theme.titleBar
+        implicitHeight: 40
         glyphSize: 16
         foreground: Window.active ? Theme.textSoft : Theme.textFaint
         ringGap: -3
     }
 
-    DragHandler { target: null; onActiveChanged: if (active) bar.Window.window.startSystemMove() }
-
-    Row {
-        anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }
-
-        StripButton { glyph: "list"; glyphSize: 20; text: qsTr("Menu"); visible: bar.hasMenu; onClicked: bar.menuToggled() }
-        StripButton { glyph: "arrow-left"; glyphSize: 18; text: qsTr("Back"); visible: bar.canGoBack; onClicked: bar.backRequested() }
-        PlainText {
-            anchors.verticalCenter: parent.verticalCenter
-            leftPadding: Theme.s2
-            text: bar.name
-            font: Theme.label
-            color: Window.active ? Theme.textSoft : Theme.textFaint
-            visible: !Theme.narrow
+    HoverHandler {
+        id: pointer
+        onPointChanged: if (point.position.y < 2) bar.isWanted = true
+        onHoveredChanged: if (!hovered) bar.isWanted = false
+    }
+    TapHandler {
+        acceptedDevices: PointerDevice.TouchScreen
+        enabled: bar.isFullScreen
+        onTapped: point => {
+            bar.isWanted = point.position.y < Theme.s3
+            if (bar.isWanted) strip.forceActiveFocus(Qt.OtherFocusReason)      // until another thing is pressed
         }
     }
-    Row {
-        anchors { right: parent.right; rightMargin: Theme.s1; verticalCenter: parent.verticalCenter }
+    DragHandler { target: null; enabled: !bar.isFullScreen; onActiveChanged: if (active) bar.Window.window.startSystemMove() }
 
-        StripButton { glyph: "chat-square-heart"; text: qsTr("Send feedback"); visible: bar.hasFeedback && !Theme.narrow; onClicked: bar.feedbackRequested() }
-        StripButton { glyph: "fullscreen"; text: qsTr("Full screen"); glyphSize: 14; visible: !Theme.narrow; onClicked: bar.fullScreenRequested() }
-        StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: bar.Window.window.showMinimized() }
-        StripButton {
-            readonly property bool undoes: bar.Window.visibility === Window.Maximized
-            glyph: "square"
-            glyphSize: 12
-            text: undoes ? qsTr("Restore") : qsTr("Maximise")
-            onClicked: undoes ? bar.Window.window.showNormal() : bar.Window.window.showMaximized()
+    FocusScope {
+        id: strip
+        width: parent.width
+        height: parent.height
+        y: !bar.isFullScreen || bar.isWanted || activeFocus && Theme.keyboardInUse ? 0 : -height
+        onActiveFocusChanged: if (!activeFocus && !pointer.hovered) bar.isWanted = false
+
+        Behavior on y { enabled: bar.isFullScreen; NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive } }
+
+        Rectangle { anchors.fill: parent; color: Theme.surface; visible: bar.isFullScreen }
+        Row {
+            anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+
+            StripButton { glyph: "list"; glyphSize: 20; text: qsTr("Menu"); visible: bar.hasMenu; onClicked: bar.menuToggled() }
+            StripButton { glyph: "arrow-left"; glyphSize: 18; text: qsTr("Back"); visible: bar.canGoBack; onClicked: bar.backRequested() }
+            PlainText {
+                anchors.verticalCenter: parent.verticalCenter
+                leftPadding: Theme.s2
+                text: bar.name
+                font: Theme.label
+                color: Window.active ? Theme.textSoft : Theme.textFaint
+                visible: !Theme.narrow
+            }
         }
-        StripButton { glyph: "x-lg"; glyphSize: 14; text: qsTr("Close"); onClicked: bar.Window.window.close() }
+        Row {
+            anchors { right: parent.right; rightMargin: Theme.s1; verticalCenter: parent.verticalCenter }
+
+            StripButton { glyph: "chat-square-heart"; text: qsTr("Send feedback"); visible: bar.hasFeedback && !Theme.narrow; onClicked: bar.feedbackRequested() }
+            StripButton {
+                glyph: bar.isFullScreen ? "fullscreen-exit" : "fullscreen"
+                glyphSize: 14
+                text: bar.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
+                visible: bar.isFullScreen || !Theme.narrow
+                focus: true
+                focusPolicy: Qt.TabFocus       // the keyboard stays on the page
+                onClicked: WindowState.ToggleFullScreenMode()
+            }
+            StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: bar.Window.window.showMinimized() }
+            StripButton {
+                readonly property bool undoes: bar.Window.visibility === Window.Maximized
+                glyph: "square"
+                glyphSize: 12
+                text: undoes ? qsTr("Restore") : qsTr("Maximise")
+                visible: !bar.isFullScreen
+                onClicked: undoes ? bar.Window.window.showNormal() : bar.Window.window.showMaximized()
+            }
+            StripButton { glyph: "x-lg"; glyphSize: 14; text: qsTr("Close"); onClicked: bar.Window.window.close() }
+        }
     }
 }

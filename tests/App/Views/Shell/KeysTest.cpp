@@ -130,6 +130,15 @@ TEST_F(Keys, LeadBackAndForward) {
     EXPECT_EQ(PageName(), "MainPage");
 }
 
+TEST_F(Keys, AreWhereTheyWereOnEveryPage) {
+    OpenAlbum();
+    ASSERT_EQ(Press(Qt::Key_Down), "Title");
+    QTest::mouseClick(&window, Qt::BackButton, {}, {900, 700});
+    ASSERT_TRUE(IsAt("MainPage"));
+    QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
+    EXPECT_TRUE(Eventually([&] { return Where() == "Title"; }));
+}
+
 TEST_F(Keys, AreLeftToTextAndPasswords) {
     OpenAlbum();
     server.ClearLog();

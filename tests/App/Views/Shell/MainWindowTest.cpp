@@ -1,5 +1,6 @@
 #include <App/UserInterface.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
+#include <App/Window/WindowState.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 
@@ -32,6 +33,31 @@ TEST_F(MainWindow, FillsTheScreenAndComesBack) {
     EXPECT_EQ(window.visibility(), QWindow::Maximized) << "as it was";
     Click(*FindByText(window.contentItem(), "Restore"));
     EXPECT_TRUE(Eventually([&] { return window.visibility() == QWindow::Windowed; }));
+}
+
+TEST_F(MainWindow, GivesItsTitleBarAwayInFullScreen) {
+    const auto place = [&](const char* text) { return FindByText(window.contentItem(), text)->mapToScene({}).y(); };
+    Click(*FindByText(window.contentItem(), "Maximise"));
+    ASSERT_TRUE(Eventually([&] { return window.visibility() == QWindow::Maximized; }));
+    Click(*FindByText(window.contentItem(), "Full screen"));
+    ASSERT_TRUE(Eventually([&] { return window.visibility() == QWindow::FullScreen; }));
+    EXPECT_FALSE(Tavu::WindowState::SetFullScreenMode(true)) << "it is there already";
+    QTest::mouseMove(&window, {700, 400});
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
+
+    QTest::mouseMove(&window, {700, 0});
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; }));
+    TakePicture(window, "window-full-screen");
+    QTest::mouseMove(&window, {700, 400});
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") < 0; }));
+    QTest::keyClick(&window, Qt::Key_Tab);
+    EXPECT_TRUE(Eventually([&] { return place("Leave full screen") == 0; })) << "the keyboard is there";
+    Click(*FindByText(window.contentItem(), "Leave full screen"));
+    EXPECT_TRUE(Eventually([&] { return window.visibility() == QWindow::Maximized; })) << "as before";
+
+    window.hide();
+    EXPECT_FALSE(Tavu::WindowState::ToggleFullScreenMode());
+    EXPECT_FALSE(window.isVisible());
 }
 
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {

@@ -1,0 +1,55 @@
+import QtQuick
+import Tavu.App
+
+// The menu of a narrow window lies over the page. A finger draws it out from the edge, and pushes it back.
+Item {
+    id: cover
+
+    required property TavuShellDataSource dataSource
+    property bool open: false
+    readonly property bool isShown: open || drawer.x > -drawer.width
+
+    signal toggled
+    signal serversRequested
+
+    function takeKeyboard() {
+        drawer.forceActiveFocus(Qt.PopupFocusReason)
+        TwoDimensionalKeyboardNavigation.Move(drawer, Qt.Key_Down)      // on to the first entry
+    }
+
+    width: isShown ? parent.width : Theme.s4
+
+    DragHandler {
+        id: swipe
+        property real way: 0
+        property real speed: 0                 // in pixels a second
+        target: null
+        yAxis.enabled: false
+        onActiveTranslationChanged: if (active) { way = activeTranslation.x; speed = centroid.velocity.x }
+        onActiveChanged: {
+            if (active)
+                return
+            const opens = Math.abs(speed) >= 100 ? speed > 0 : drawer.x > -drawer.width / 2
+            way = 0
+            if (opens !== cover.open)
+                cover.toggled()
+        }
+    }
+    MouseArea { anchors.fill: parent; onClicked: if (cover.open) cover.toggled() }
+    Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width }
+    Rectangle {
+        id: drawer
+        width: 280
+        height: parent.height
+        x: Math.max(-width, Math.min((cover.open ? 0 : -width) + swipe.way, 0))
+        visible: cover.isShown
+        color: Theme.surface
+
+        Behavior on x { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
+        NavPane {
+            anchors.fill: parent
+            dataSource: cover.dataSource
+            onServersRequested: cover.serversRequested()
+        }
+    }
+}

@@ -1,0 +1,48 @@
+import QtQuick
+import Tavu.App
+
+// The heading above a page: the way here, and its commands, which a narrow window has along its bottom.
+Item {
+    id: heading
+
+    property PageWishes wishes                 // null before the first page
+    readonly property real topRoom: header.height
+    readonly property real bottomRoom: Theme.narrow && bar.visible ? bar.height : 0
+
+    signal pageWanted                          // by an arrow key that leads there
+
+    Item {
+        id: header
+        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s1 : Theme.s5 }
+        height: visible ? 56 : 0
+        visible: (heading.wishes?.isHeaderVisible ?? false) && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
+        Keys.onDownPressed: heading.pageWanted()
+
+        Item {
+            id: space
+            anchors { fill: parent; rightMargin: Theme.narrow ? 0 : bar.width + Theme.s4 }
+            clip: trail.width > width
+
+            // Of a way that is too long, the end is in view.
+            Trail {
+                id: trail
+                anchors { left: parent.left; leftMargin: Math.min(0, space.width - width); verticalCenter: parent.verticalCenter }
+                room: space.width
+                places: heading.wishes?.trail.titles ?? []
+                onChosen: place => heading.wishes.trail.GoTo(place)
+            }
+        }
+    }
+    CommandBar {
+        id: bar
+        readonly property PageCommands page: heading.wishes?.commands ?? null
+        anchors { right: parent.right; rightMargin: Theme.narrow ? 0 : Theme.s5 }
+        y: Theme.narrow ? parent.height - height : (header.height - height) / 2
+        width: Theme.narrow ? parent.width : implicitWidth
+        visible: shown > 0 && (Theme.narrow || header.visible)
+        commands: page?.commands ?? []
+        narrowCommands: page?.narrowCommands ?? []
+        more: page?.more ?? []
+        Keys.onPressed: event => { if (event.key === (Theme.narrow ? Qt.Key_Up : Qt.Key_Down)) heading.pageWanted() }
+    }
+}
