@@ -32,6 +32,7 @@ public:
     ShellPageState PageState() const { return pageState_; }
     QString PageStateName() const;
 
+    using BindableBase::RefreshStateAsync;
     /// One after the other; fails only by cancellation.
     Async::Task<> RefreshStateAsync(PageRefreshReason reason);
 
