@@ -15,5 +15,5 @@ if(NOT DEFINED TAVU_COROUTINES_WORK)
 endif()
 
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
-add_compile_definitions(QT_NO_FOREACH QT_MESSAGELOGCONTEXT)
+add_compile_definitions(QT_NO_FOREACH QT_MESSAGELOGCONTEXT QT_STATICPLUGIN)
 add_link_options(-fuse-ld=lld-19)
