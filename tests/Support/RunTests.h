@@ -10,6 +10,13 @@
 
 #include <cstdio>
 
+/// A test may end the work of the main thread, as a program does at its end. The next begins anew.
+struct MainThread : testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo&) override {
+        if (!Async::Home::IsDeclared()) Async::Home::Declare();
+    }
+};
+
 /// The `main` of a test program, around an application object of its kind.
 template <class Application>
 int RunTests(int argc, char** argv) {
@@ -22,7 +29,9 @@ int RunTests(int argc, char** argv) {
     Application application(argc, argv);
     Async::Home::Declare();
     testing::InitGoogleTest(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new MainThread);  // belongs to the list
     const int failed = RUN_ALL_TESTS();
+    if (!Async::Home::IsDeclared()) return failed;
     const auto hanging = Async::Home::Leave(std::chrono::seconds(1));
     for (const auto& coroutine : hanging) std::fprintf(stderr, "%s still waits\n", coroutine.c_str());
     return failed || !hanging.empty();

@@ -4,7 +4,6 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/Shortcuts.h>
-#include <Foundation/Preferences/Preferences.h>
 
 #include <QQmlEngine>
 #include <QQuickWindow>
@@ -198,9 +197,9 @@ bool PageFocus::FocusFirstTile() {
     if (focused != &host_ && focused != &view_) return true;  // the page knows better
     QQuickItem* tile = FindSelectedTile();
     if (!tile) return false;
-    const auto* preferences = Preferences::Current();
-    if (preferences && preferences->RemoteControlFriendlyInterface())
-        qmlEngine(&view_)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))->ShowKeyboard();
+    qmlEngine(&view_)
+        ->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))
+        ->ShowFocusForRemoteControl();
     tile->forceActiveFocus(Qt::OtherFocusReason);
     return true;
 }

@@ -14,6 +14,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
+#include <QPointer>
 #include <QScopedValueRollback>
 
 namespace Tavu {
@@ -29,7 +30,13 @@ constexpr int mostCrashesWithSession = 2;
 
 }  // namespace
 
-AppCore::AppCore(Around around) : around_(around) {}
+AppCore::AppCore(Around around) : around_(around) {
+    const QString previous = QString::fromLatin1(EnumName(around_.marker.Previous()));
+    TavuTrace::Info("[{0}] - PreviousExecutionState: {1}", coreTag, previous);
+    // Also when the user allows crash reports only later.
+    preferences_.EnableCrashReporting.Follow(
+        this, [previous] { CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", previous); });
+}
 
 AppCore::~AppCore() = default;
 
@@ -54,49 +61,65 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
         co_return;
     }
     hasPages_ = true;
-    around_.preferences.AppState.Set(AppState::Active);
-    emit around_.foundation.events.applicationLaunched();
+    preferences_.AppState.Set(AppState::Active);
+    emit process_.events.applicationLaunched();
 }
 
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
     // The order counts. A comment alone holds the place of what is not built yet.
     if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
     // The listener for other devices opens.
-    co_await around_.serverFinder.RestoreAsync();
+    co_await process_.RestoreAsync();
     // The player that was controlled comes back.
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     // Sync and camera upload say what a suspension waits for.
     // The last session is reported, and this one begins.
     // The local database opens; the music players load (tracked); camera upload begins.
-    if (around_.serverManager.MyTavuAccount().IsSignedIn()) {
+    if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
         OnSignIn();
     }
     FollowEvents();
     // Sync begins (tracked).
-    RegisterInitializationTask(
-        around_.serverFinder.StartAsync(around_.foundation.lifetime.ExtendedExecutionCancellationToken()));
+    RegisterInitializationTask(around_.serverFinder.StartAsync(process_.lifetime.ExtendedExecutionCancellationToken()));
 
     // Before the first page asks.
-    co_await around_.accountFollower.UnlockIfAutomaticSignInAsync(around_.serverManager.AccountToken());
+    co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
     if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
 }
 
 void AppCore::CountStart() {
-    auto& count = around_.preferences.StartupConsecutiveCrashCount;
+    auto& count = preferences_.StartupConsecutiveCrashCount;
     startupCrashes_ = count();
     count.Set(startupCrashes_ + 1);  // a start that goes well takes it back; one that ends in any other way cannot
     if (startupCrashes_ < 2) return;
-    if (around_.preferences.AreProtectedPreferencesAvailable()) around_.preferences.EnableCrashReporting.Set(true);
+    if (preferences_.AreProtectedPreferencesAvailable()) preferences_.EnableCrashReporting.Set(true);
     TavuTrace::Info(
         "[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
         "reporting and network logging",
         coreTag, startupCrashes_);
+    LogExceptionIfFaulted(ShowLogsAsync(Token()));
+}
+
+/// Whoever cannot start the program needs them, and sees no settings to find them by.
+Async::Task<> AppCore::ShowLogsAsync(std::stop_token) {
+    around_.window.ShowFolder(co_await TavuTrace::GetStorageFolderAsync());
+}
+
+AppCore::UserWait AppCore::WaitForUser() {
+    UserWait wait = userWait_.lock();
+    if (wait || !isLaunching_) return wait;
+    preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
+    wait.reset(this, [core = QPointer(this)](const void*) {
+        if (core && core->isLaunching_) core->preferences_.StartupConsecutiveCrashCount.Set(core->startupCrashes_ + 1);
+    });
+    userWait_ = wait;
+    return wait;
 }
 
 bool AppCore::MayRestoreSession() const {
     return around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning &&
-           startupCrashes_ <= mostCrashesWithSession && around_.preferences.MigratedVersion() == Preferences::Version();
+           startupCrashes_ <= mostCrashesWithSession && preferences_.MigratedVersion() == Preferences::Version();
 }
 
 void AppCore::LaunchAgain(const QString& arguments) {
@@ -110,7 +133,7 @@ void AppCore::LaunchAgain(const QString& arguments) {
 
 void AppCore::NotifyShellContentLoaded() {
     if (!std::exchange(isLaunching_, false)) return;
-    around_.preferences.StartupConsecutiveCrashCount.Set(0);
+    preferences_.StartupConsecutiveCrashCount.Set(0);
     around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
     if (TavuTrace::TemporaryOverrideLevel() == TavuEventLevel::Off) return;
     TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Off);
@@ -127,7 +150,7 @@ void AppCore::RegisterInitializationTask(Async::Task<> task) {
 
 void AppCore::FollowEvents() {
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Register for events", coreTag);
-    const auto& events = around_.foundation.events;
+    const auto& events = process_.events;
     connect(&events, &EventManager::myTavuSignIn, this, &AppCore::OnSignIn);
     connect(&events, &EventManager::myTavuAccountSwitched, this,
             [this] { OnCurrentUserChanged("Switched Tavu Home account"); });
@@ -139,12 +162,12 @@ void AppCore::FollowEvents() {
 }
 
 void AppCore::OnSignIn() {
-    const bool isLocked = around_.serverManager.MyTavuAccount().isLocked;
+    const bool isLocked = serverManager_.MyTavuAccount().isLocked;
     OnCurrentUserChanged(isLocked ? "Signed in to MyTavu (locked)" : "Signed in to MyTavu");
 }
 
 void AppCore::OnCurrentUserChanged(std::string_view message) {
-    const auto& account = around_.serverManager.MyTavuAccount();
+    const auto& account = serverManager_.MyTavuAccount();
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - {1}", coreTag, message);
     CrashReportHelper::SetUser(account.IsSignedIn() ? QString::number(account.id) : QString());
     behaviors_.Tell(&ApplicationBehavior::OnCurrentUserChanged);
@@ -152,10 +175,10 @@ void AppCore::OnCurrentUserChanged(std::string_view message) {
 
 Async::Task<> AppCore::OnUnauthorizedAsync(std::stop_token) {
     LogExceptionIfFaulted(Credentials::RemoveAsync());
-    if (!around_.serverManager.MyTavuAccount().IsSignedIn()) co_return;
+    if (!serverManager_.MyTavuAccount().IsSignedIn()) co_return;
     const bool mayAsk = !around_.window.IsShowingVideo();
     const bool hasSettings = !around_.window.IsShowingSplashPage();
-    around_.serverManager.Session().SignOutMyTavu();
+    serverManager_.Session().SignOutMyTavu();
     if (!mayAsk) co_return;
     co_await around_.window.ShowMessageAsync(tr("Please Sign In Again"),
                                              tr("Your credentials have expired. Please sign in again."));
@@ -179,17 +202,17 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
     if (hasPages_) co_await SaveSessionAsync();
     for (const auto& task : std::exchange(initializationTasks_, {})) co_await task.Ended();
     if (!IsSuspending()) co_return false;  // the machine woke up meanwhile
-    around_.foundation.lifetime.OnSuspendingAfterExtendedExecution();
-    around_.preferences.AppState.Set(AppState::Suspended);
+    process_.lifetime.OnSuspendingAfterExtendedExecution();
+    preferences_.AppState.Set(AppState::Suspended);
     co_await FlushLogsAsync();
     TavuTrace::Info("[{0}] - Suspend deferral complete", coreTag);
     co_return IsSuspending();
 }
 
 Async::Task<bool> AppCore::WaitForWorkAsync(SuspensionReason reason) {
-    auto& lifetime = around_.foundation.lifetime;
-    const auto work = around_.foundation.extendedExecution.CurrentWorkTask();
-    const QString names = around_.foundation.extendedExecution.GetPendingTaskNames().join(", ");
+    auto& lifetime = process_.lifetime;
+    const auto work = process_.extendedExecution.CurrentWorkTask();
+    const QString names = process_.extendedExecution.GetPendingTaskNames().join(", ");
     if (work.IsDone()) {
         TavuTrace::Verbose("[{0}] - Not asking for ExtendedExecution, since no long-running task is active", coreTag);
     } else if (reason != SuspensionReason::WindowClosed) {
@@ -225,13 +248,13 @@ Async::Task<> AppCore::SaveSessionAsync() {
 
 Async::Task<> AppCore::FlushLogsAsync() {
     // One after the other, however each ends: nothing here may keep the program from ending.
-    co_await around_.preferences.SavedAsync().Ended();
+    co_await preferences_.SavedAsync().Ended();
     co_await CrashReportHelper::FlushAsync().Ended();
     co_await TavuTrace::FlushAsync().Ended();
 }
 
 void AppCore::UpdateLastSuccessfulSessionTimestamp() {
-    if (!isLaunching_) around_.preferences.LastSuccessfulSessionTimestamp.Set(QDateTime::currentDateTimeUtc());
+    if (!isLaunching_) preferences_.LastSuccessfulSessionTimestamp.Set(QDateTime::currentDateTimeUtc());
 }
 
 void AppCore::Resume() {
@@ -243,19 +266,19 @@ void AppCore::Resume() {
 
 void AppCore::DoResume() {
     suspensionTimestamp_.reset();
-    around_.foundation.lifetime.OnResuming();
-    around_.serverFinder.Resume(around_.foundation.lifetime.ExtendedExecutionCancellationToken());
+    process_.lifetime.OnResuming();
+    around_.serverFinder.Resume(process_.lifetime.ExtendedExecutionCancellationToken());
     behaviors_.Tell(&ApplicationBehavior::OnResuming);
     LogExceptionIfFaulted(OnResumingAsync(Token()));
 }
 
 Async::Task<> AppCore::OnResumingAsync(std::stop_token) {
-    co_await around_.accountFollower.UnlockIfAutomaticSignInAsync(around_.serverManager.AccountToken());
+    co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
     // The last session is reported when it lies far enough back.
     co_await around_.window.EnsureUserIsAuthenticatedAsync();
     if (IsSuspending()) co_return;  // again, while the user was asked
     around_.window.NotifyOfAppResuming();
-    around_.preferences.AppState.Set(AppState::Active);
+    preferences_.AppState.Set(AppState::Active);
 }
 
 void AppCore::SetIsAppInForeground(bool isInForeground) {
@@ -295,9 +318,9 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
     // When the user came back, it goes on; when only the machine woke up, the end does.
     while (!co_await SuspendAsync(reason))
         if (isAppInForeground_) co_return;
-    if (isLaunching_) {  // it did not crash
-        around_.preferences.StartupConsecutiveCrashCount.Set(startupCrashes_);
-        co_await around_.preferences.SavedAsync().Ended();
+    if (std::exchange(isLaunching_, false)) {  // it did not crash
+        preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
+        co_await preferences_.SavedAsync().Ended();
     }
     around_.marker.Leave(reason == SuspensionReason::WindowClosed ? Platform::PreviousExecutionState::ClosedByUser
                                                                   : Platform::PreviousExecutionState::Terminated);

@@ -4,21 +4,15 @@
 #include "IMainWindow.h"
 
 #include <Async/Clock.h>
-#include <Foundation/Foundation.h>
+#include <Foundation/Process.h>
 #include <Net/Http/QueryString.h>
 #include <Platform/RunMarker.h>
 #include <Platform/SleepWatch.h>
 
 #include <optional>
 
-namespace TavuNet {
-class TavuServerManager;
-}
-
 namespace Tavu {
 
-class AccountFollower;
-class Preferences;
 class IServerFinder;
 
 enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
@@ -30,11 +24,8 @@ class AppCore : public QObject, public Async::Object, public Platform::ProcessWi
 public:
     /// What it works with, all of which lives longer.
     struct Around {
-        Foundation& foundation;
-        Preferences& preferences;
-        TavuNet::TavuServerManager& serverManager;
+        Process& process;
         IServerFinder& serverFinder;
-        AccountFollower& accountFollower;
         IMainWindow& window;
         const Platform::RunMarker& marker;
         Async::Clock& clock;
@@ -54,6 +45,9 @@ public:
     void LaunchAgain(const QString& arguments);
     /// What the start was for; none without arguments. Whoever acts on it takes it.
     std::optional<TavuNet::QueryStringBuilder> TakeStartupArguments() { return std::exchange(startupArguments_, {}); }
+    using UserWait = std::shared_ptr<const void>;
+    /// The start goes on when the user has answered. While anybody keeps what this returns, no end counts as a crash.
+    [[nodiscard]] UserWait WaitForUser();
     /// The start went well: the user sees his shelves.
     void NotifyShellContentLoaded();
     bool IsLaunching() const { return isLaunching_; }
@@ -92,6 +86,7 @@ private:
     Async::Task<> OnUnauthorizedAsync(std::stop_token token);
     bool MayRestoreSession() const;
     void CountStart();
+    Async::Task<> ShowLogsAsync(std::stop_token token);
 
     /// Why a suspension waits no longer.
     enum class Interruption { Resumed, SystemPolicy };
@@ -105,9 +100,13 @@ private:
     void UpdateLastSuccessfulSessionTimestamp();
 
     const Around around_;
+    Process& process_ = around_.process;
+    Preferences& preferences_ = *process_.preferences;
+    TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;
     std::optional<TavuNet::QueryStringBuilder> startupArguments_;
     std::vector<Async::Task<>> initializationTasks_;
+    std::weak_ptr<const void> userWait_;
     int startupCrashes_ = 0;  ///< starts before this one that did not get as far as the shelves
     bool isLaunching_ = false;
     bool hasPages_ = false;  ///< before that, those of the last run are still the ones to keep

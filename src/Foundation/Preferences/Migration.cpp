@@ -77,6 +77,7 @@ Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
     }
     if (previous >= version) co_return;
 
+    Upgrade(old, previous);
     const bool hasStateInSettings = previous < QVersionNumber{1, 0, 2, 2};
     co_await Async::RunInBackground([state = hasStateInSettings ? old.Text("ServerManagerState") : QString()] {
         KeepServerManagerState(state);
@@ -84,11 +85,27 @@ Async::Task<> Preferences::MigrateAsync(QVersionNumber version) {
     });
     co_await InitializeAsync();
     const auto together = Together();
-    Upgrade(old, previous);
-    PreviousVersion.Set(version);
+    if (previous < QVersionNumber{2, 1, 2, 32}) old.AddUnderscore({&MyTavuAutomaticSignInPinHash});
+    if (previous < QVersionNumber{4, 0, 0, 0}) EncryptPinHash(old);
+    old.Delete({"ServerManagerState", "PreviousVersion"});
+    PreviousVersion.Set(version);  // until here the next start takes every step again
+    Reload();
     TavuTrace::Info("[{0}] - Version upgraded from {1} to {2}", "Preferences", previous.toString(), version.toString());
 }
 
+/// The hash alone unlocks the account. Without a key to encrypt it with it goes, and the user enters his PIN again.
+void Preferences::EncryptPinHash(const OldRows& old) {
+    const QString hash = old.Text(MyTavuAutomaticSignInPinHash.key);
+    if (hash.isEmpty()) return;
+    try {
+        WriteSecure(MyTavuAutomaticSignInPinHash, hash);
+    } catch (const TavuNet::TavuException& failure) {
+        TavuTrace::Warning("[{0}] - {1}", "Preferences", failure.what());
+        WriteSecure(MyTavuAutomaticSignInPinHash, {});
+    }
+}
+
+/// What needs neither files nor secrets. Each step can be taken twice.
 void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
     struct Step {
         QVersionNumber before;
@@ -97,7 +114,6 @@ void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
     // The numbers go on from there: this application began with 4.0.0, and its users keep what they chose.
     const Step steps[] = {
         {{1, 0, 1, 12}, [&] { VideoTranscodeProtocol.Set(StreamingTranscodeProtocol::HttpLiveStreaming); }},
-        {{1, 0, 2, 2}, [&] { old.Delete({"ServerManagerState"}); }},
         {{1, 5, 0, 0},
          [&] {
              old.Delete({"VideoQualityLocal",
@@ -136,8 +152,7 @@ void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
         {{2, 1, 1, 1}, [&] { MusicTranscodeBitrate.Reset(); }},
         {{2, 1, 2, 32},
          [&] {
-             old.AddUnderscore({&MyTavuAutomaticSignInPinHash,
-                                &RateReminderLaunchCount,
+             old.AddUnderscore({&RateReminderLaunchCount,
                                 &RateReminderLaunchDate,
                                 &MetricsLastSessionActiveTimestamp,
                                 &MetricsSessionStartTimestamp,
@@ -164,16 +179,10 @@ void Preferences::Upgrade(const OldRows& old, const QVersionNumber& previous) {
              old.AddUnderscore({&PromptedUserToUseBandwidthConservativelyOverMeteredNetworks,
                                 &RemoteControlCurrentCommandId, &ShowFirstRunWizard});
          }},
-        // The hash alone unlocks the account, so it is encrypted now.
-        {{4, 0, 0, 0},
-         [&] {
-             const QString hash = old.Text(MyTavuAutomaticSignInPinHash.key);
-             if (!hash.isEmpty()) WriteSecure(MyTavuAutomaticSignInPinHash, hash);
-         }},
     };
+    const auto together = Together();
     for (const Step& step : steps)
         if (previous < step.before) step.take();
-    old.Delete({"PreviousVersion"});
     Reload();
 }
 

@@ -32,7 +32,8 @@ public:
     explicit Preferences(const TavuNet::MediaResolution& screen);
     ~Preferences() override;
 
-    /// Brings what an earlier version left up to this one, once in a process.
+    /// Brings what an earlier version left up to this one, once in a process. All rows but the secret ones have their
+    /// new form as soon as it returns; the task ends with those.
     Async::Task<> MigrateAsync(QVersionNumber version = Version());
     static QVersionNumber Version();                                     ///< of this application, in four parts
     QVersionNumber MigratedVersion() const { return migratedVersion_; }  ///< that ran last; null at the first run
@@ -219,6 +220,7 @@ private:
 
     class OldRows;
     void Upgrade(const OldRows& old, const QVersionNumber& previous);
+    void EncryptPinHash(const OldRows& old);
 
     static TavuNet::TavuEventLevel VerboseInBeta(const TavuNet::TavuEventLevel& stored, const TavuNet::TavuEventLevel&);
     static VideoQualitySetting KnownQuality(const VideoQualitySetting& stored, const VideoQualitySetting& otherwise);

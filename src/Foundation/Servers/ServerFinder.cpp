@@ -15,15 +15,9 @@ constexpr auto finderTag = "TavuServerManager";  // whose story the lines tell
 
 ServerFinder::ServerFinder(TavuServerManager& manager)
     : manager_(manager),
-      storage_(Async::Make<ServerManagerStorage>(manager)),
       servers_(Async::Make<BcnServer>(Async::Clock::Current())),
       players_(Async::Make<BcnPlayer>(Async::Clock::Current())),
       discovery_(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{servers_.get(), players_.get()})) {}
-
-Async::Task<> ServerFinder::RestoreAsync() {
-    co_await storage_->RestoreAsync();
-    storage_->FollowChanges();
-}
 
 Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
     LogExceptionIfFaulted(servers_->OpenAsync());
@@ -43,6 +37,11 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
 Async::Task<> ServerFinder::RefreshAsync() {
     using enum RefreshDeviceInfoFlag;
     return discovery_->RefreshDeviceInfoAsync(DiscoverEverything | AllowChangePrimaryServer);
+}
+
+Async::Task<> ServerFinder::LookForServersAsync() {
+    using enum RefreshDeviceInfoFlag;
+    return discovery_->RefreshDeviceInfoAsync(DiscoverServers | DiscoverMyTavuDevices);
 }
 
 }  // namespace Tavu

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "ServerManagerStorage.h"
-
 #include <Net/Discovery/BcnPlayer.h>
 #include <Net/Discovery/BcnServer.h>
 #include <Net/Discovery/DeviceDiscovery.h>
@@ -13,12 +11,13 @@ class IServerFinder : public Platform::ProcessWide<IServerFinder> {
 public:
     virtual ~IServerFinder() = default;
 
-    /// Brings back what the last run knew, and keeps it from now on.
-    virtual Async::Task<> RestoreAsync() = 0;
     /// Ends when everything is found. The search goes on now and then until `lifetime` stops.
     virtual Async::Task<> StartAsync(std::stop_token lifetime) = 0;
-    /// Looks again now, in the network and at the account service.
+    /// Looks again now, in the network and at the account service. When the primary server cannot be reached, another
+    /// one takes its place afterwards.
     virtual Async::Task<> RefreshAsync() = 0;
+    /// The same for people who are choosing a server: nothing takes the choice away from them.
+    virtual Async::Task<> LookForServersAsync() = 0;
     /// It goes on after a pause.
     virtual void Resume(std::stop_token lifetime) = 0;
 };
@@ -29,15 +28,14 @@ public:
     /// The manager lives longer.
     explicit ServerFinder(TavuNet::TavuServerManager& manager);
 
-    Async::Task<> RestoreAsync() override;
     Async::Task<> StartAsync(std::stop_token lifetime) override;
     Async::Task<> RefreshAsync() override;
+    Async::Task<> LookForServersAsync() override;
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
 
 private:
     TavuNet::TavuServerManager& manager_;
     const QObject context_;
-    const std::shared_ptr<ServerManagerStorage> storage_;
     const std::shared_ptr<TavuNet::BcnServer> servers_;
     const std::shared_ptr<TavuNet::BcnPlayer> players_;
     const std::shared_ptr<TavuNet::DeviceDiscovery> discovery_;

@@ -1,14 +1,15 @@
 #include <Core/Application/AppCore.h>
-#include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
-#include <Net/Devices/TavuServerManager.h>
+#include <Platform/FileLock.h>
+#include <Platform/Folders.h>
 #include <Support/Await.h>
 
 #include <QTemporaryDir>
 
 using namespace Tavu;
 using Platform::PreviousExecutionState;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -31,13 +32,14 @@ struct Window : IMainWindow, Async::Object {
         co_return;
     }
     void ShowPreferences(PreferencesPageSection) override { steps << "settings"; }
+    void ShowFolder(const QString& path) override { folders << path; }
     Async::Task<> EnsureUserIsAuthenticatedAsync() override { co_return; }
     void CloseUserQuestion() override {}
     bool IsShowingVideo() const override { return isShowingVideo; }
     bool IsShowingSplashPage() const override { return false; }
     void NotifyOfAppResuming() override { steps << "resumed"; }
 
-    QStringList steps;
+    QStringList steps, folders;
     bool hasSession = true;
     bool isDiskFull = false;
     bool isShowingVideo = false;
@@ -45,12 +47,10 @@ struct Window : IMainWindow, Async::Object {
 
 /// Keeps off the network.
 struct Finder : IServerFinder, Async::Object {
-    Async::Task<> RestoreAsync() override { return restored.Awaited(); }
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
     Async::Task<> RefreshAsync() override { co_return; }
+    Async::Task<> LookForServersAsync() override { co_return; }
     void Resume(std::stop_token) override {}
-
-    Async::Completion<> restored;
 };
 
 struct Work : IExtendedExecutionTasksProvider {
@@ -63,33 +63,24 @@ struct Work : IExtendedExecutionTasksProvider {
 
 class AppCoreTest : public testing::Test {
 protected:
-    void SetUp() override {
-        preferences->PreviousVersion.Set(Preferences::Version());  // no update in between
-        Await(preferences->MigrateAsync());
-        finder->restored.Set();
-    }
-
     /// A run of the program after one that ended like this.
     void Begin(PreviousExecutionState previous) { Await(Start(previous)); }
     Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
         marker.emplace(folder.filePath("run"));
-        core = Async::Make<AppCore>(
-            AppCore::Around{foundation, *preferences, manager, *finder, *follower, window, *marker, clock});
+        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, *marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
         return core->LaunchAsync({}, core->Token());
     }
     PreviousExecutionState WhatTheNextRunFinds() { return Platform::RunMarker(folder.filePath("run")).Previous(); }
 
     QTemporaryDir folder;
-    Foundation foundation;
-    std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
-    TavuNet::TavuServerManager manager;
-    std::shared_ptr<AccountFollower> follower = Async::Make<AccountFollower>(manager, *preferences, foundation.events);
+    Async::TurnedClock clock;
+    const bool wasUsedBefore = (Process(ProcessRole::Window, TavuNet::LogIdentifier::Tavu), true);
+    Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     const std::shared_ptr<Finder> finder = Async::Make<Finder>();
     const std::shared_ptr<Window> windowOwner = Async::Make<Window>();
     Window& window = *windowOwner;
-    Async::TurnedClock clock;
     std::optional<Platform::RunMarker> marker;
     std::shared_ptr<AppCore> core;
     bool hasEnded = false;
@@ -99,7 +90,7 @@ TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
     Begin(PreviousExecutionState::ClosedByUser);
     EXPECT_EQ(window.steps, QStringList{"restore"});
     core->NotifyShellContentLoaded();
-    EXPECT_EQ(preferences->StartupConsecutiveCrashCount(), 0);
+    EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 0);
     EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::NotRunning) << "it would have crashed in use";
 
     window.steps.clear();
@@ -111,7 +102,23 @@ TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
         Begin(PreviousExecutionState::ClosedByUser);
         EXPECT_EQ(window.steps, crashes < 3 ? QStringList{"restore"} : QStringList{"splash"}) << crashes;
     }
-    EXPECT_TRUE(preferences->EnableCrashReporting());
+    EXPECT_TRUE(process.preferences->EnableCrashReporting());
+    EXPECT_TRUE(Eventually([&] { return window.folders.contains(Platform::StateFolder() + "/Logs"); }));
+}
+
+TEST_F(AppCoreTest, TakesNoEndForACrashWhileTheUserIsAsked) {
+    process.preferences->EnableCrashReporting.Set(false);
+    std::vector<AppCore::UserWait> questions;  // nobody answers before the program is killed
+    for (int run = 0; run < 4; ++run) {
+        Begin(PreviousExecutionState::NotRunning);
+        questions.push_back(core->WaitForUser());
+    }
+    EXPECT_FALSE(process.preferences->EnableCrashReporting());
+
+    static_cast<void>(core->WaitForUser());  // another question, which is answered
+    EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 0);
+    questions.pop_back();  // what comes then may crash
+    EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 1);
 }
 
 TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
@@ -123,17 +130,18 @@ TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
     EXPECT_EQ(window.steps, (QStringList{"hide", "save"}));
     EXPECT_TRUE(hasEnded);
     EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser);
-    EXPECT_EQ(preferences->AppState(), AppState::Suspended);
-    EXPECT_TRUE(foundation.lifetime.IsSuspending());
+    EXPECT_EQ(process.preferences->AppState(), AppState::Suspended);
+    EXPECT_TRUE(process.lifetime.IsSuspending());
 }
 
 TEST_F(AppCoreTest, MayBeClosedWhileItStarts) {
-    finder->restored = {};
+    // Another process of ours makes the key just now.
+    std::optional<Platform::FileLock> key(std::in_place, Platform::ConfigFolder() + "/settings.key.lock", 0ms);
     const auto launch = Start(PreviousExecutionState::ClosedByUser);
     Await(core->ExitAsync(SuspensionReason::WindowClosed));
     EXPECT_TRUE(hasEnded);
     core.reset();
-    finder->restored.Set();
+    key.reset();
     EXPECT_TRUE(Eventually([&] { return launch.IsDone(); }));
     EXPECT_EQ(window.steps, QStringList{"hide"}) << "the pages of the last run are still there for the next";
 }
@@ -142,16 +150,16 @@ TEST_F(AppCoreTest, StaysForWorkAndGoesOnWhenTheUserComesBack) {
     Begin(PreviousExecutionState::NotRunning);
     core->NotifyShellContentLoaded();
     const auto work = std::make_shared<Work>();
-    foundation.extendedExecution.Initialize(work);
+    process.extendedExecution.Initialize(work);
 
     const auto exit = core->ExitAsync(SuspensionReason::WindowClosed);
-    const auto sync = foundation.lifetime.ExtendedExecutionCancellationToken();
-    EXPECT_TRUE(foundation.lifetime.IsSuspending());
+    const auto sync = process.lifetime.ExtendedExecutionCancellationToken();
+    EXPECT_TRUE(process.lifetime.IsSuspending());
     EXPECT_FALSE(sync.stop_requested());
     core->LaunchAgain({});
     Await(exit);
     EXPECT_FALSE(hasEnded);
-    EXPECT_FALSE(foundation.lifetime.IsSuspending());
+    EXPECT_FALSE(process.lifetime.IsSuspending());
     EXPECT_TRUE(Eventually([&] { return window.steps.endsWith("resumed"); }));
 
     const auto secondExit = core->ExitAsync(SuspensionReason::WindowClosed);
@@ -170,7 +178,7 @@ TEST_F(AppCoreTest, EndsUnlessTheUserComesBack) {
     Await(exit);
     EXPECT_FALSE(hasEnded);
     EXPECT_TRUE(window.steps.contains("front"));
-    EXPECT_FALSE(foundation.lifetime.IsSuspending());
+    EXPECT_FALSE(process.lifetime.IsSuspending());
 
     const auto secondExit = core->ExitAsync(SuspensionReason::WindowClosed);
     core->SetIsAppInForeground(false);
@@ -183,7 +191,7 @@ TEST_F(AppCoreTest, EndsUnlessTheUserComesBack) {
 TEST_F(AppCoreTest, DoesNotWaitForWorkWhenTheSessionEnds) {
     Begin(PreviousExecutionState::NotRunning);
     core->NotifyShellContentLoaded();
-    foundation.extendedExecution.Initialize(std::make_shared<Work>());
+    process.extendedExecution.Initialize(std::make_shared<Work>());
     Await(core->ExitAsync(SuspensionReason::SessionEnds));
     EXPECT_TRUE(hasEnded);
     EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::Terminated);
@@ -192,15 +200,31 @@ TEST_F(AppCoreTest, DoesNotWaitForWorkWhenTheSessionEnds) {
 TEST_F(AppCoreTest, AsksToSignInAgainButNotDuringAFilm) {
     Begin(PreviousExecutionState::NotRunning);
     const TavuNet::MyTavuAccount ada{.userName = "ada", .accessToken = "token", .id = 7};
-    manager.SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
+    process.serverManager->SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
     window.steps.clear();
-    emit foundation.events.myTavuUnauthorizedError();
-    EXPECT_FALSE(manager.MyTavuAccount().IsSignedIn());
+    emit process.events.myTavuUnauthorizedError();
+    EXPECT_FALSE(process.serverManager->MyTavuAccount().IsSignedIn());
     EXPECT_TRUE(Eventually([&] { return window.steps == QStringList{"Please Sign In Again", "settings"}; }));
 
-    manager.SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
+    process.serverManager->SetMyTavuAccount(ada, TavuNet::AccountChange::SignedIn);
     window.isShowingVideo = true;
-    emit foundation.events.myTavuUnauthorizedError();
-    EXPECT_FALSE(manager.MyTavuAccount().IsSignedIn());
+    emit process.events.myTavuUnauthorizedError();
+    EXPECT_FALSE(process.serverManager->MyTavuAccount().IsSignedIn());
     EXPECT_EQ(window.steps.size(), 2);
+}
+
+TEST(ApplicationBehaviors, AreAllToldWhenOneFails) {
+    struct Failing : ApplicationBehavior {
+        void OnResuming() override { throw std::runtime_error("refused"); }
+    };
+    struct Next : ApplicationBehavior {
+        void OnResuming() override { isTold = true; }
+        bool isTold = false;
+    };
+    const auto next = std::make_shared<Next>();
+    ApplicationBehaviors behaviors;
+    behaviors.Add(std::make_shared<Failing>());
+    behaviors.Add(next);
+    behaviors.Tell(&ApplicationBehavior::OnResuming);
+    EXPECT_TRUE(next->isTold);
 }

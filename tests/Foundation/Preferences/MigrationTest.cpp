@@ -114,3 +114,15 @@ TEST_F(MigrationTest, LeavesTheSettingsOfOurOwnVersionsAlone) {
     now.erase("_PreviousVersion");
     EXPECT_EQ(now, chosen);
 }
+
+TEST_F(MigrationTest, IsOverBeforeAnybodyReads) {
+    {
+        Platform::SettingsStore store(Platform::ConfigFolder() + "/settings.db");
+        store.Set("Local", "_PreviousVersion", QString("3.1.0.0"));
+        store.Set("Local", "ShowFirstRunWizard", false);
+    }
+    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    const auto migration = preferences->MigrateAsync();
+    EXPECT_FALSE(preferences->ShowFirstRunWizard());
+    Await(migration);
+}

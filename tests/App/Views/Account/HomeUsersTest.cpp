@@ -1,58 +1,44 @@
-#include <App/UserInterface.h>
 #include <App/Views/Account/HomeUserSelection.h>
+#include <App/WindowTest.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/TavuException.h>
 #include <StandIn/AccountService.h>
-#include <Support/Await.h>
-#include <Support/Pictures.h>
 
 using namespace std::chrono_literals;
 using StandIn::AccountService;
 using TavuNet::MyTavuSession;
 
 /// Tom was here last. He has a PIN.
-class HomeUsers : public testing::Test {
+class HomeUsers : public WindowTest {
 protected:
     void SetUp() override {
-        TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+        UseAccountService(service);
+        Start();
+        selection = Tavu::HomeUserSelection::Current();
     }
 
     Async::Task<bool> Ask(const QString& name = "tom", const QString& password = "lantern") {
         service.EndDisturbances();
-        Await(manager.Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Closed, 5s));
+        Await(Manager().Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Closed, 5s));
         const auto answer = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
         EXPECT_TRUE(Shows("Who’s watching?"));
         return answer;
     }
-    bool Shows(const QString& text) {
-        return Eventually([&] { return FindByText(window.contentItem(), text) != nullptr; });
-    }
     bool IsBright(const QString& picture, QPoint place) {
-        return TakePicture(window, picture).pixelColor(place).lightness() > 80;
-    }
-    void Press(const QString& text) {
-        ASSERT_TRUE(Shows(text)) << text.toStdString();
-        Click(*FindByText(window.contentItem(), text));
-    }
-    void Type(const QByteArray& keys) {
-        for (const char key : keys) QTest::keyClick(&window, key);
+        return TakePicture(Window(), picture).pixelColor(place).lightness() > 80;
     }
 
     AccountService service;
-    Tavu::EventManager events;
-    TavuNet::TavuServerManager manager;
-    Tavu::UserInterface userInterface;
-    QQuickWindow& window = userInterface.Window();
-    Tavu::HomeUserSelection* selection = Tavu::HomeUserSelection::Current();
+    Tavu::HomeUserSelection* selection = nullptr;
 };
 
 TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
     bool isRefused = false;
-    QObject::connect(&events, &Tavu::EventManager::myTavuUnauthorizedError, &events, [&] { isRefused = true; });
+    QObject::connect(&program->process.events, &Tavu::EventManager::myTavuUnauthorizedError, &Window(),
+                     [&] { isRefused = true; });
     enum End { In, AskedAgain, Failed, Refused };
     const auto refusal = AccountService::Refusal;
     const struct {
@@ -94,7 +80,7 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         if (*text) EXPECT_TRUE(Shows(text));
         if (end == AskedAgain) {
             EXPECT_TRUE(Shows("That’s not the PIN"));
-            EXPECT_TRUE(manager.MyTavuAccount().isLocked);
+            EXPECT_TRUE(Manager().MyTavuAccount().isLocked);
             EXPECT_TRUE(Shows("Enter your PIN"));
             Type("47");  // the old digits are gone
             EXPECT_FALSE(isChosen.IsDone());
@@ -105,8 +91,8 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         }
         EXPECT_EQ(Await(isChosen), end == In);
         EXPECT_EQ(isRefused, end == Refused);
-        if (end == In) EXPECT_FALSE(manager.MyTavuAccount().isLocked);
-        if (end == In) EXPECT_EQ(manager.MyTavuAccount().title, user);
+        if (end == In) EXPECT_FALSE(Manager().MyTavuAccount().isLocked);
+        if (end == In) EXPECT_EQ(Manager().MyTavuAccount().title, user);
     }
 }
 
@@ -117,12 +103,12 @@ TEST_F(HomeUsers, TrustWhoManagesTheHomeOnlyWhenItIsKnownThatSheSitsThere) {
     EXPECT_EQ(service.Log("/api/home/users/1002/switch").back().body, "pin=");
 
     isChosen = Ask("jane", "harbour");
-    auto restored = manager.MyTavuAccount();
+    auto restored = Manager().MyTavuAccount();
     restored.OnDeserialized();  // as after a start
-    manager.SetMyTavuAccount(restored, TavuNet::AccountChange::Locked);
+    Manager().SetMyTavuAccount(restored, TavuNet::AccountChange::Locked);
     Press("Tom");
     ASSERT_TRUE(Shows("Enter your PIN"));
-    QTest::mouseClick(&window, Qt::BackButton, {}, {200, 628});
+    QTest::mouseClick(&Window(), Qt::BackButton, {}, {200, 628});
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Jane");
     EXPECT_TRUE(Await(isChosen)) << "she herself has no PIN, and needs no service";
@@ -133,18 +119,18 @@ TEST_F(HomeUsers, FitIntoASmallWindowHoweverMany) {
     for (int id = 1; id < 15; ++id) users.prepend("<User id='" + QByteArray::number(id) + "' title='Cousin'/>");
     service.On("GET /api/home/users", HttpAnswer::Xml("<MediaContainer>" + users + "</MediaContainer>"));
     const auto isChosen = Ask();
-    window.resize(800, 480);
+    Window().resize(800, 480);
     const auto isInSight = [&](const QString& text) {
         return Eventually([&] {
-            const auto* item = FindByText(window.contentItem(), text);
+            const auto* item = Find(text);
             return item && QRectF(0, 40, 800, 440).contains(item->mapRectToScene(item->boundingRect()));
         });
     };
     EXPECT_TRUE(isInSight("Tom"));
-    TakePicture(window, "home-users-many");
+    TakePicture(Window(), "home-users-many");
     Type("4");
     EXPECT_TRUE(isInSight("Enter your PIN"));
-    TakePicture(window, "home-users-pin-low");
+    TakePicture(Window(), "home-users-pin-low");
     Type("711");
     EXPECT_TRUE(Await(isChosen));
 }
@@ -155,15 +141,15 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     ASSERT_TRUE(Shows("Enter your PIN"));
     EXPECT_TRUE(Eventually([&] { return IsBright("home-users-pin", {720, 400}); })) << "his face is there";
     Type("x7");
-    QTest::keyClick(&window, Qt::Key_Backspace);
+    QTest::keyClick(&Window(), Qt::Key_Backspace);
     Type("71");
-    QTest::keyClick(&window, Qt::Key_Escape);  // back to the others, and the digits are forgotten
+    QTest::keyClick(&Window(), Qt::Key_Escape);  // back to the others, and the digits are forgotten
     ASSERT_TRUE(Shows("Who’s watching?"));
     EXPECT_TRUE(Eventually([&] { return IsBright("home-users", {545, 440}); }));
-    window.resize(420, 800);
+    Window().resize(420, 800);
     EXPECT_TRUE(Eventually([&] { return IsBright("home-users-narrow", {140, 340}); }));
-    window.resize(1440, 900);
-    QTest::keyClick(&window, Qt::Key_Escape);  // here it does nothing
+    Window().resize(1440, 900);
+    QTest::keyClick(&Window(), Qt::Key_Escape);  // here it does nothing
     Press("Tom");
     ASSERT_TRUE(Shows("Enter your PIN"));
 
@@ -171,10 +157,10 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
                     [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Type("4");
     const std::unique_ptr<QPointingDevice> finger(QTest::createTouchDevice());
-    QTest::touchEvent(&window, finger.get()).press(0, {200, 628});  // beside the cells
-    QTest::touchEvent(&window, finger.get()).release(0, {200, 628});
-    QTest::keyClick(&window, Qt::Key_Up);  // to the title bar
-    Type("7111234");                       // who types on while the service thinks does not ask it again
+    QTest::touchEvent(&Window(), finger.get()).press(0, {200, 628});  // beside the cells
+    QTest::touchEvent(&Window(), finger.get()).release(0, {200, 628});
+    QTest::keyClick(&Window(), Qt::Key_Up);  // to the title bar
+    Type("7111234");                         // who types on while the service thinks does not ask it again
     ASSERT_TRUE(Shows("Signing in…"));
     Type("4711");
     service.Release();
@@ -184,9 +170,9 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
 
 TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
     for (const int status : {503, 500, 404}) {
-        Await(manager.Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
+        Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
         service.Disturb("/api/home/users", [&](auto& answer) { answer = AccountService::Refusal(status, "Oh"); });
-        EXPECT_THROW(Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+        EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                      TavuNet::TavuException);
         const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
         ASSERT_TRUE(Shows("Enter your PIN")) << "he is the only one, so nobody has to choose";
@@ -195,8 +181,8 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
         service.EndDisturbances();
     }
     service.Disturb("/api/home/users", [](auto& answer) { answer = HttpAnswer::Xml("<MediaContainer/>"); });
-    Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always));
-    manager.LockMyTavuAccount();
+    Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always));
+    Manager().LockMyTavuAccount();
     const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
     ASSERT_TRUE(Shows("Enter your PIN")) << "an empty list is no better than none";
     Type("4711");
@@ -204,9 +190,9 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
     service.EndDisturbances();
 
     service.EndSessions("tom");
-    EXPECT_THROW(Await(manager.Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+    EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                  TavuNet::TavuException);
-    manager.LockMyTavuAccount();
+    Manager().LockMyTavuAccount();
     EXPECT_FALSE(Await(selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application)));
-    EXPECT_FALSE(manager.MyTavuAccount().IsSignedIn());
+    EXPECT_FALSE(Manager().MyTavuAccount().IsSignedIn());
 }

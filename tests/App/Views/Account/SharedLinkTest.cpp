@@ -1,15 +1,9 @@
-#include <App/UserInterface.h>
 #include <Core/Application/ShareOperation.h>
-#include <Foundation/Account/AccountFollower.h>
-#include <Foundation/Foundation.h>
-#include <Foundation/Servers/ServerManagerStorage.h>
-#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
-#include <Platform/Folders.h>
 #include <Platform/SingleInstance.h>
+
+#include <App/WindowTest.h>
 #include <StandIn/AccountService.h>
-#include <Support/Await.h>
-#include <Support/Pictures.h>
 #include <Support/PrivateBus.h>
 
 #include <QProcess>
@@ -19,16 +13,24 @@ using Tavu::ShareOperation;
 using TavuNet::MyTavuSession;
 
 /// Another program hands Tavu a link.
-class SharedLink : public testing::Test {
+class SharedLink : public WindowTest {
 protected:
     void SetUp() override {
-        TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
-        window.resize(520, 640);
-        ASSERT_TRUE(QTest::qWaitForWindowExposed(&window));
+        UseAccountService(service);
+        process.emplace(Tavu::ProcessRole::Share, TavuNet::LogIdentifier::Tavu);  // the other log is the real program's
+        userInterface = Async::Make<Tavu::UserInterface>();
+        Window().resize(520, 640);
+        ASSERT_TRUE(QTest::qWaitForWindowExposed(&Window()));
     }
+    void TearDown() override {
+        userInterface.reset();
+        for (const auto& coroutine : process->End()) ADD_FAILURE() << coroutine << " still waits";
+    }
+    QQuickWindow& Window() override { return userInterface->Window(); }
+    TavuNet::TavuServerManager& Manager() override { return *process->serverManager; }
 
     void SignIn(const QString& name, const QString& password) {
-        Await(manager.Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Closed, 5s));
+        Await(Manager().Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Closed, 5s));
     }
     Async::Task<> Share(const QString& link) {
         service.ClearLog();
@@ -37,39 +39,26 @@ protected:
         Async::Home::Settle();  // until it has taken the place of the one before
         return page;
     }
-    bool Shows(const QString& text) {
-        return Eventually([&] { return FindByText(window.contentItem(), text) != nullptr; });
-    }
-    void Press(const QString& text) {
-        ASSERT_TRUE(Shows(text)) << text.toStdString();
-        Click(*FindByText(window.contentItem(), text));
-    }
     std::vector<HttpRequest> Queued() const { return service.Log("/tms/playlists/queue/items"); }
 
     static constexpr auto film = "https://videos.example/film?a=1&b=2";
 
     const PrivateBus bus;
     StandIn::AccountService service;
-    Tavu::Foundation foundation;
-    const std::shared_ptr<Tavu::Preferences> preferences =
-        Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
-    TavuNet::TavuServerManager manager;
-    const std::shared_ptr<Tavu::AccountFollower> follower =
-        Async::Make<Tavu::AccountFollower>(manager, *preferences, foundation.events);
+    std::optional<Tavu::Process> process;
+    std::shared_ptr<Tavu::UserInterface> userInterface;
     std::optional<ShareOperation> share;
-    const std::shared_ptr<Tavu::UserInterface> userInterface = Async::Make<Tavu::UserInterface>();
-    QQuickWindow& window = userInterface->Window();
 };
 
 TEST_F(SharedLink, IsQueuedOnceSomebodyHasSignedIn) {
-    preferences->ShowFirstRunWizard.Set(false);
+    process->preferences->ShowFirstRunWizard.Set(false);
     const auto page = Share(film);
     ASSERT_TRUE(Shows("Sign in"));
     QTest::qWait(700);  // until everything is in its place, for people to look at
-    TakePicture(window, "share-sign-in");
+    TakePicture(Window(), "share-sign-in");
     Press("Sign in");
     ASSERT_TRUE(Shows("User name or email"));
-    for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&window, key);
+    for (const char key : QByteArray("jane\rharbour\r")) QTest::keyClick(&Window(), key);
     Await(page);
     ASSERT_EQ(Queued().size(), 1u);
     EXPECT_EQ(Queued()[0].body, "url=https%3A%2F%2Fvideos.example%2Ffilm%3Fa%3D1%26b%3D2");
@@ -106,7 +95,7 @@ TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
         const auto page = Share(link);
         if (text) {
             EXPECT_TRUE(Shows(text));
-            TakePicture(window, "share-failed");
+            TakePicture(Window(), "share-failed");
             Press(button);
         }
         ASSERT_TRUE(Eventually([&] { return page.IsDone(); }));
@@ -117,14 +106,9 @@ TEST_F(SharedLink, SaysWhyItIsNotOnTheList) {
 
 /// The real program, beside one that runs and that Tom has opened with his PIN.
 TEST_F(SharedLink, GoesOnTheListOfWhoHasUnlockedTheRunningProgram) {
-    QFile settings(Platform::ConfigFolder() + "/installation.conf");
-    ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
-    settings.write("[Account]\nServices=" + service.Url().toEncoded() + '\n');
-    settings.close();
-    const auto storage = Async::Make<Tavu::ServerManagerStorage>(manager);
-    Await(storage->RestoreAsync());
+    Await(process->serverStorage->RestoreAsync());
     SignIn("tom", "lantern");
-    Await(storage->SaveAsync());
+    Await(process->serverStorage->SaveAsync());
     Platform::SingleInstance running;
     bool wasHandedOver = false;
     QObject::connect(&running, &Platform::SingleInstance::launched, &running, [&] { wasHandedOver = true; });

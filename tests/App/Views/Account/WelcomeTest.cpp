@@ -1,96 +1,28 @@
-#include <App/UserInterface.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
-#include <App/Views/Shell/TavuShellDataSource.h>
-#include <Core/Application/AccountBehaviors.h>
-#include <Core/Application/AppCore.h>
-#include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Account/Credentials.h>
-#include <Foundation/Preferences/Preferences.h>
-#include <Foundation/Servers/OpenServer.h>
-#include <Foundation/Servers/ServerFinder.h>
-#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
-#include <Net/Devices/ServerManagerState.h>
-#include <Net/Devices/TavuServerManager.h>
-#include <StandIn/AccountService.h>
-#include <Support/Await.h>
-#include <Support/Keyring.h>
-#include <Support/Pictures.h>
 
-#include <QDir>
+#include <App/WindowTest.h>
+#include <StandIn/AccountService.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Keyring.h>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
 
-namespace {
-
-/// Remembers the account from run to run, and keeps off the network.
-struct KeptAccount : IServerFinder, Async::Object {
-    explicit KeptAccount(TavuNet::TavuServerManagerState& state) : state(state) {}
-    Async::Task<> RestoreAsync() override {
-        TavuNet::TavuServerManager::Current()->Restore(state);
-        co_return;
-    }
-    Async::Task<> StartAsync(std::stop_token) override { co_return; }
-    Async::Task<> RefreshAsync() override {
-        if (search) co_await search->Awaited();
-    }
-    void Resume(std::stop_token) override {}
-    TavuNet::TavuServerManagerState& state;
-    std::optional<Async::Completion<>> search;  ///< for one that takes its time
-};
-
-/// The program from its start to its end.
-struct Program {
-    explicit Program(TavuNet::TavuServerManagerState& state) : account(Async::Make<KeptAccount>(state)) {
-        clock.Run();
-        preferences->PreviousVersion.Set(Preferences::Version());
-        Await(preferences->MigrateAsync());
-        auto& behaviors = core->Behaviors();
-        behaviors.Add(std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(manager, clock));
-        behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(manager));
-        QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
-        Await(core->LaunchAsync({}));
-        EXPECT_TRUE(QTest::qWaitForWindowExposed(&userInterface->Window()));
-    }
-    ~Program() {
-        Await(core->ExitAsync(SuspensionReason::WindowClosed));
-        account->state = manager.GetPersistenceState();
-        core.reset();
-        const QPointer<QObject> page(userInterface->RootFrame().CurrentPage());
-        userInterface.reset();
-        Eventually([&] { return !page; });  // as at the end of the main thread
-    }
-
-    Async::TurnedClock clock;
-    Foundation foundation;
-    std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
-    TavuNet::TavuServerManager manager;
-    std::shared_ptr<AccountFollower> follower = Async::Make<AccountFollower>(manager, *preferences, foundation.events);
-    std::shared_ptr<KeptAccount> account;
-    std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
-    Platform::RunMarker marker{QDir::tempPath() +
-                               QStringLiteral("/tavu-program-%1").arg(QCoreApplication::applicationPid())};
-    std::shared_ptr<AppCore> core = Async::Make<AppCore>(
-        AppCore::Around{foundation, *preferences, manager, *account, *follower, *userInterface, marker, clock});
-    bool hasEnded = false;
-};
-
-}  // namespace
-
 /// Presses what it says, by mouse, by finger, or with the keyboard alone.
-class Welcome : public testing::TestWithParam<const char*> {
+class Welcome : public WindowTest, public testing::WithParamInterface<const char*> {
 protected:
     void SetUp() override {
-        TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
-        program.emplace(state);
+        UseAccountService(service);
+        Restart();
+    }
+    void Restart() {
+        Start();
+        Launch();
     }
 
-    QQuickWindow& Window() { return program->userInterface->Window(); }
-    QQuickItem* Find(const QString& text) { return FindByText(Window().contentItem(), text); }
-    bool Shows(const QString& text) {
-        return Eventually([&] { return Find(text) != nullptr; });
-    }
     void TakePictureAtRest(const QString& name) {
         QTest::qWait(700);  // until everything is in its place, for people to look at
         TakePicture(Window(), name);
@@ -116,9 +48,6 @@ protected:
             Click(*Find(text));
         }
     }
-    void Type(const QByteArray& keys) {
-        for (const char key : keys) QTest::keyClick(&Window(), key);
-    }
     void SignIn(const QByteArray& name, const QByteArray& password) {
         Press("Sign in");
         ASSERT_TRUE(Shows("Cancel"));
@@ -140,25 +69,19 @@ protected:
     }
     bool HasItsAnswer() {
         service.Release();
-        return Eventually([&] { return !program->manager.Session().IsChoosing(); });
+        return Eventually([&] { return !Manager().Session().IsChoosing(); });
     }
-    const TavuNet::MyTavuAccount& Account() { return program->manager.MyTavuAccount(); }
-    void Restart() {
-        program.reset();
-        program.emplace(state);
-    }
+    const TavuNet::MyTavuAccount& Account() { return Manager().MyTavuAccount(); }
     void Sleep(std::chrono::seconds time) {
         program->clock.Stop();
-        Await(program->core->SuspendAsync(SuspensionReason::MachineSleeps));
+        Await(program->application->Core().SuspendAsync(SuspensionReason::MachineSleeps));
         program->clock.Turn(time);
-        program->core->Resume();
+        program->application->Core().Resume();
         program->clock.Run();
     }
 
     StandIn::AccountService service;
-    TavuNet::TavuServerManagerState state;
     const std::unique_ptr<QPointingDevice> finger{QTest::createTouchDevice()};
-    std::optional<Program> program;
 };
 
 TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
@@ -192,7 +115,7 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     EXPECT_TRUE(Shows("Home"));
     service.EndDisturbances();
 
-    program->manager.Session().SignOutMyTavu();
+    Manager().Session().SignOutMyTavu();
     EXPECT_TRUE(Shows("Sign in"));
     Restart();
     EXPECT_TRUE(Shows("Home")) << "the welcome is for the first time";
@@ -287,7 +210,7 @@ TEST_P(Pause, LeavesNothingToTheNextUser) {
     Await(OpenServerAsync(attic.Url().toString(), {}));
     ASSERT_TRUE(Shows("Continue watching"));
     Sleep(6s);
-    const auto search = program->account->search.emplace();
+    const auto search = program->finder->search.emplace();
     Press("Mia");
     ASSERT_TRUE(Shows("Home"));
     EXPECT_FALSE(Find("Continue watching"));
@@ -301,9 +224,9 @@ TEST_P(Pause, HidesThePagesOfSomebodyWhoseTokenCannotBeRead) {
     Await(OpenServerAsync(attic.Url().toString(), {}));
     ASSERT_TRUE(Shows("Continue watching"));
     program.reset();
-    state.myTavuAccount.accessToken.clear();
+    ASSERT_TRUE(QFile::remove(Platform::ConfigFolder() + "/settings.key"));
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    program.emplace(state);
+    Restart();
     EXPECT_TRUE(Shows("Sign in"));
     EXPECT_FALSE(Find("Continue watching"));
 }
@@ -406,30 +329,32 @@ protected:
         Welcome::SetUp();
     }
     std::optional<Keyring> keyring;
+    const QString servers = Platform::DataFolder() + "/ServerManagerState.xml";  // and who was signed in
 };
 
 TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
     SignInAsTom();
     ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
     program.reset();
-    state = {};  // the file is lost
-    program.emplace(state);
+    ASSERT_TRUE(QFile::remove(servers));
+    Restart();
     ASSERT_TRUE(Shows("Who’s watching?"));
     EXPECT_TRUE(Account().isLocked);
 
     program.reset();
-    state = {};
+    ASSERT_TRUE(QFile::remove(servers));
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
-    program.emplace(state);
+    Restart();
     ASSERT_TRUE(Shows("No server found")) << "nobody can sign in";
-    Await(program->follower->SignInFromCredentialsAsync());  // so that the next one does not share this failure
+    Await(program->process.accountFollower
+              ->SignInFromCredentialsAsync());  // so that the next one does not share this failure
     service.EndDisturbances();
     Press("Refresh");
     ASSERT_TRUE(Shows("Who’s watching?"));
     Type("4711");
     ASSERT_TRUE(Shows("Home"));
 
-    program->manager.Session().SignOutMyTavu();
+    Manager().Session().SignOutMyTavu();
     EXPECT_FALSE(Await(Credentials::GetAsync()).has_value());
     Restart();
     ASSERT_TRUE(Shows("Home"));
@@ -443,8 +368,8 @@ TEST_P(Password, AsksWhoIsThereAlsoWithoutAPin) {
     ASSERT_TRUE(Shows("Home"));
     ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
     program.reset();
-    state = {};
-    program.emplace(state);
+    ASSERT_TRUE(QFile::remove(servers));
+    Restart();
     EXPECT_TRUE(Shows("Who’s watching?"));
 }
 
@@ -452,11 +377,11 @@ TEST_P(Password, IsOfNoUseAfterASignOutThatCouldNotRemoveIt) {
     SignInAsTom();
     ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
     qputenv("KDE_SESSION_VERSION", "5");  // there the keyring counts as locked
-    program->manager.Session().SignOutMyTavu();
+    Manager().Session().SignOutMyTavu();
     Await(Credentials::GetAsync());
     qunsetenv("KDE_SESSION_VERSION");
     Restart();
-    EXPECT_FALSE(Await(program->follower->SignInFromCredentialsAsync()));
+    EXPECT_FALSE(Await(program->process.accountFollower->SignInFromCredentialsAsync()));
     EXPECT_FALSE(Account().IsSignedIn());
 
     SignInAsTom();

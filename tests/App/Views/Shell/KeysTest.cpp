@@ -2,15 +2,11 @@
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FlyoutContainer.h>
-#include <App/UserInterface.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Shell/TavuShell.h>
-#include <Foundation/Foundation.h>
+#include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
-#include <Foundation/Servers/OpenServer.h>
 #include <StandIn/MediaServer.h>
-#include <Support/Await.h>
-#include <Support/Pictures.h>
 
 #include <QMetaEnum>
 
@@ -19,28 +15,29 @@
 using namespace Tavu;
 
 /// The whole window beside a server, for people without a mouse. Prints where each key leads.
-class Keys : public testing::Test {
+class Keys : public WindowTest {
 protected:
     void SetUp() override {
         NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::AlbumPage, [] { return Async::Make<BlankPage>(); }});
+        Start();
         Await(OpenServerAsync(server.Url().toString(), {}));
-        userInterface->NavigateToShell();
+        LaunchShell();
         ASSERT_TRUE(Eventually([&] { return IsAtTile(); })) << "the first has it";
-        ASSERT_TRUE(Eventually([&] { return FindByText(window.contentItem(), "Movies"); })) << "the menu is there";
+        ASSERT_TRUE(Eventually([&] { return Find("Movies"); })) << "the menu is there";
         std::cout << "                " << Where() << std::endl;
     }
 
-    bool IsAtTile() { return qobject_cast<TileView*>(window.activeFocusItem()->parentItem()); }
+    bool IsAtTile() { return qobject_cast<TileView*>(Window().activeFocusItem()->parentItem()); }
     /// What has the keyboard, as people read it.
     std::string Where() {
-        const QQuickItem* focused = window.activeFocusItem();
+        const QQuickItem* focused = Window().activeFocusItem();
         for (const char* name : {"title", "text", "placeholderText"})
             if (const QString text = focused->property(name).toString(); !text.isEmpty()) return text.toStdString();
         return focused->metaObject()->className();
     }
     std::string Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
-        QTest::keyClick(&window, key, modifiers);
+        QTest::keyClick(&Window(), key, modifiers);
         const auto keyName = QMetaEnum::fromType<Qt::Key>().valueToKey(key);
         std::cout << qPrintable(QString(keyName).leftJustified(16)) << Where() << std::endl;
         return Where();
@@ -59,11 +56,7 @@ protected:
         ASSERT_TRUE(IsAt("AlbumPage"));
     }
 
-    Foundation foundation;
-    TavuNet::TavuServerManager manager;
     StandIn::MediaServer server;
-    const std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
-    QQuickWindow& window = userInterface->Window();
     std::string album;
 };
 
@@ -71,10 +64,10 @@ TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
     const std::string first = Where();
     EXPECT_EQ(Press(Qt::Key_Left), "Playlists");
     EXPECT_EQ(Press(Qt::Key_Down), "Movies");
-    TakePicture(window, "keys-menu");
+    TakePicture(Window(), "keys-menu");
     EXPECT_EQ(Press(Qt::Key_Right), first);
     EXPECT_EQ(Press(Qt::Key_Up), "Refresh");
-    TakePicture(window, "keys-commands");
+    TakePicture(Window(), "keys-commands");
     EXPECT_EQ(Press(Qt::Key_Down), first);
 
     OpenAlbum();
@@ -83,7 +76,7 @@ TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
     ASSERT_TRUE(IsAt("MainPage"));
     EXPECT_EQ(Where(), album);
     std::cout << "                " << Where() << std::endl;
-    TakePicture(window, "keys-row");
+    TakePicture(Window(), "keys-row");
     for (const HttpRequest& request : server.Log())
         EXPECT_TRUE(request.target.startsWith("/photo/")) << request.target.toStdString() << " was there already";
 }
@@ -99,16 +92,16 @@ TEST_F(Keys, StopOnceAtEachRow) {
 }
 
 TEST_F(Keys, WalkThroughANarrowWindow) {
-    window.resize(420, 800);
-    ASSERT_TRUE(Eventually([&] { return window.contentItem()->width() == 420; }));
-    Click(*FindByText(window.contentItem(), "Menu"));
+    Window().resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
+    Click(*Find("Menu"));
     EXPECT_EQ(Press(Qt::Key_Down), "Home");
-    EXPECT_TRUE(Eventually([&] { return window.activeFocusItem()->mapToScene({}).x() > 0; })) << "it slides in";
-    TakePicture(window, "keys-narrow-menu");
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "it slides in";
+    TakePicture(Window(), "keys-narrow-menu");
     EXPECT_EQ(Press(Qt::Key_Escape), "Menu") << "closed";
     for (int row = 0; row < 6; ++row) Press(Qt::Key_Down);
     EXPECT_EQ(Where(), "Refresh");
-    TakePicture(window, "keys-narrow-commands");
+    TakePicture(Window(), "keys-narrow-commands");
     Press(Qt::Key_Up);
     EXPECT_TRUE(IsAtTile());
 }
@@ -133,9 +126,9 @@ TEST_F(Keys, LeadBackAndForward) {
 TEST_F(Keys, AreWhereTheyWereOnEveryPage) {
     OpenAlbum();
     ASSERT_EQ(Press(Qt::Key_Down), "Title");
-    QTest::mouseClick(&window, Qt::BackButton, {}, {900, 700});
+    QTest::mouseClick(&Window(), Qt::BackButton, {}, {900, 700});
     ASSERT_TRUE(IsAt("MainPage"));
-    QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
+    QTest::mouseClick(&Window(), Qt::ForwardButton, {}, {900, 700});
     EXPECT_TRUE(Eventually([&] { return Where() == "Title"; }));
 }
 
@@ -167,7 +160,7 @@ TEST_F(Keys, ChooseAnAnswer) {
 
 TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     OpenAlbum();
-    auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
+    auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
     shell->ShowPrimaryServerList();
     ASSERT_TRUE(Eventually([&] { return Where() == "Attic"; }));
     Press(Qt::Key_Escape);
@@ -175,9 +168,9 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     EXPECT_EQ(PageName(), "AlbumPage");
     EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
 
-    QTest::mouseClick(&window, Qt::BackButton, {}, {900, 700});
+    QTest::mouseClick(&Window(), Qt::BackButton, {}, {900, 700});
     EXPECT_TRUE(IsAt("MainPage"));
-    QTest::mouseClick(&window, Qt::ForwardButton, {}, {900, 700});
+    QTest::mouseClick(&Window(), Qt::ForwardButton, {}, {900, 700});
     EXPECT_TRUE(IsAt("AlbumPage"));
 
     shell->ShowPrimaryServerList();

@@ -1,31 +1,27 @@
 #include <App/Pages/NavigationHelper.h>
-#include <App/UserInterface.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Shell/TavuShell.h>
-#include <Foundation/Foundation.h>
+#include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
-#include <Foundation/Servers/OpenServer.h>
 #include <StandIn/MediaServer.h>
-#include <Support/Await.h>
-#include <Support/Pictures.h>
 
 using namespace Tavu;
 
 /// The shell around a page of a show, which says itself what it wants.
-class PageWishesTest : public testing::Test {
+class PageWishesTest : public WindowTest {
 protected:
     void SetUp() override {
         NavigationHelper::RegisterPage({"ShowPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
                                         NavigationPage::ShowPage, [] { return Async::Make<BlankPage>(); }});
+        Start();
         Await(OpenServerAsync(server.Url().toString(), {}));
-        userInterface->NavigateToShell();
+        LaunchShell();
         ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching") && IsShown("Movies"); }));
         Await(Page().NavigateSafelyAsync(NavigationPage::ShowPage, {}));
         ASSERT_TRUE(Eventually([&] { return IsShown("Play"); }));
     }
 
     static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
-    bool IsShown(const QString& text) { return FindByText(window.contentItem(), text) != nullptr; }
     /// Adds a command that notes where its button was.
     std::shared_ptr<Command> AddCommand(const char* text, PageCommands::Place place = PageCommands::Place::Bar) {
         auto command = Async::Make<Command>(QString(text).toLower(), text, "film");
@@ -34,11 +30,7 @@ protected:
         return command;
     }
 
-    Foundation foundation;
-    TavuNet::TavuServerManager manager;
     StandIn::MediaServer server;
-    const std::shared_ptr<UserInterface> userInterface = Async::Make<UserInterface>();
-    QQuickWindow& window = userInterface->Window();
     QRectF button;
 };
 
@@ -51,11 +43,11 @@ TEST_F(PageWishesTest, AreThereAgainWhenTheUserComesBack) {
     };
     ASSERT_TRUE(Eventually(areMet));
     QTest::qWait(400);
-    TakePicture(window, "shell-folded");
+    TakePicture(Window(), "shell-folded");
 
-    QTest::keyClick(&window, Qt::Key_Left, Qt::AltModifier);
+    QTest::keyClick(&Window(), Qt::Key_Left, Qt::AltModifier);
     EXPECT_TRUE(Eventually([&] { return IsShown("Refresh") && IsShown("Libraries") && !IsShown("Shuffle"); }));
-    QTest::keyClick(&window, Qt::Key_Right, Qt::AltModifier);
+    QTest::keyClick(&Window(), Qt::Key_Right, Qt::AltModifier);
     EXPECT_TRUE(Eventually(areMet));
     EXPECT_EQ(Page().Wishes().Trail().Titles(), (QStringList{"Home", "The Varne Inquiry"}));
     Page().Wishes().Trail().GoTo(0);
@@ -68,12 +60,12 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     AddCommand("Trailer", NarrowBar);
     AddCommand("Delete", More);
     const auto placeOf = [&](const char* text) {
-        const auto* item = FindByText(window.contentItem(), text);
+        const auto* item = Find(text);
         return item->mapRectToScene({0, 0, item->width(), item->height()});
     };
     ASSERT_TRUE(Eventually([&] { return IsShown("More") && placeOf("Shuffle").right() <= placeOf("More").x(); }));
     EXPECT_FALSE(IsShown("Trailer") || IsShown("Delete"));
-    Click(*FindByText(window.contentItem(), "Shuffle"));
+    Click(*Find("Shuffle"));
     EXPECT_EQ(button, placeOf("Shuffle"));
 
     shuffle->SetHidden(true);
@@ -88,13 +80,13 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     shuffle->SetHidden(false);
     EXPECT_TRUE(IsShown("Shuffle") && IsShown("More"));
 
-    window.resize(420, 800);
+    Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return IsShown("Trailer") && placeOf("More").bottom() == 800; }));
     EXPECT_LT(placeOf("Trailer").x(), placeOf("Shuffle").x());
-    Click(*FindByText(window.contentItem(), "More"));
+    Click(*Find("More"));
     ASSERT_TRUE(Eventually([&] { return IsShown("Delete"); }));
-    TakePicture(window, "shell-commands-narrow");
-    Click(*FindByText(window.contentItem(), "Delete"));
+    TakePicture(Window(), "shell-commands-narrow");
+    Click(*Find("Delete"));
     EXPECT_EQ(button, placeOf("More"));
 }
 
@@ -108,7 +100,7 @@ TEST_F(PageWishesTest, GiveThePageTheWholeWindow) {
 }
 
 TEST_F(PageWishesTest, MarkTheirSectionInTheMenu) {
-    const auto* shell = dynamic_cast<TavuShell*>(userInterface->RootFrame().CurrentPage());
+    const auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
     const auto marked = [&] { return shell->DataSource().Menu().SelectedLibrarySection()->Title(); };
     EXPECT_EQ(marked(), "Home") << "where the user came from";
     const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));

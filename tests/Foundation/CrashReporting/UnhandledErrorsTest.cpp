@@ -1,4 +1,4 @@
-#include <Core/CrashReporting/SentryAdapter.h>
+#include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Platform/Folders.h>
 
 #include <Support/Await.h>

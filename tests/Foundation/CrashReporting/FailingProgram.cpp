@@ -1,5 +1,5 @@
-#include <Core/CrashReporting/SentryAdapter.h>
-#include <Core/CrashReporting/UnhandledErrors.h>
+#include <Foundation/CrashReporting/SentryAdapter.h>
+#include <Foundation/CrashReporting/UnhandledErrors.h>
 #include <Net/Tracing/LogIdentifier.h>
 
 #include <QGuiApplication>

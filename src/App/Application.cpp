@@ -1,0 +1,73 @@
+#include "Application.h"
+
+#include "Pictures/ManageMemoryPressure.h"
+#include "Window/AutoHideCursor.h"
+#include "Window/DisplayMetrics.h"
+#include "Window/StartMarks.h"
+
+#include <Core/Application/AccountBehaviors.h>
+#include <Core/Application/PublishDevice.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Folders.h>
+
+#include <QGuiApplication>
+#include <QQuickWindow>
+
+namespace Tavu {
+
+Application::Application(Process& process, IServerFinder& serverFinder)
+    : process_(process),
+      marker_(Platform::StateFolder() + "/LastRun"),
+      core_(Async::Make<AppCore>(
+          AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
+    QQuickWindow& window = userInterface_->Window();
+    FollowWindow(window, *process.display);
+    KeepFullScreen(window);
+    LogWhenShown("window");
+    AddBehaviors(window);
+    core_->FollowSleep(*sleep_);
+    FollowVisibility(window);
+}
+
+/// The next start fills the screen when this run did at its end.
+void Application::KeepFullScreen(QWindow& window) {
+    Preferences& preferences = *process_.preferences;
+    if (preferences.StartInFullScreen()) window.showFullScreen();
+    QObject::connect(&window, &QWindow::visibilityChanged, &preferences,
+                     [&preferences](QWindow::Visibility visibility) {
+                         if (visibility == QWindow::Hidden || visibility == QWindow::Minimized) return;
+                         preferences.StartInFullScreen.Set(visibility == QWindow::FullScreen);
+                     });
+}
+
+/// What the application does by itself as long as it runs, in the order in which it hears of things.
+void Application::AddBehaviors(QWindow& window) {
+    Preferences& preferences = *process_.preferences;
+    TavuNet::TavuServerManager& serverManager = *process_.serverManager;
+    Async::Clock& clock = Async::Clock::Current();
+    ApplicationBehaviors& behaviors = core_->Behaviors();
+    behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(
+        std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
+    behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
+    // TODO(queues): read the play queues again for another user. `ServerFinder` sees to his servers by itself.
+    // TODO(sync): read the sync list again for another user.
+    behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
+    behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
+}
+
+/// The application ends when it is ready to, not when its window closes.
+void Application::FollowVisibility(QWindow& window) {
+    QGuiApplication::setQuitOnLastWindowClosed(false);
+    QObject::connect(&window, &QWindow::visibleChanged, core_.get(), [core = core_.get()](bool isVisible) {
+        core->SetIsAppInForeground(isVisible);
+        if (!isVisible) TavuNet::LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
+    });
+    QObject::connect(&window, &QWindow::activeChanged, core_.get(), [core = core_.get(), &window] {
+        core->Behaviors().Tell(&ApplicationBehavior::OnActivated, window.isActive());
+    });
+    QObject::connect(core_.get(), &AppCore::ended, qApp, &QGuiApplication::quit);
+}
+
+}  // namespace Tavu

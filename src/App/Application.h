@@ -1,0 +1,33 @@
+#pragma once
+
+#include "UserInterface.h"
+
+#include <Core/Application/AppCore.h>
+#include <Platform/MemoryPressure.h>
+
+namespace Tavu {
+
+/// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
+/// once, and gets its pages from `Core().LaunchAsync`. Main thread only.
+class Application {
+public:
+    /// `serverFinder` fills the process's server manager. Both live longer.
+    Application(Process& process, IServerFinder& serverFinder);
+
+    UserInterface& Interface() { return *userInterface_; }
+    AppCore& Core() { return *core_; }
+
+private:
+    void KeepFullScreen(QWindow& window);
+    void AddBehaviors(QWindow& window);
+    void FollowVisibility(QWindow& window);
+
+    Process& process_;
+    const Platform::RunMarker marker_;
+    const Platform::MemoryPressure memoryPressure_;
+    const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
+    const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();
+    const std::shared_ptr<AppCore> core_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,163 @@
+#include "Process.h"
+
+#include <Foundation/CrashReporting/SentryAdapter.h>
+#include <Foundation/Preferences/CommonPreferenceTasks.h>
+#include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Services/OSVersion.h>
+#include <Net/Services/ReleaseInformation.h>
+#include <Net/Services/ServiceRepository.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Platform/DeviceInformation.h>
+#include <Platform/OpenSsl.h>
+
+#include <QFile>
+#include <QLocale>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto processTag = "AppCore";  // as in all lines about a start
+
+/// The program has it from `ReleaseInformation`, a library that it links.
+void ReadReleaseInformation() {
+    if (!ReleaseInformation::Hash().isNull()) return;
+    QFile file(":/ReleaseInfo.txt");
+    file.open(QIODevice::ReadOnly);
+    ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
+}
+
+/// "4.0.0.0-1f2e3d (beta)"
+QString VersionText() {
+    QString text = Preferences::Version().toString();
+    if (!ReleaseInformation::Hash().isEmpty()) text += '-' + ReleaseInformation::Hash();
+    if (!ReleaseInformation::PreReleaseTag().isEmpty()) text += " (" + ReleaseInformation::PreReleaseTag() + ')';
+    return text;
+}
+
+/// Sends what earlier runs have left, too.
+void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
+    if (endpoint.isEmpty()) return;
+    try {
+        SentryAdapter::Initialize(endpoint);
+    } catch (const std::exception& failure) {
+        return TavuTrace::Error("[{0}] - No crash reports: {1}", processTag, failure.what());
+    }
+    CrashReportHelper::SetRelease(ReleaseInformation::Hash());
+    const QString tag = ReleaseInformation::PreReleaseTag().trimmed();
+    CrashReportHelper::SetEnvironment(tag.isEmpty() ? "production" : tag);
+    CrashReportHelper::SetDefaultTagValue("Tavu OS Version Detailed", OSVersion::Get().toString());
+    CrashReportHelper::SetDefaultTagValue("Tavu Device Id", deviceId);
+}
+
+/// As far as the user allows it, now or later. If he forbids it, the next start does without.
+void FollowCrashReporting(Preferences& preferences, const QString& endpoint) {
+    preferences.EnableCrashReporting.Follow(&preferences, [&preferences, endpoint] {
+        if (preferences.EnableCrashReporting() && !CrashReportHelper::IsEnabled())
+            StartCrashReporting(endpoint, preferences.DeviceUuid());
+    });
+}
+
+/// An application that was not used for a while, or did not end well, is worth every line until it shows its first
+/// page.
+void RaiseLevelAfterGap(const Preferences& preferences) {
+    constexpr qint64 secondsOfGap = 2 * 60 * 60;
+    const QDateTime last = preferences.LastSuccessfulSessionTimestamp();
+    if (!last.isValid() || last.secsTo(QDateTime::currentDateTimeUtc()) >= secondsOfGap)
+        TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Verbose);
+}
+
+void LogWhatThisIs() {
+    const auto& device = Platform::ThisDevice();
+    const QLocale language;
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Launching {1} {2}", processTag, device.systemName, VersionText());
+    TavuTrace::Info("Tavu for {0} {1}", device.systemName, VersionText());
+    TavuTrace::Info("{0} {1}", device.category, OSVersion::Get().toString());
+    TavuTrace::Info("[{0}] - Current culture is {1} - {2}", processTag, language.bcp47Name(),
+                    QLocale::languageToString(language.language()));
+}
+
+void LogNetworkStatus() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Network status: {1} ({2})", processTag,
+                                       EnumName(GetConnectionType(GetInternetConnectionProfile())),
+                                       EnumName(GetNetworkConnectivityLevel()));
+}
+
+}  // namespace
+
+Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInfoService> screen)
+    : role(role), display(std::move(screen)) {
+    // The order counts: each step leans on those before.
+    Platform::KeepOpenSslToTheEnd();
+    if (!Async::Home::IsDeclared()) Async::Home::Declare();
+    ReadReleaseInformation();
+    const auto installation = Platform::InstallationSettings::Read();
+
+    ServiceRepository::RegisterService<IDisplayInfoService>(display);
+    preferences = Async::Make<Preferences>(display->ScreenResolution());
+    if (role != ProcessRole::Background) migration_ = preferences->MigrateAsync();
+    TavuTrace::Initialize(log, preferences->LogFileTraceLevel());
+    if (role == ProcessRole::Window) RaiseLevelAfterGap(*preferences);
+    preferences->LogDamage();
+    SentryAdapter::EnsureAsyncHandlerContextRegistered();
+    FollowCrashReporting(*preferences, installation.crashReportEndpoint);
+    LogWhatThisIs();
+    ExecuteCommonPreferenceTasks(*preferences);
+
+    network = Async::Make<Platform::DesktopNetwork>();
+    LogNetworkStatus();
+    SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
+    MyTavuHosts::Initialize(installation);
+    SetDefaultHttpHeaders(*preferences);
+
+    using Manager = TavuServerManager;
+    serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
+    QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
+                     [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
+    accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
+    serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
+}
+
+Async::Task<> Process::RestoreAsync() {
+    if (!restoration_) restoration_ = RestoreAsync(this);
+    return *restoration_;
+}
+
+Async::Task<> Process::RestoreAsync(Process* process) {
+    co_await process->preferences->InitializeAsync();
+    if (process->migration_) co_await *process->migration_;
+    co_await process->serverStorage->RestoreAsync();
+    if (process->role == ProcessRole::Window) process->serverStorage->FollowChanges();
+    if (process->role != ProcessRole::Background) co_return;
+    auto account = process->serverManager->MyTavuAccount();
+    account.UnlockForBackgroundTask();
+    process->serverManager->SetMyTavuAccount(account);
+}
+
+std::vector<std::string> Process::End() {
+    if (!preferences) return {};
+    CrashReportHelper::SetCrashReportAdapter(nullptr);  // ends its sending; the next start goes on with that
+    std::vector<std::string> hanging;
+    {
+        // Their work ends now. They themselves stay until the last coroutine that may use them is over.
+        const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(), network->KeepAlive(),
+                                                    accountFollower->KeepAlive(), serverStorage->KeepAlive()};
+        serverStorage.reset();
+        accountFollower.reset();
+        network.reset();
+        preferences.reset();
+        hanging = Async::Home::Leave(std::chrono::seconds(5));
+        for (const auto& coroutine : hanging) TavuTrace::Warning("[{0}] - {1} still waits", processTag, coroutine);
+    }
+    TavuTrace::Close();
+    return hanging;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,56 @@
+#pragma once
+
+#include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Display/DisplayInfoService.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Lifetime/ExtendedExecutionManager.h>
+#include <Foundation/Servers/ServerManagerStorage.h>
+#include <Net/Tracing/LogIdentifier.h>
+#include <Platform/DesktopNetwork.h>
+
+namespace Tavu {
+
+enum class ProcessRole {
+    Window,      ///< the application itself
+    Share,       ///< takes a shared link, often while the application runs
+    Background,  ///< works without a window, for whoever is signed in, and asks nobody
+};
+
+/// What every process of ours has, made in one order and taken down in reverse. `main` makes it after the application
+/// object and keeps it to the end. Main thread only.
+///
+///     Tavu::Process process(Tavu::ProcessRole::Background, LogIdentifier::CameraUploadBackgroundTask);
+class Process {
+public:
+    /// `display` knows the screen when there is one. From here on the settings have the form of this version.
+    Process(ProcessRole role, TavuNet::LogIdentifier log,
+            std::shared_ptr<DisplayInfoService> display = std::make_shared<DisplayInfoService>());
+    Process(const Process&) = delete;
+    ~Process() { End(); }
+
+    /// Takes it all down, once every coroutine of this thread is over; what they use beside this has to go later. Names
+    /// those that nobody ends.
+    std::vector<std::string> End();
+
+    /// Brings back what the last run left: secrets, the account and the known servers. The first who asks begins.
+    Async::Task<> RestoreAsync();
+
+    const ProcessRole role;
+    AppLifetimeStatus lifetime;
+    EventManager events;
+    ExtendedExecutionManager extendedExecution;
+    const std::shared_ptr<DisplayInfoService> display;
+    std::shared_ptr<Preferences> preferences;
+    std::shared_ptr<Platform::DesktopNetwork> network;
+    std::optional<TavuNet::TavuServerManager> serverManager;
+    std::shared_ptr<AccountFollower> accountFollower;
+    std::shared_ptr<ServerManagerStorage> serverStorage;
+
+private:
+    static Async::Task<> RestoreAsync(Process* process);
+
+    std::optional<Async::Task<>> migration_;
+    std::optional<Async::Task<>> restoration_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,95 @@
+#pragma once
+
+#include <App/Application.h>
+#include <Foundation/Servers/OpenServer.h>
+#include <Foundation/Servers/ServerFinder.h>
+#include <Platform/Folders.h>
+#include <Support/Await.h>
+#include <Support/HttpServer.h>
+#include <Support/Pictures.h>
+
+/// Finds nothing in the network, and tries the servers that are known.
+class KnownServers : public Tavu::IServerFinder, public Async::Object {
+public:
+    Async::Task<> StartAsync(std::stop_token) override { return RefreshAsync(); }
+    Async::Task<> RefreshAsync() override {
+        if (search) co_await search->Awaited();
+        for (const auto& server : TavuNet::TavuServerManager::Current()->AllServers())
+            co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
+                                                     TavuNet::TavuDevice::TestUntil::AllAreDone, {});
+    }
+    Async::Task<> LookForServersAsync() override { return RefreshAsync(); }
+    void Resume(std::stop_token) override {}
+
+    std::optional<Async::Completion<>> search;  ///< for one that takes its time
+};
+
+/// A run of Tavu, put together as in `main`. It begins with what the one before has left, and ends as if somebody
+/// closed the window.
+class Program {
+public:
+    Program() {
+        clock.Run();
+        QObject::connect(&application->Core(), &Tavu::AppCore::ended, [this] { hasEnded = true; });
+        EXPECT_TRUE(QTest::qWaitForWindowExposed(&application->Interface().Window()));
+    }
+    ~Program() {
+        if (!hasEnded) static_cast<void>(application->Core().ExitAsync(Tavu::SuspensionReason::WindowClosed));
+        EXPECT_TRUE(Eventually([&] { return hasEnded; }));
+        application.reset();
+        finder.reset();
+        for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
+    }
+
+    Async::TurnedClock clock;  ///< goes by itself, too
+    Tavu::Process process{Tavu::ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
+    std::shared_ptr<KnownServers> finder = Async::Make<KnownServers>();
+    std::optional<Tavu::Application> application{std::in_place, process, *finder};
+    bool hasEnded = false;
+};
+
+/// Base of the tests of whole windows: a person at the screen.
+class WindowTest : public testing::Test {
+protected:
+    void TearDown() override { program.reset(); }  // before the servers of the test
+
+    /// What whoever installed Tavu has decided. Comes before the program.
+    static void UseAccountService(const HttpServer& service) {
+        QFile settings(Platform::ConfigFolder() + "/installation.conf");
+        ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
+        settings.write("[Account]\nServices=" + service.Url().toEncoded() + '\n');
+    }
+    /// Starts the program, or ends it and starts it again.
+    void Start() {
+        program.reset();
+        program.emplace();
+    }
+
+    void Launch() { Await(program->application->Core().LaunchAsync({})); }
+    /// Goes to the home page at once, as for people who know Tavu.
+    void LaunchShell() {
+        program->process.preferences->ShowFirstRunWizard.Set(false);
+        Launch();
+        ASSERT_TRUE(Eventually([&] { return !Interface().IsShowingSplashPage(); }));
+    }
+
+    virtual QQuickWindow& Window() { return Interface().Window(); }
+    Tavu::UserInterface& Interface() { return program->application->Interface(); }
+    virtual TavuNet::TavuServerManager& Manager() { return *program->process.serverManager; }
+
+    /// Null while it is not there.
+    QQuickItem* Find(const QString& text) { return FindByText(Window().contentItem(), text); }
+    bool IsShown(const QString& text) { return Find(text) != nullptr; }
+    bool Shows(const QString& text) {
+        return Eventually([&] { return Find(text) != nullptr; });
+    }
+    void Press(const QString& text) {
+        ASSERT_TRUE(Shows(text)) << text.toStdString();
+        Click(*Find(text));
+    }
+    void Type(const QByteArray& keys) {
+        for (const char key : keys) QTest::keyClick(&Window(), key);
+    }
+
+    std::optional<Program> program;
+};
