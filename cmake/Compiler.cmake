@@ -16,4 +16,5 @@ endif()
 
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
 add_compile_definitions(QT_NO_FOREACH QT_MESSAGELOGCONTEXT)
+add_compile_definitions(QT_STATICPLUGIN FMT_SHARED)  # the same for all, as SystemHeaders.cmake needs it
 add_link_options(-fuse-ld=lld-19)
