@@ -34,6 +34,13 @@ struct PreferencesTest : testing::Test {
                      });
     }
 
+    /// What was announced since the last question. A thread that is just telling earlier changes takes ours along, so
+    /// they may arrive a moment later.
+    QStringList Changed(int count) {
+        EXPECT_TRUE(Eventually([&] { return changed.size() >= count; }));
+        return std::exchange(changed, {});
+    }
+
     /// The next process finds what this one has left.
     void Restart() {
         preferences.reset();
@@ -105,18 +112,17 @@ TEST_F(PreferencesTest, KeepValuesOfEveryKind) {
 TEST_F(PreferencesTest, AnnounceWhatChanges) {
     preferences->EnableDirectPlay.Set(true);  // the default, but nobody had said so
     preferences->EnableDirectPlay.Set(true);
-    EXPECT_EQ(changed, QStringList{"EnableDirectPlay=true"});
+    EXPECT_EQ(Changed(1), QStringList{"EnableDirectPlay=true"});
 
     preferences->EnableDirectPlay.Follow(
         &page, [&] { preferences->EnableDirectStream.Set(!preferences->EnableDirectPlay()); });
     EXPECT_FALSE(preferences->EnableDirectStream());
+    EXPECT_EQ(Changed(1), QStringList{"EnableDirectStream=false"});
 
-    changed.clear();
     Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
-    EXPECT_TRUE(Eventually([&] { return changed.size() == 2; }));
-    EXPECT_EQ(changed, QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
+    EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
     preferences->EnableDirectPlay.Reset();
-    EXPECT_EQ(changed.at(2), "EnableDirectPlay");
+    EXPECT_EQ(Changed(1), QStringList{"EnableDirectPlay"});
 }
 
 TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
@@ -130,13 +136,13 @@ TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
     EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt);
     preferences->SubtitleSize.Set(80);
     preferences->AudioBoost.Set(3);  // for everyone
+    EXPECT_EQ(Changed(5).back(), "AudioBoost=3");
 
-    changed.clear();
     preferences->SetAccount({.accessToken = "token", .id = 1});
     EXPECT_EQ(preferences->SubtitleSize(), 120);
     EXPECT_EQ(preferences->VideoPlayQueueId(), 5);
     EXPECT_EQ(preferences->AudioBoost(), 3);
-    EXPECT_EQ(changed, QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
+    EXPECT_EQ(Changed(2), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
     preferences->EnableThemeMusic.Set(false);  // he who was here before does not inherit it
 
     Restart();
