@@ -32,7 +32,6 @@ Server FindSelfServer() {
 
 void SuspendResumePageBase::FollowLossOfPrimaryServer() {
     auto* manager = TavuServerManager::Current();
-    if (!manager) return;
     // The home page says itself that there was no server from the beginning.
     const auto wasUnreachable = std::make_shared<bool>(Kind() == NavigationPage::Home);
     connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
@@ -70,7 +69,7 @@ Async::Task<> SuspendResumePageBase::OnPrimaryServerConnectivityLostAsync() {
 /// Offers this device's own server, while there is one. True when the user goes on with that.
 Async::Task<bool> SuspendResumePageBase::TryBrowseLocalDeviceAsync() {
     auto* manager = TavuServerManager::Current();
-    const Server lost = manager ? manager->PrimaryServer() : nullptr;
+    const Server lost = manager->PrimaryServer();
     if (isHandlingLostConnectivity_ || !lost || lost->IsSelf() || !FindSelfServer()) co_return false;
     const QScopedValueRollback handling(isHandlingLostConnectivity_, true);
 

@@ -61,10 +61,7 @@ Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationP
 
 bool PageBase::CanShowPopup() const { return isInPage_ && !IsPopupOpen(); }
 
-bool PageBase::IsPopupOpen() const {
-    const auto* popups = PopupHost::Current();
-    return popups && popups->IsPopupOpen();
-}
+bool PageBase::IsPopupOpen() const { return PopupHost::Current()->IsPopupOpen(); }
 
 QPointF PageBase::GetDialogLocation(const QRectF& button) {
     const double aside = QGuiApplication::isRightToLeft() ? -25 : 25;
@@ -167,7 +164,6 @@ void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
 /// Its library sections may be others after each change.
 void PageBase::FollowPrimaryServer() {
     auto* manager = TavuServerManager::Current();
-    if (!manager) return;
     const auto fetch = [manager] {
         if (const auto server = manager->PrimaryServer())
             LogExceptionIfFaulted(server->FetchLibrarySectionsAsync(manager->AppLifetimeCancellationToken()));

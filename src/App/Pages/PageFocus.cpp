@@ -198,8 +198,7 @@ bool PageFocus::FocusFirstTile() {
     if (focused != &host_ && focused != &view_) return true;  // the page knows better
     QQuickItem* tile = FindSelectedTile();
     if (!tile) return false;
-    const auto* preferences = Preferences::Current();
-    if (preferences && preferences->RemoteControlFriendlyInterface())
+    if (Preferences::Current()->RemoteControlFriendlyInterface())
         qmlEngine(&view_)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))->ShowKeyboard();
     tile->forceActiveFocus(Qt::OtherFocusReason);
     return true;

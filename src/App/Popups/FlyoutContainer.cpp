@@ -10,10 +10,7 @@ FlyoutContainer::FlyoutContainer(std::shared_ptr<FlyoutDataSource> dataSource, O
     connect(this, &ModalDialogBase::closed, this, [this] { dataSource_->OnFlyoutUnloaded(); });
 }
 
-FlyoutContainer* FlyoutContainer::Shown() {
-    const auto* host = PopupHost::Current();
-    return host ? host->Find<FlyoutContainer>() : nullptr;
-}
+FlyoutContainer* FlyoutContainer::Shown() { return PopupHost::Current()->Find<FlyoutContainer>(); }
 
 void FlyoutContainer::CloseFlyouts() {
     if (auto* flyout = Shown()) flyout->Close();

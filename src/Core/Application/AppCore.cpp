@@ -114,7 +114,7 @@ void AppCore::LaunchAgain(const QString& arguments) {
 }
 
 void AppCore::NotifyShellContentLoaded() {
-    if (!std::exchange(isLaunching_, false)) return;
+    if (IsSuspending() || !std::exchange(isLaunching_, false)) return;  // too late, or not the first time
     preferences_.StartupConsecutiveCrashCount.Set(0);
     around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
     if (TavuTrace::TemporaryOverrideLevel() == TavuEventLevel::Off) return;

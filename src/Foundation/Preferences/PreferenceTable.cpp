@@ -181,9 +181,7 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
     row.Load(stored);
     auto together = Together();
     together.Tell([this, key = row.key, announced] {
-        const auto announce = [key, announced] {
-            if (auto* events = EventManager::Current()) emit events->preferenceChanged(key, announced);
-        };
+        const auto announce = [key, announced] { emit EventManager::Current() -> preferenceChanged(key, announced); };
         QMetaObject::invokeMethod(this, announce);  // at once on the main thread
     });
 }

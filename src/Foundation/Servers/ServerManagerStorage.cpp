@@ -62,7 +62,7 @@ Async::Task<> ServerManagerStorage::SaveAsync() {
     TavuServerManagerState state = manager_.GetPersistenceState();
     Protect(state);
     co_await file_.WriteAsync(std::move(state));
-    if (auto* events = EventManager::Current()) emit events->serverManagerStatePersisted();
+    emit EventManager::Current() -> serverManagerStatePersisted();
 }
 
 void ServerManagerStorage::Protect(TavuServerManagerState& state) {

@@ -64,8 +64,8 @@ protected:
     void Begin(PreviousExecutionState previous) { Await(Start(previous)); }
     Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
-        marker.emplace(folder.filePath("run"));
-        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, *marker, clock});
+        const Platform::RunMarker marker(folder.filePath("run"));
+        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
         return core->LaunchAsync({}, core->Token());
     }
@@ -78,7 +78,6 @@ protected:
     const std::shared_ptr<Finder> finder = Async::Make<Finder>();
     const std::shared_ptr<Window> windowOwner = Async::Make<Window>();
     Window& window = *windowOwner;
-    std::optional<Platform::RunMarker> marker;
     std::shared_ptr<AppCore> core;
     bool hasEnded = false;
 };
@@ -121,6 +120,8 @@ TEST_F(AppCoreTest, MayBeClosedWhileItStarts) {
     const auto launch = Start(PreviousExecutionState::ClosedByUser);
     Await(core->ExitAsync(SuspensionReason::WindowClosed));
     EXPECT_TRUE(hasEnded);
+    core->NotifyShellContentLoaded();
+    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser) << "the shelves came too late";
     core.reset();
     key.unlock();
     EXPECT_TRUE(Eventually([&] { return launch.IsDone(); }));

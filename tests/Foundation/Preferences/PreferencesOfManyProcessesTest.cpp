@@ -33,6 +33,7 @@ struct Probe : QProcess {
 
 TEST(PreferencesOfManyProcesses, AreTheSame) {
     const EventManager events;
+    const EventManager events;
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     Probe other({"--watch"});
     ASSERT_TRUE(other.Prints("Watching"));

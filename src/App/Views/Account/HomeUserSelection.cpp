@@ -17,7 +17,7 @@ namespace {
 
 /// Nobody comes back to the pages of the user before, or is asked what waited for him.
 void LeavePages() {
-    if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
+    Dialogs::Current()->CloseAll();
     auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     const QPointer<PageFrame> frame = page ? page->Frame() : nullptr;
     if (!frame) return;
@@ -33,8 +33,8 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
     const qint64 userId = account.id;
 
     // What lies over the page shows something of it, too.
-    if (auto* popups = PopupHost::Current()) popups->CloseAll();
-    if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
+    PopupHost::Current()->CloseAll();
+    Dialogs::Current()->CloseAll();
     const auto popup = popup_ = Async::Make<SwitchHomeUserAccountPopup>(initiative);
     const auto outcome = co_await popup->ShowAsync(Token());
     if (popup_ == popup) popup_.reset();
@@ -43,7 +43,7 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
         if (account.id != userId) LeavePages();
         co_return true;
     }
-    auto* core = AppCore::Current();
+    auto* core = AppCore::Current();  // null in a process for a shared link
     if (!outcome || !account.IsSignedIn() || !core || core->IsSuspending()) co_return false;
     TavuTrace::Info("[{0}] - Switch account dialog exited with '{1}' code. Closing app", "AppCore", EnumName(*outcome));
     LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
