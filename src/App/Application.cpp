@@ -51,7 +51,8 @@ void Application::AddBehaviors(QWindow& window) {
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
-    // Sync list and play queues are read again for another user here; `ServerFinder` sees to his servers by itself.
+    // TODO(queues): read the play queues again for another user. `ServerFinder` sees to his servers by itself.
+    // TODO(sync): read the sync list again for another user.
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
 }

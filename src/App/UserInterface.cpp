@@ -12,6 +12,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
 
+#include <QDesktopServices>
 #include <QFont>
 #include <QGuiApplication>
 #include <QQuickWindow>
@@ -111,6 +112,8 @@ Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
 void UserInterface::ShowPreferences(PreferencesPageSection) {
     // TODO(settings): open their panel at this section (see `FlyoutContainer`).
 }
+
+void UserInterface::ShowFolder(const QString& path) { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); }
 
 Async::Task<> UserInterface::EnsureUserIsAuthenticatedAsync() {
     if (auto* page = dynamic_cast<SplashScreenPage*>(rootFrame_->CurrentPage())) co_await page->StartAsync().Ended();

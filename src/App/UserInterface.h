@@ -41,6 +41,7 @@ public:
 
     Async::Task<> ShowMessageAsync(QString title, QString content) override;
     void ShowPreferences(PreferencesPageSection section) override;
+    void ShowFolder(const QString& path) override;
     Async::Task<> EnsureUserIsAuthenticatedAsync() override;
     void CloseUserQuestion() override { homeUsers_->Close(); }
 

@@ -7,6 +7,8 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/FileLock.h>
+#include <Platform/Folders.h>
 #include <Platform/Process.h>
 #include <Platform/SingleInstance.h>
 
@@ -33,9 +35,33 @@ void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& 
     });
 }
 
+/// For a start beside a program that hangs, or that no session bus leads to.
+int RefuseToStart() {
+    Process process(ProcessRole::Share, LogIdentifier::ShareTarget, ThisDisplay());
+    const auto userInterface = Async::Make<UserInterface>();
+    userInterface->Window().resize(520, 640);
+    Platform::FollowTerminationSignals(&QGuiApplication::quit);
+    TavuTrace::Error("[{0}] - Another Tavu uses the same files", "AppCore");
+    const auto tell = [](UserInterface* userInterface) -> Async::Task<> {
+        co_await userInterface->ShowMessageAsync(
+            QObject::tr("Tavu is running already"),
+            QObject::tr("It does not answer. Use its window, or end it before you start Tavu again."));
+        QGuiApplication::quit();
+    };
+    LogExceptionIfFaulted(tell(userInterface.get()));
+    QGuiApplication::exec();
+    return EXIT_FAILURE;
+}
+
 int RunApplication(const QString& arguments) {
     std::optional<Platform::SingleInstance> instance(std::in_place);
     if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
+    // Two that write the same files would undo each other's work. One that is just ending needs a moment.
+    const Platform::FileLock files(Platform::DataFolder() + "/lock", std::chrono::seconds(5));
+    if (files.IsTaken()) {
+        instance.reset();
+        return RefuseToStart();
+    }
 
     Process process(ProcessRole::Window, LogIdentifier::Tavu, ThisDisplay());
     TellUnlockedUser(*process.serverManager, instance->User());

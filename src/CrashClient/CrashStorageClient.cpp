@@ -1,12 +1,12 @@
 #include "CrashStorageClient.h"
 
 #include <Platform/Folders.h>
+#include <Platform/WholeFile.h>
 
 #include <nlohmann/json.hpp>
 
 #include <QDir>
 #include <QRegularExpression>
-#include <QSaveFile>
 
 #include <stdexcept>
 
@@ -19,19 +19,14 @@ constexpr qint64 maximumSize = 4 << 20;
 
 QDir CrashFolder() {
     const QString cache = Platform::CacheFolder();
-    if (cache.isEmpty() || !QDir(cache).mkpath("crash"))
-        throw std::runtime_error("There is no folder for crash reports");
+    if (!QDir(cache).mkpath("crash")) throw std::runtime_error("There is no folder for crash reports");
     return {cache + "/crash"};
 }
 
 }  // namespace
 
 void StoreException(const QString& eventId, const QByteArray& report) {
-    QSaveFile file(CrashFolder().filePath(eventId));
-    const bool isStored = file.open(QIODevice::WriteOnly) &&
-                          file.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
-                          file.write(report) == report.size() && file.commit();
-    if (!isStored) throw std::runtime_error(file.errorString().toStdString());
+    Platform::WriteWholeFile(CrashFolder().filePath(eventId), report);
 }
 
 QStringList ListStoredExceptions() {

@@ -50,7 +50,6 @@ void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     } catch (const std::exception& failure) {
         return TavuTrace::Error("[{0}] - No crash reports: {1}", processTag, failure.what());
     }
-    SentryAdapter::EnsureAsyncHandlerContextRegistered();
     CrashReportHelper::SetRelease(ReleaseInformation::Hash());
     const QString tag = ReleaseInformation::PreReleaseTag().trimmed();
     CrashReportHelper::SetEnvironment(tag.isEmpty() ? "production" : tag);
@@ -106,6 +105,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     if (role != ProcessRole::Background) migration_ = preferences->MigrateAsync();
     TavuTrace::Initialize(log, preferences->LogFileTraceLevel());
     if (role == ProcessRole::Window) RaiseLevelAfterGap(*preferences);
+    preferences->LogDamage();
+    SentryAdapter::EnsureAsyncHandlerContextRegistered();
     FollowCrashReporting(*preferences, installation.crashReportEndpoint);
     LogWhatThisIs();
     ExecuteCommonPreferenceTasks(*preferences);

@@ -1,13 +1,13 @@
 #include "DataProtection.h"
 
+#include "FileLock.h"
 #include "Folders.h"
 #include "SecretService.h"
+#include "WholeFile.h"
 
 #include <Async/Cancellation.h>
 
 #include <QFile>
-#include <QLockFile>
-#include <QSaveFile>
 
 #include <sodium.h>
 
@@ -50,11 +50,7 @@ QByteArray FileKey(bool isNeeded) {
     if (IsKey(present) || !isNeeded) return present;
 
     const QByteArray key = NewKey();
-    QSaveFile newFile(path);
-    const bool isWritten = newFile.open(QIODevice::WriteOnly) &&
-                           newFile.setPermissions(QFile::ReadOwner | QFile::WriteOwner) &&
-                           newFile.write(key) == key.size() && newFile.commit();
-    if (!isWritten) throw std::runtime_error((path + ": " + newFile.errorString()).toStdString());
+    WriteWholeFile(path, key);
     return key;
 }
 
@@ -62,15 +58,12 @@ QByteArray FileKey(bool isNeeded) {
 
 Async::Task<DataProtection> DataProtection::OpenAsync(std::stop_token token) {
     if (sodium_init() < 0) throw std::runtime_error("libsodium finds no source of random numbers");
-    QLockFile turn(ConfigFolder() +
-                   QStringLiteral("/settings.key.lock"));  // two processes must not make two first keys
-    co_await Async::RunInBackground([&turn] { return turn.tryLock(20'000); });
-    const QByteArray kept = co_await SecretServiceKeyAsync(token);
-    const QByteArray filed = co_await Async::RunInBackground([&turn, isNeeded = kept.isEmpty()] {
-        const QByteArray key = FileKey(isNeeded);
-        turn.unlock();
-        return key;
+    std::optional turn = co_await Async::RunInBackground([] {  // two processes must not make two first keys
+        return FileLock(ConfigFolder() + QStringLiteral("/settings.key.lock"), std::chrono::seconds(20));
     });
+    const QByteArray kept = co_await SecretServiceKeyAsync(token);
+    const QByteArray filed = co_await Async::RunInBackground([isNeeded = kept.isEmpty()] { return FileKey(isNeeded); });
+    turn.reset();
     DataProtection protection;
     for (const QByteArray& key : {kept, filed})
         if (IsKey(key)) protection.keys_.push_back(key);

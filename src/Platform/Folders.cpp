@@ -9,13 +9,14 @@ namespace Platform {
 
 namespace {
 
+/// On a disk that is read-only just now, what is there can still be read.
 QString Own(const QString& base) {
     const QString path = base + QStringLiteral("/tavu");
     const std::filesystem::path folder = QFile::encodeName(path).toStdString();
     std::error_code failure;
     std::filesystem::create_directories(folder, failure);
     std::filesystem::permissions(folder, std::filesystem::perms::owner_all, failure);
-    return failure ? QString() : path;
+    return path;
 }
 
 /// Qt has no location for XDG_STATE_HOME.

@@ -4,7 +4,8 @@
 
 namespace Platform {
 
-/// Our folders on this machine, by the XDG rules, made on first use and private to the user. Empty when that fails.
+/// Our folders on this machine, by the XDG rules, made on first use and private to the user. Where that fails, whoever
+/// writes there finds out.
 QString ConfigFolder();  ///< what the user set
 QString DataFolder();    ///< what the user would miss: libraries, queues
 QString StateFolder();   ///< what describes past runs: logs

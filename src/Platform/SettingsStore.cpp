@@ -1,5 +1,6 @@
 #include "SettingsStore.h"
 
+#include "FileLock.h"
 #include "Sqlite.h"
 
 #include <Async/Cancellation.h>
@@ -108,21 +109,49 @@ Async::Task<> Watch(QString file, std::function<void()> look, std::stop_token to
     }
 }
 
+/// Moves a damaged file out of the way, unless another process has just done so.
+void PutAside(const QString& file) {
+    const FileLock turn(file + QStringLiteral(".lock"), std::chrono::seconds(5));
+    try {
+        SettingsFile(file).Read();
+        return;
+    } catch (const SqliteException& failure) {
+        if (!failure.isDamaged) throw;
+    }
+    // The logs go first: a new database would take them for its own.
+    for (const char* part : {"-shm", "-wal", ""}) {
+        const QString damaged = file + QStringLiteral(".damaged") + part;
+        QFile::remove(damaged);
+        QFile::rename(file + part, damaged);
+    }
+}
+
 }  // namespace
 
 SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)
     : reportFailure_(std::move(reportFailure)) {
     try {
-        file_ = std::make_unique<SettingsFile>(file);
-        file_->IsChanged();
-        values_ = file_->Read();
-        const auto isThere = [this](const auto& entry) { return values_.contains(entry.first); };
-        if (!std::ranges::all_of(first, isThere)) values_ = file_->Complete(first);
+        try {
+            Open(file, first);
+        } catch (const SqliteException& failure) {
+            failure_ = std::current_exception();
+            if (!failure.isDamaged) throw;
+            file_.reset();
+            PutAside(file);
+            Open(file, first);
+        }
     } catch (const SqliteException&) {
         values_.insert(first.begin(), first.end());
         file_.reset();
-        failure_ = std::current_exception();
     }
+}
+
+void SettingsStore::Open(const QString& file, const Values& first) {
+    file_ = std::make_unique<SettingsFile>(file);
+    file_->IsChanged();
+    values_ = file_->Read();
+    const auto isThere = [this](const auto& entry) { return values_.contains(entry.first); };
+    if (!std::ranges::all_of(first, isThere)) values_ = file_->Complete(first);
 }
 
 SettingsStore::~SettingsStore() { RunOnWorker(&SettingsStore::Save); }
@@ -180,7 +209,7 @@ void SettingsStore::Save() {
     }
     if (edits.empty()) return;
     try {
-        if (failure_) std::rethrow_exception(failure_);
+        if (!file_) std::rethrow_exception(failure_);
         file_->Write(edits);
     } catch (...) {
         const auto change = Begin();

@@ -22,14 +22,18 @@ public:
     using Place = std::pair<QString, QString>;  ///< container and name
     using Values = std::map<Place, Setting>;
 
-    /// Reads the file on the calling thread. Where that fails, the process goes on without settings and leaves the file
-    /// alone. What could not be saved is tried again with the next change, and tells `reportFailure`, on any thread.
-    /// Of the processes that bring different `first` values for what is missing, one decides for all.
+    /// Reads the file on the calling thread. A damaged one is put aside as "….damaged", and a new one begins. Where the
+    /// file cannot be opened, the process goes on without settings and leaves it alone. What could not be saved is
+    /// tried again with the next change, and tells `reportFailure`, on any thread. Of the processes that bring
+    /// different `first` values for what is missing, one decides for all.
     explicit SettingsStore(
         const QString& file, ReportFailure reportFailure = [](const auto&) {}, const Values& first = {});
     SettingsStore(const SettingsStore&) = delete;
     /// Saves what is not yet in the file.
     ~SettingsStore();
+
+    /// What was wrong with the file at the start; null for nothing.
+    const std::exception_ptr& Failure() const { return failure_; }
 
     /// From now on calls `changedByOthers`, on any thread, after something was taken over.
     void Follow(std::function<void()> changedByOthers);
@@ -48,6 +52,7 @@ private:
     friend SettingsFile;
     using Edits = std::map<Place, std::optional<Setting>>;  ///< none where the value is to go
 
+    void Open(const QString& file, const Values& first);
     static void Apply(const Edits& edits, Values& values);
     void Change(const Place& place, const std::optional<Setting>& value);
     void Save();
@@ -62,7 +67,7 @@ private:
 
     const ReportFailure reportFailure_;
     std::unique_ptr<SettingsFile> file_;  ///< after the constructor it belongs to the worker
-    std::exception_ptr failure_;          ///< why there is none
+    std::exception_ptr failure_;          ///< of the constructor
     Async::ServiceThread worker_{QStringLiteral("settings")};
 };
 

@@ -1,7 +1,7 @@
 #include "Sqlite.h"
 
 #include <QDeadlineTimer>
-#include <QFile>
+#include <QFileInfo>
 #include <QThread>
 
 #include <fcntl.h>
@@ -17,7 +17,9 @@ constexpr int patience = 5000;  // milliseconds
 void Check(int result, sqlite3* database) {
     if (result == SQLITE_OK || result == SQLITE_ROW || result == SQLITE_DONE) return;
     const char* file = sqlite3_db_filename(database, nullptr);
-    throw SqliteException(std::string(file ? file : "") + ": " + sqlite3_errmsg(database));
+    const int kind = result & 0xff;  // without the details
+    throw SqliteException(std::string(file ? file : "") + ": " + sqlite3_errmsg(database),
+                          kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB);
 }
 
 /// Only the first process to open a new file changes it, and it is told of a lock instead of waiting for it.
@@ -36,14 +38,25 @@ void SqliteDatabase::Close::operator()(sqlite3* database) const { sqlite3_close(
 SqliteDatabase::SqliteDatabase(const QString& file) {
     const QByteArray path = QFile::encodeName(file);
     ::close(::open(path, O_CREAT | O_CLOEXEC, 0600));  // SQLite gives its other files the same permissions
+    try {
+        Open(path, SQLITE_OPEN_READWRITE);
+        UseWriteAheadLog(handle_.get());
+        // A power failure may take the latest changes along, the end of a process does not.
+        Run("PRAGMA synchronous=NORMAL");
+    } catch (const SqliteException&) {
+        // Even a reader needs files beside it, unless he is told that nobody can change anything.
+        const QFileInfo info(file);
+        if (!info.exists() || QFileInfo(info.path()).isWritable()) throw;
+        Open("file:" + path.toPercentEncoding("/") + "?immutable=1", SQLITE_OPEN_READONLY | SQLITE_OPEN_URI);
+    }
+}
+
+void SqliteDatabase::Open(const QByteArray& file, int flags) {
     sqlite3* database = nullptr;
-    const int result = sqlite3_open_v2(path, &database, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
+    const int result = sqlite3_open_v2(file, &database, flags | SQLITE_OPEN_NOMUTEX, nullptr);
     handle_.reset(database);
     Check(result, database);
     sqlite3_busy_timeout(database, patience);
-    UseWriteAheadLog(database);
-    // A power failure may take the latest changes along, the end of a process does not.
-    Run("PRAGMA synchronous=NORMAL");
 }
 
 SqliteTransaction::~SqliteTransaction() {

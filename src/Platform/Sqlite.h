@@ -11,7 +11,8 @@ struct sqlite3_stmt;
 namespace Platform {
 
 struct SqliteException : std::runtime_error {
-    using std::runtime_error::runtime_error;
+    SqliteException(const std::string& message, bool isDamaged) : std::runtime_error(message), isDamaged(isDamaged) {}
+    const bool isDamaged;  ///< the file is no database, or no longer
 };
 
 /// A prepared statement. It is ready for its next run when it has no more rows, or failed.
@@ -47,13 +48,15 @@ private:
 /// finds it locked waits up to five seconds. Failures are SqliteExceptions.
 class SqliteDatabase {
 public:
-    /// A new file is private to the user.
+    /// A new file is private to the user. One in a folder that nobody may write to can only be read.
     explicit SqliteDatabase(const QString& file);
 
     SqliteStatement Prepare(const char* sql) { return {handle_.get(), sql}; }
     void Run(const char* sql) { Prepare(sql).Run(); }
 
 private:
+    void Open(const QByteArray& file, int flags);
+
     struct Close {
         void operator()(sqlite3* database) const;
     };

@@ -18,6 +18,7 @@ public:
             co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
                                                      TavuNet::TavuDevice::TestUntil::AllAreDone, {});
     }
+    Async::Task<> LookForServersAsync() override { return RefreshAsync(); }
     void Resume(std::stop_token) override {}
 
     std::optional<Async::Completion<>> search;  ///< for one that takes its time

@@ -1,6 +1,8 @@
 #include <Platform/SettingsStore.h>
+#include <Platform/WholeFile.h>
 
 #include <Support/Await.h>
+#include <Support/ReadOnly.h>
 
 #include <QFileInfo>
 #include <QTemporaryDir>
@@ -128,15 +130,41 @@ TEST_F(SettingsStoreTest, KeepsNoThreadFromLeaving) {
     thread->wait();
 }
 
-TEST_F(SettingsStoreTest, LeavesAFileAloneThatItCannotRead) {
-    QFile damaged(file);
-    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
-    damaged.write(QByteArray(5000, 'x'));
-    damaged.close();
-    SettingsStore store(file);
-    store.Set("", "a", 1);
+TEST_F(SettingsStoreTest, PutsADamagedFileAsideAndBeginsAnew) {
+    {
+        SettingsStore store(file);
+        for (int i = 0; i < 500; ++i) store.Set("", QString::number(i), i);
+    }
+    QFile whole(file);
+    ASSERT_TRUE(whole.open(QIODevice::ReadOnly));
+    const QByteArray content = whole.readAll();
+    const QByteArray noise(content.size(), 'x');
+    for (const QByteArray& damage : {noise, content.first(content.size() / 2), content.first(4096) + noise}) {
+        Platform::WriteWholeFile(file, damage);
+        std::vector<std::thread> processes;
+        std::array<std::optional<Setting>, 4> identities;
+        for (int i = 0; i < 4; ++i)
+            processes.emplace_back([this, i, &identity = identities[i]] {
+                identity = SettingsStore(file, [](auto&) {}, {{{"", "identity"}, i}}).Find("", "identity");
+            });
+        for (auto& process : processes) process.join();
+        SettingsStore store(file);
+        EXPECT_FALSE(store.Failure());
+        for (const auto& identity : identities) EXPECT_EQ(identity, store.Find("", "identity"));
+        QFile aside(file + ".damaged");
+        ASSERT_TRUE(aside.open(QIODevice::ReadOnly));
+        EXPECT_EQ(aside.readAll(), damage);
+    }
+}
+
+TEST_F(SettingsStoreTest, ReadsAFileThatNobodyMayChange) {
+    {
+        SettingsStore(file).Set("", "a", 1);
+    }
+    const ReadOnly home(folder.path());
+    SettingsStore store(file, [](auto&) {}, {{{"", "b"}, 2}});
     EXPECT_EQ(store.Find("", "a"), Setting(1));
+    EXPECT_EQ(store.Find("", "b"), Setting(2));
+    store.Set("", "a", 2);
     EXPECT_THROW(Await(store.SavedAsync()), std::runtime_error);
-    ASSERT_TRUE(damaged.open(QIODevice::ReadOnly));
-    EXPECT_EQ(damaged.readAll(), QByteArray(5000, 'x'));
 }

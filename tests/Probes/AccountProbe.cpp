@@ -58,10 +58,10 @@ Async::Task<> RunAsync() {
         try {
             co_await DoAsync(&manager, QString::fromStdString(line).split(' ', Qt::SkipEmptyParts));
             co_await discovery->DiscoverMyTavuDevicesAsync(10s);
+            co_await storage->SaveAsync();
         } catch (const std::exception& failure) {
             std::printf("%s\n", failure.what());
         }
-        co_await storage->SaveAsync();
         Print(manager);
         co_await Async::RunInBackground([&line] { std::getline(std::cin, line); });
     }

@@ -119,9 +119,13 @@ TEST_F(HttpServerTest, IsTrustedThroughItsAuthority) {
 TEST_F(HttpServerTest, EndsInTheMiddleOfABody) {
     auto server = std::make_unique<HttpServer>();
     server->On("/", {.body = "0123456789", .haltAfter = 4});
-    const auto reply = Get(server->Url("/"));
-    EXPECT_TRUE(Eventually([&] { return reply->bytesAvailable() == 4; }));
+    QTcpSocket socket;  // an access manager may take the end of the connection for the end of the body
+    socket.connectToHost(server->Url().host(), quint16(server->Url().port()));
+    socket.write("GET / HTTP/1.1\r\n\r\n");
+    QByteArray answer;
+    const auto hasCome = [&] { return (answer += socket.readAll()).endsWith("\r\n\r\n0123"); };
+    EXPECT_TRUE(Eventually(hasCome));
     server.reset();
-    EXPECT_TRUE(Eventually([&] { return reply->isFinished(); }));
-    EXPECT_EQ(reply->error(), QNetworkReply::RemoteHostClosedError);
+    EXPECT_TRUE(Eventually([&] { return socket.state() == QAbstractSocket::UnconnectedState; }));
+    EXPECT_TRUE(hasCome()) << "nothing more";
 }

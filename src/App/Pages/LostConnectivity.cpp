@@ -45,49 +45,48 @@ void SuspendResumePageBase::FollowLossOfPrimaryServer() {
             });
 }
 
-/// Goes on from the home page, unless it was a false alarm.
+/// A failed request tells of the same loss as the connection does: whoever comes later waits for what is under way.
 Async::Task<> SuspendResumePageBase::OnPrimaryServerConnectivityLostAsync() {
-    if (isHandlingLostConnectivity_ || IsMediaPlayerPage() || IsTavuShell()) co_return;
-    if (co_await TryBrowseLocalDeviceAsync()) co_return;
-    const QScopedValueRollback handling(isHandlingLostConnectivity_, true);
+    if (!lostConnectivity_ || lostConnectivity_->IsDone()) lostConnectivity_ = LeaveLostServerAsync();
+    return *lostConnectivity_;
+}
 
-    const auto* manager = TavuServerManager::Current();
-    const Server server = manager->PrimaryServer();
-    if (!server) co_return;
-    if (server->IsAvailable())
-        co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
-                                                 TavuNet::TavuDevice::TestUntil::OneIsActive,
-                                                 manager->AppLifetimeCancellationToken());
-    if (server->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
-    if (!server->IsSelf())
+/// Goes on with this device's own server or from the home page, unless it was a false alarm.
+Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
+    auto* manager = TavuServerManager::Current();
+    if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell()) co_return;
+    const Server lost = manager->PrimaryServer();
+    const Server self = FindSelfServer();
+    if (self && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {
+        manager->SetPrimaryServer(self, TavuNet::PrimaryServerChangeReason::Fallback,
+                                  "connection lost: reverting to self");
+        co_return GoHome();
+    }
+    if (!lost) co_return;
+    if (lost->IsAvailable())
+        co_await lost->TryTestConnectionsAsync(TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive,
+                                               manager->AppLifetimeCancellationToken());
+    if (lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
+    if (!lost->IsSelf() && !IsPopupOpen())
         co_await ShowSimpleDialogAsync(tr("Connection lost"),
                                        tr("The connection to the server was lost. Please press OK to select a server "
                                           "from the home page."));
     if (IsInPage()) GoHome();
 }
 
-/// Offers this device's own server, while there is one. True when the user goes on with that.
-Async::Task<bool> SuspendResumePageBase::TryBrowseLocalDeviceAsync() {
-    auto* manager = TavuServerManager::Current();
-    const Server lost = manager->PrimaryServer();
-    if (isHandlingLostConnectivity_ || !lost || lost->IsSelf() || !FindSelfServer()) co_return false;
-    const QScopedValueRollback handling(isHandlingLostConnectivity_, true);
-
-    // The question goes when the server comes back.
+/// The question goes when the server comes back.
+Async::Task<bool> SuspendResumePageBase::AskToBrowseLocalDeviceAsync(Server lost) {
+    if (IsPopupOpen()) co_return false;
     Async::Latest asking(PageScope().Token());
     auto question = SimpleYesNoDialog(tr("Connection lost"),
                                       tr("The connection to the server was lost. Would you like to browse your local "
                                          "device instead?"));
     question.meaning = asking.Begin();
     const QObject context;
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, &context, [&] {
+    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, &context, [&] {
         if (lost->IsAvailable()) asking.End();
     });
-    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return false;
-    manager->SetPrimaryServer(FindSelfServer(), TavuNet::PrimaryServerChangeReason::Fallback,
-                              "connection lost: reverting to self");
-    GoHome();
-    co_return true;
+    co_return co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes;
 }
 
 }  // namespace Tavu

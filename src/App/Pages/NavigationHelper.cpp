@@ -4,6 +4,8 @@
 #include "PageFrame.h"
 
 #include <Async/Thread.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>
 
 #include <deque>
@@ -19,11 +21,12 @@ const PageType* FindPageType(const auto& condition) {
     return found == pageTypes.end() ? nullptr : &*found;
 }
 
-Async::Task<bool> NavigateAsync(QPointer<PageFrame> frame, const PageType* type, NavigationParameter parameter) {
+Async::Task<bool> NavigateAsync(QLatin1StringView from, QPointer<PageFrame> frame, const PageType* type,
+                                NavigationParameter parameter) {
     co_await Async::Enter{Async::Home::Current()};
     if (!frame || !type) {
-        TavuNet::TavuTrace::Warning("[{0}] - Could not find {1} while navigating to {2}. Cancelling navigation",
-                                    "NavigationHelper", type ? "frame" : "page", type ? type->name : QString("it"));
+        TavuNet::TavuTrace::Warning("[{0}] - Could not find {1} while navigating to {2}. Cancelling navigation", from,
+                                    type ? "frame" : "page", type ? type->name : QString("it"));
         co_return false;
     }
     const QString key = NavigationObjects::Checkin(std::move(parameter));
@@ -50,21 +53,22 @@ const PageType* NavigationHelper::ToPageType(const QString& name) {
 
 QString NavigationHelper::ToStaticPageName(NavigationPage page) {
     switch (page) {
-        case NavigationPage::ChannelsPage: return PageBase::tr("Channels");
-        case NavigationPage::WatchLaterPage: return PageBase::tr("Watch Later");
-        case NavigationPage::RecommendedPage: return PageBase::tr("Recommended");
+        case NavigationPage::ChannelsPage: return Resources::GetString("ChannelsPageDataSource_Title_Channels");
+        case NavigationPage::WatchLaterPage: return Resources::GetString("WatchLaterPageDataSource_PageTitle");
+        case NavigationPage::RecommendedPage: return Resources::GetString("RecommendedPageDataSource_PageTitle");
         default: return {};
     }
 }
 
 Async::Task<bool> NavigationHelper::NavigateSafelyAsync(const PageBase& page, const PageType* type,
                                                         NavigationParameter parameter) {
-    return NavigateAsync(page.Frame(), type, std::move(parameter));
+    TavuNet::Invariant::Assert(!page.IsTavuShell(), "the shell shows content in its inner frame");
+    return NavigateAsync(page.ClassName(), page.Frame(), type, std::move(parameter));
 }
 
 Async::Task<bool> NavigationHelper::NavigateSafelyAsync(PageFrame& frame, const PageType* type,
                                                         NavigationParameter parameter) {
-    return NavigateAsync(&frame, type, std::move(parameter));
+    return NavigateAsync(frame.ClassName(), &frame, type, std::move(parameter));
 }
 
 Async::Task<std::shared_ptr<PageBase>> NavigationHelper::GetNextPageAsync(PageFrame& frame, std::stop_token token) {

@@ -55,6 +55,7 @@ Async::Task<bool> NavigateSafelyAsync(const PageBase& page, NavigationParameter 
     return NavigateSafelyAsync(page, ToPageType<Page>(), std::move(parameter));
 }
 
+// TODO(desktop): the page with content that comes next, even before the shell is there.
 /// The page that the user goes to next in this frame.
 Async::Task<std::shared_ptr<PageBase>> GetNextPageAsync(PageFrame& frame, std::stop_token token = {});
 

@@ -120,6 +120,7 @@ void PageBase::Arrive(NavigationMode mode) {
     isInPage_ = true;
     LogExceptionIfThrown([&] { LoadState(mode); });
     FollowPrimaryServer();
+    // TODO(players): follow the player that the user selects, until he leaves the page.
     LogExceptionIfThrown([&] { RegisterPageScope(PageScope()); });
     LogExceptionIfThrown([&] { OnNavigatedTo(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated to {0}", ClassName());

@@ -77,11 +77,15 @@ public:
     /// What had the keyboard when the user left, and how far everything was scrolled: see `PageFocus`.
     std::any lastPlace;
 
+    // TODO(metrics): what the page says of itself in a report.
+    // TODO(library): the menu of a tile on the page.
+    // TODO(listener): take the commands of other devices, and tell them what plays here.
+
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
-    virtual void OnRefreshPress();
+    void OnRefreshPress();
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 
@@ -158,6 +162,7 @@ private:
     void FollowPrimaryServer();
 
     const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
+    // TODO(video): all pages but the shell begin with the one for media keys.
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> endedScope_;

@@ -4,7 +4,6 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/Shortcuts.h>
-#include <Foundation/Preferences/Preferences.h>
 
 #include <QQmlEngine>
 #include <QQuickWindow>
@@ -81,6 +80,7 @@ void Focus(QQuickItem& item) {
 }
 
 /// The outermost list that `item` is in; null when it is in none.
+// TODO(library): headers of groups: Up leads there from the top row, and Back to the one that was pressed.
 QQuickItem* ListAround(QQuickItem* item) {
     QQuickItem* list = nullptr;
     for (; item; item = item->parentItem())
@@ -198,8 +198,9 @@ bool PageFocus::FocusFirstTile() {
     if (focused != &host_ && focused != &view_) return true;  // the page knows better
     QQuickItem* tile = FindSelectedTile();
     if (!tile) return false;
-    if (Preferences::Current()->RemoteControlFriendlyInterface())
-        qmlEngine(&view_)->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))->ShowKeyboard();
+    qmlEngine(&view_)
+        ->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))
+        ->ShowFocusForRemoteControl();
     tile->forceActiveFocus(Qt::OtherFocusReason);
     return true;
 }

@@ -112,6 +112,12 @@ void PageFrame::ClearHistory() {
     emit navigated();
 }
 
+void PageFrame::BeginAnew() {
+    if (!CurrentPage()) return;
+    CurrentPage()->GoHome();
+    ClearHistory();
+}
+
 /// "Navigation" names the pages, the current one first by its number: "1 MainPage MoviePage". The rest is what each of
 /// them keeps.
 SavedDictionary PageFrame::SaveState() const {

@@ -48,8 +48,9 @@ public:
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
     int BackStackDepth() const { return std::max(current_, 0); }
-    /// So that the pages of a former user do not come back.
     void ClearHistory();
+    /// Home, with nothing before and behind it: for another user.
+    void BeginAnew();
 
     TavuNet::SavedDictionary SaveState() const override;
     void RestoreState(const TavuNet::SavedDictionary& state) override;

@@ -16,6 +16,12 @@ void RegisterStandardCommand(StandardAppBarButton button, void (*addTo)(PageComm
 
 void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarButtons buttons) {
     using enum StandardAppBarButton;
+    // TODO(music): NowPlaying.
+    // TODO(players): Players, toggled while another player is controlled.
+    // TODO(search): ChannelStore, for an owned primary server.
+    // TODO(sync): Sync, toggled for an item that is synced.
+    // TODO(status): Status, behind the dots.
+    // TODO(settings): Servers, behind the dots.
     for (const auto button : {NowPlaying, Players, ChannelStore, Sync, Status, Servers, Refresh})
         if (buttons.testFlag(button) && registered.contains(button)) registered[button](commands, page);
 }

@@ -81,6 +81,7 @@ void SuspendResumePageBase::LoadState(NavigationMode mode) {
     PageBase::LoadState(mode);
     dataSource_->SetPage(this);
     FollowLossOfPrimaryServer();
+    // TODO(music): what `ProvideDataSource` returns is asked for again, and loaded, on every arrival.
     const bool isNew = std::exchange(isNew_, false);
     LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
     isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
@@ -100,6 +101,7 @@ void SuspendResumePageBase::OnNavigatedFrom(NavigationMode mode) {
 
 void SuspendResumePageBase::OnPageActivated() {
     PageBase::OnPageActivated();
+    // TODO(metrics): report the visit when the data is there already.
     LogExceptionIfFaulted(LoadAsync());
     dataSource_->OnPageActivated();
 }
@@ -174,6 +176,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
 void SuspendResumePageBase::OnDataLoaded() {
     isLoadWanted_ = false;
     LogExceptionIfThrown([&] { dataSource_->OnLoadedState(); });
+    // TODO(metrics): report the visit.
     OnLoadedState();
 }
 
@@ -237,7 +240,7 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
         if (IsInPage()) GoHome();
         co_return false;
     }
-    if (IsOrComesOf<TavuNet::HttpRequestException>(failure) && co_await TryBrowseLocalDeviceAsync()) co_return false;
+    if (IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_await OnPrimaryServerConnectivityLostAsync().Ended();
     co_return co_await AskToRetryAsync(tr("Connection error"), failure);
 }
 
@@ -245,9 +248,10 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     if (!IsInPage()) co_return false;
     using enum PageLoadingErrorDialogOutcome;
     // There is nothing behind the home page.
-    const auto other = Kind() == NavigationPage::Home ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
+    const bool isHome = Kind() == NavigationPage::Home;
+    const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
-        {.name = "PageLoadingErrorDialog",
+        {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,
          .content = QString::fromStdString(TavuNet::GetMessage(failure)),
          .commands = {{tr("Retry"), Retry}, other},

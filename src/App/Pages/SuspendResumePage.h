@@ -68,14 +68,15 @@ private:
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);
 
     Async::Task<> OnPrimaryServerConnectivityLostAsync();
-    Async::Task<bool> TryBrowseLocalDeviceAsync();
+    Async::Task<> LeaveLostServerAsync();
+    Async::Task<bool> AskToBrowseLocalDeviceAsync(std::shared_ptr<TavuNet::TavuServer> lost);
 
     std::shared_ptr<PageDataSource> dataSource_;
     std::optional<NavigationParameter> parameter_;  ///< none after a restart when it has no saved form
     bool isNew_ = false;                            ///< the data has not heard yet what it is about
     bool isLoadWanted_ = false;                     ///< as soon as the page has its visual items
     bool isLoading_ = false;
-    bool isHandlingLostConnectivity_ = false;
+    std::optional<Async::Task<>> lostConnectivity_;  ///< the last reaction to that
 };
 
 /// A page with data:

@@ -5,6 +5,7 @@
 #include <QDirIterator>
 #include <QTemporaryFile>
 
+#include <atomic>
 #include <filesystem>
 
 namespace Tavu {
@@ -26,6 +27,9 @@ QByteArray PictureFiles::Read(const QByteArray& what) const {
 }
 
 void PictureFiles::Write(const QByteArray& what, const QByteArray& picture) const {
+    static std::atomic<int> written = 0;
+    if (++written % WritesBetweenRemovals == 0) RemoveOld();  // a program may run for weeks
+
     // Whoever reads at the same time gets all of it or nothing. A disk that is full costs time, no picture.
     QTemporaryFile file(folder_ + "/new-XXXXXX");
     if (!file.open() || file.write(picture) != picture.size() || !file.flush()) return;

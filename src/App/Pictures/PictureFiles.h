@@ -12,12 +12,14 @@ namespace Tavu {
 class PictureFiles {
 public:
     static constexpr std::chrono::hours MaximumAge{2};
+    static constexpr int WritesBetweenRemovals = 500;
 
     /// Makes the folder. Where that fails, nothing is kept.
     explicit PictureFiles(const QString& folder);
 
     /// Null when it is not here, or no longer.
     QByteArray Read(const QByteArray& what) const;
+    /// Now and then also removes what is old.
     void Write(const QByteArray& what, const QByteArray& picture) const;
     void RemoveOld() const;
 

@@ -113,7 +113,10 @@ Popup {
     }
 
     onFocusChanged: if (focus && opened) forceActiveFocus(Qt.PopupFocusReason)
-    onAboutToShow: focusBefore = parent.Window.activeFocusItem
+    onAboutToShow: {
+        focusBefore = parent.Window.activeFocusItem
+        if (focus) InputMode.ShowFocusForRemoteControl()
+    }
     onAboutToHide: if (focus) returnFocus()
 
     contentItem: FocusScope {          // qmllint disable deferred-property-id

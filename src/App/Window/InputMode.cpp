@@ -2,6 +2,8 @@
 
 #include "ControlKeys.h"
 
+#include <Foundation/Preferences/Preferences.h>
+
 #include <QCoreApplication>
 #include <QKeyEvent>
 
@@ -10,6 +12,11 @@
 namespace Tavu {
 
 InputMode::InputMode() { QCoreApplication::instance()->installEventFilter(this); }
+
+void InputMode::ShowFocusForRemoteControl() {
+    const auto* preferences = Preferences::Current();
+    if (preferences && preferences->RemoteControlFriendlyInterface()) SetKeyboardInUse(true);
+}
 
 bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {

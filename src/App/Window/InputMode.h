@@ -16,8 +16,9 @@ public:
     InputMode();
 
     bool KeyboardInUse() const { return keyboardInUse_; }
-    /// For those who have nothing else: without a key press.
-    void ShowKeyboard() { SetKeyboardInUse(true); }
+    /// Where a page or a popup gives the keyboard to something: people with a remote control see that before they press
+    /// a key.
+    Q_INVOKABLE void ShowFocusForRemoteControl();
 
 signals:
     void keyboardInUseChanged();

@@ -14,6 +14,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/StopwatchTrace.h>
 
+#include <QPointer>
 #include <QScopedValueRollback>
 
 namespace Tavu {
@@ -97,6 +98,23 @@ void AppCore::CountStart() {
         "[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
         "reporting and network logging",
         coreTag, startupCrashes_);
+    LogExceptionIfFaulted(ShowLogsAsync(Token()));
+}
+
+/// Whoever cannot start the program needs them, and sees no settings to find them by.
+Async::Task<> AppCore::ShowLogsAsync(std::stop_token) {
+    around_.window.ShowFolder(co_await TavuTrace::GetStorageFolderAsync());
+}
+
+AppCore::UserWait AppCore::WaitForUser() {
+    UserWait wait = userWait_.lock();
+    if (wait || !isLaunching_) return wait;
+    preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
+    wait.reset(this, [core = QPointer(this)](const void*) {
+        if (core && core->isLaunching_) core->preferences_.StartupConsecutiveCrashCount.Set(core->startupCrashes_ + 1);
+    });
+    userWait_ = wait;
+    return wait;
 }
 
 bool AppCore::MayRestoreSession() const {
@@ -114,7 +132,7 @@ void AppCore::LaunchAgain(const QString& arguments) {
 }
 
 void AppCore::NotifyShellContentLoaded() {
-    if (IsSuspending() || !std::exchange(isLaunching_, false)) return;  // too late, or not the first time
+    if (!std::exchange(isLaunching_, false)) return;
     preferences_.StartupConsecutiveCrashCount.Set(0);
     around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
     if (TavuTrace::TemporaryOverrideLevel() == TavuEventLevel::Off) return;
@@ -300,7 +318,9 @@ Async::Task<> AppCore::ExitAsync(SuspensionReason reason) {
     // When the user came back, it goes on; when only the machine woke up, the end does.
     while (!co_await SuspendAsync(reason))
         if (isAppInForeground_) co_return;
-    if (isLaunching_) {  // it did not crash
+    // It did not crash. Nor does what is still under way count as a start that went well: the marker may have gone by
+    // then.
+    if (std::exchange(isLaunching_, false)) {
         preferences_.StartupConsecutiveCrashCount.Set(startupCrashes_);
         co_await preferences_.SavedAsync().Ended();
     }

@@ -45,6 +45,9 @@ public:
     void LaunchAgain(const QString& arguments);
     /// What the start was for; none without arguments. Whoever acts on it takes it.
     std::optional<TavuNet::QueryStringBuilder> TakeStartupArguments() { return std::exchange(startupArguments_, {}); }
+    using UserWait = std::shared_ptr<const void>;
+    /// The start goes on when the user has answered. While anybody keeps what this returns, no end counts as a crash.
+    [[nodiscard]] UserWait WaitForUser();
     /// The start went well: the user sees his shelves.
     void NotifyShellContentLoaded();
     bool IsLaunching() const { return isLaunching_; }
@@ -83,6 +86,7 @@ private:
     Async::Task<> OnUnauthorizedAsync(std::stop_token token);
     bool MayRestoreSession() const;
     void CountStart();
+    Async::Task<> ShowLogsAsync(std::stop_token token);
 
     /// Why a suspension waits no longer.
     enum class Interruption { Resumed, SystemPolicy };
@@ -102,6 +106,7 @@ private:
     ApplicationBehaviors behaviors_;
     std::optional<TavuNet::QueryStringBuilder> startupArguments_;
     std::vector<Async::Task<>> initializationTasks_;
+    std::weak_ptr<const void> userWait_;
     int startupCrashes_ = 0;  ///< starts before this one that did not get as far as the shelves
     bool isLaunching_ = false;
     bool hasPages_ = false;  ///< before that, those of the last run are still the ones to keep

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
 #include <QObject>
 
 #include <memory>
@@ -18,7 +20,8 @@ public:
     virtual void OnResuming() {}
 };
 
-/// Tells every behaviour, in the order in which they were added. Preferences announce their changes themselves.
+/// Tells every behaviour, in the order in which they were added, whether or not the one before fails. Preferences
+/// announce their changes themselves.
 class ApplicationBehaviors {
 public:
     void Add(std::shared_ptr<ApplicationBehavior> behavior) { behaviors_.push_back(std::move(behavior)); }
@@ -33,7 +36,8 @@ public:
 
     template <class... Parameters, class... Arguments>
     void Tell(void (ApplicationBehavior::*event)(Parameters...), Arguments... arguments) const {
-        for (const auto& behavior : behaviors_) (behavior.get()->*event)(arguments...);
+        for (const auto& behavior : behaviors_)
+            TavuNet::LogExceptionIfThrown([&] { (behavior.get()->*event)(arguments...); });
     }
 
 private:

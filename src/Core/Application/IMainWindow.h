@@ -26,6 +26,8 @@ public:
     /// Ends when the user has read it.
     virtual Async::Task<> ShowMessageAsync(QString title, QString content) = 0;
     virtual void ShowPreferences(PreferencesPageSection section) = 0;
+    /// In the desktop's file manager.
+    virtual void ShowFolder(const QString& path) = 0;
 
     /// Asks who is there when the account is locked, and covers the page meanwhile.
     virtual Async::Task<> EnsureUserIsAuthenticatedAsync() = 0;

@@ -1,7 +1,8 @@
 #include "AsyncSynchronizationContext.h"
 
+#include "UnhandledErrors.h"
+
 #include <Async/Home.h>
-#include <Net/Tracing/CrashReportHelper.h>
 
 namespace Tavu::AsyncSynchronizationContext {
 
@@ -9,8 +10,7 @@ void Register() {
     if (!Async::Home::IsDeclared())
         throw std::logic_error("Ensure a synchronization context exists before calling this method.");
     if (Async::Home::ReportsFailures()) return;
-    Async::Home::ReportFailures(
-        [](const std::exception_ptr& failure) { TavuNet::CrashReportHelper::LogException(failure); });
+    Async::Home::ReportFailures(&UnhandledErrors::LogUnobserved);
 }
 
 }  // namespace Tavu::AsyncSynchronizationContext

@@ -2,7 +2,7 @@
 
 namespace Tavu::AsyncSynchronizationContext {
 
-/// From now on a failure in work that was posted to the calling thread becomes a crash report, and the thread goes on.
+/// From now on a failure in work that was posted to the calling thread is logged and reported, and the thread goes on.
 /// The thread needs an event loop (`Async::Home::Declare`).
 void Register();
 

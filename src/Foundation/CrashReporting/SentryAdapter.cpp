@@ -1,8 +1,8 @@
 #include "SentryAdapter.h"
 
 #include "AsyncSynchronizationContext.h"
+#include "UnhandledErrors.h"
 
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/SensitiveLogDataObfuscator.h>
 
@@ -38,13 +38,10 @@ void SentryAdapter::Initialize(const QString& dsn) {
 }
 
 void SentryAdapter::EnsureAsyncHandlerContextRegistered() {
-    if (!TavuNet::CrashReportHelper::IsEnabled()) return;
     TavuNet::Invariant::Assert(Async::Home::IsDeclared(),
                                "The method has been called too early in the initialization sequence.");
     AsyncSynchronizationContext::Register();
-    Async::unobservedFailure = [](const std::exception_ptr& failure) {
-        if (!TavuNet::IsOperationCanceledException(failure)) TavuNet::CrashReportHelper::LogException(failure);
-    };
+    Async::unobservedFailure = &UnhandledErrors::LogUnobserved;
 }
 
 void SentryAdapter::SetUser(const QString& id, const QString& userName, const QString& eMail) {

@@ -20,7 +20,7 @@ public:
     static void Initialize(const QString& dsn);
 
     /// From now on a failure in work that was posted to the main thread, which calls this, or in a task that nobody
-    /// awaited, becomes a report, and the program goes on. Comes after `Initialize`.
+    /// awaited, is logged, becomes a report where those are on, and the program goes on.
     static void EnsureAsyncHandlerContextRegistered();
 
     bool IsInitialized() const override { return true; }

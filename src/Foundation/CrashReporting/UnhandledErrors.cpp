@@ -1,5 +1,6 @@
 #include "UnhandledErrors.h"
 
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Platform/Exceptions.h>
@@ -46,6 +47,14 @@ void Report(const std::exception_ptr& exception) {
 
 void Register() {
     std::set_terminate([] { EndProcess(WhatHappened()); });
+}
+
+void LogUnobserved(const std::exception_ptr& exception) {
+    if (TavuNet::IsOperationCanceledException(exception)) return;
+    TavuNet::CrashReportHelper::LogException(exception);  // before the log line joins its trail
+    TavuNet::TavuTrace::Error("[{0}] - Unobserved {1}: {2}\n{3}", "UnhandledErrors",
+                              TavuNet::GetInnerExceptionChainText(exception), TavuNet::GetMessage(exception),
+                              Platform::Describe(exception).front().stackTrace);
 }
 
 void EndProcess(const std::exception_ptr& exception) noexcept {

@@ -15,6 +15,10 @@ namespace UnhandledErrors {
 /// From now on this happens on every thread. Comes first in `main`.
 void Register();
 
+/// For a failure that ends nothing but the work it happened in: a line in the log and a crash report, where those are
+/// on. Any thread.
+void LogUnobserved(const std::exception_ptr& exception);
+
 /// Ends the process with a failure, without destructors and whatever else runs at an exit. Any thread.
 [[noreturn]] void EndProcess(const std::exception_ptr& exception) noexcept;
 

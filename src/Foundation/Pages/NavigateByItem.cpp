@@ -33,7 +33,7 @@ std::optional<NavigationPage> PageFor(const TavuItem& item) {
         case TavuItemType::SeasonDirectory: return NavigationPage::SeasonPage;
         case TavuItemType::ArtistDirectory: return NavigationPage::ArtistPage;
         case TavuItemType::AlbumDirectory: return NavigationPage::AlbumPage;
-        case TavuItemType::PlaylistDirectory: return {};  // its queue opens, when there are queues
+        case TavuItemType::PlaylistDirectory: return {};  // TODO(library): open its queue.
         default: break;
     }
     // TODO(library): shows, music and photos have pages of their own.
@@ -59,7 +59,8 @@ QString GetOrigin(const NavigationParameter& parameter) {
 
 Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuItem>& item,
                                       NavigationParameter parameter) {
-    if (const auto kind = PageFor(*item)) return page.NavigateSafelyAsync(*kind, std::move(parameter));
+    const auto kind = item ? PageFor(*item) : std::nullopt;
+    if (kind) return page.NavigateSafelyAsync(*kind, std::move(parameter));
     const auto nowhere = []() -> Async::Task<bool> { co_return false; };
     return nowhere();
 }

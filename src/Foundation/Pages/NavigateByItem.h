@@ -20,7 +20,7 @@ std::shared_ptr<TavuNet::TavuItem> GetItem(const NavigationParameter& parameter)
 QString GetOrigin(const NavigationParameter& parameter);
 
 /// Opens the page for what the item is, where `page` is one: `PageNavigation::Current()` for whoever has none, like
-/// players and links. False when there is no such page (yet), and for items that have none.
+/// players and links. False when there is no such page (yet), for items that have none, and without an item.
 Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item,
                                       NavigationParameter parameter);
 inline Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<TavuNet::TavuItem>& item) {

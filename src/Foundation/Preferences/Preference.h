@@ -48,7 +48,9 @@ protected:
     void Write(const Stored& value);
 
     PreferenceTable& table_;
-    Stored stored_;  ///< guarded by the store
+    // Guarded by the store.
+    Stored stored_;
+    bool isOfAnotherType_ = false;  ///< what is kept cannot be the value, so the default counts
 };
 
 namespace Detail {
@@ -109,28 +111,24 @@ public:
 
     const T defaultValue;
 
-    /// Fails when a value of another type is kept.
-    T operator()() const {
-        if (isOfAnotherType_.load(std::memory_order_acquire)) throw std::bad_variant_access();
-        return value_.Get();
-    }
+    T operator()() const { return value_.Get(); }
 
 protected:
     void Load(const Stored& stored) override {
+        T value = Form::Read(Form::Write(defaultValue));
+        isOfAnotherType_ = false;
         try {
-            const T value = Form::Read(stored ? *stored : Form::Write(defaultValue));
-            value_.Set(reading_ ? reading_(value, defaultValue) : value);
-            isOfAnotherType_ = false;
+            if (stored) value = Form::Read(*stored);
         } catch (const std::bad_variant_access&) {
             isOfAnotherType_ = true;
         }
+        value_.Set(reading_ ? reading_(value, defaultValue) : value);
     }
     Platform::Setting Default() const override { return Form::Write(defaultValue); }
 
 private:
     const Reading reading_;
     Detail::Slot<T> value_;
-    std::atomic<bool> isOfAnotherType_ = false;
 };
 
 /// `preferences->SubtitleSize()` reads it, `preferences->SubtitleSize.Set(120)` changes it. Any thread.

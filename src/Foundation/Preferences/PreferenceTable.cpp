@@ -38,7 +38,8 @@ PreferenceRow::PreferenceRow(PreferenceTable& table, const char* key, Preference
 
 QString PreferenceRow::ToString() const {
     const auto together = table_.Together();
-    return std::visit([](const auto& value) { return ToText(value); }, stored_ ? *stored_ : Default());
+    return std::visit([](const auto& value) { return ToText(value); },
+                      stored_ && !isOfAnotherType_ ? *stored_ : Default());
 }
 
 void PreferenceRow::Follow(const QObject* context, std::function<void()> react) const {
@@ -67,6 +68,17 @@ void PreferenceTable::Open(Platform::SettingsStore& store) {
     store_ = &store;
     Reload();
     store.Follow([this] { Reload(); });
+}
+
+void PreferenceTable::LogDamage() {
+    if (const auto& failure = store_->Failure())
+        TavuTrace::Error("[{0}] - {1} reading preferences: {2}", "Preferences",
+                         TavuNet::GetInnerExceptionChainText(failure), TavuNet::GetMessage(failure));
+    const auto together = Together();
+    for (const PreferenceRow* row : rows_)
+        if (row->isOfAnotherType_)
+            TavuTrace::Error("[{0}] - The value of {1} has the wrong type. The default counts.", "Preferences",
+                             row->key);
 }
 
 Async::Task<> PreferenceTable::InitializeAsync() {
@@ -181,7 +193,10 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
     row.Load(stored);
     auto together = Together();
     together.Tell([this, key = row.key, announced] {
-        const auto announce = [key, announced] { emit EventManager::Current() -> preferenceChanged(key, announced); };
+        const auto announce = [key, announced] {
+            auto* events = EventManager::Current();
+            emit events->preferenceChanged(key, announced);
+        };
         QMetaObject::invokeMethod(this, announce);  // at once on the main thread
     });
 }

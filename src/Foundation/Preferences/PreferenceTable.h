@@ -26,6 +26,9 @@ public:
     /// Ends when all changes so far are on the disk.
     Async::Task<> SavedAsync() { return store_->SavedAsync(); }
 
+    /// Says what could not be read. The log begins only after the preferences, which have its level.
+    void LogDamage();
+
     /// Ends when the secure preferences have their values, so whoever needs one during the start awaits this. Finding
     /// their key can take seconds; without one they stay as they are and cannot be set. Begins with the first call.
     Async::Task<> InitializeAsync();

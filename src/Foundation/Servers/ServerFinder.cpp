@@ -39,4 +39,9 @@ Async::Task<> ServerFinder::RefreshAsync() {
     return discovery_->RefreshDeviceInfoAsync(DiscoverEverything | AllowChangePrimaryServer);
 }
 
+Async::Task<> ServerFinder::LookForServersAsync() {
+    using enum RefreshDeviceInfoFlag;
+    return discovery_->RefreshDeviceInfoAsync(DiscoverServers | DiscoverMyTavuDevices);
+}
+
 }  // namespace Tavu

@@ -13,8 +13,11 @@ public:
 
     /// Ends when everything is found. The search goes on now and then until `lifetime` stops.
     virtual Async::Task<> StartAsync(std::stop_token lifetime) = 0;
-    /// Looks again now, in the network and at the account service.
+    /// Looks again now, in the network and at the account service. When the primary server cannot be reached, another
+    /// one takes its place afterwards.
     virtual Async::Task<> RefreshAsync() = 0;
+    /// The same for people who are choosing a server: nothing takes the choice away from them.
+    virtual Async::Task<> LookForServersAsync() = 0;
     /// It goes on after a pause.
     virtual void Resume(std::stop_token lifetime) = 0;
 };
@@ -27,6 +30,7 @@ public:
 
     Async::Task<> StartAsync(std::stop_token lifetime) override;
     Async::Task<> RefreshAsync() override;
+    Async::Task<> LookForServersAsync() override;
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
 
 private:

@@ -39,6 +39,7 @@ Async::Task<> ServerManagerStorage::RestoreAsync() {
     if (!co_await file_.IsAvailableAsync()) co_return;
     try {
         const auto state = co_await file_.ReadAsync();
+        savedUser_ = state->myTavuAccount.id;
         Unprotect(*state);
         manager_.Restore(*state);
     } catch (const FileStorageException&) {
@@ -61,8 +62,13 @@ Async::Task<> ServerManagerStorage::SaveAsync() {
     TavuTrace::Verbose("[{0}] - Persisting server manager state", storageTag);
     TavuServerManagerState state = manager_.GetPersistenceState();
     Protect(state);
-    co_await file_.WriteAsync(std::move(state));
-    emit EventManager::Current() -> serverManagerStatePersisted();
+    // Whoever has signed out must not come back with the next start because the disk is full now.
+    const qint64 user = state.myTavuAccount.id, lastUser = std::exchange(savedUser_, user);
+    const bool hasLeft = lastUser != user && lastUser != MyTavuAccount::InvalidUserId;
+    const auto old = hasLeft ? OldVersion::Goes : OldVersion::Stays;
+    co_await file_.WriteAsync(std::move(state), old);
+    auto* events = EventManager::Current();
+    emit events->serverManagerStatePersisted();
 }
 
 void ServerManagerStorage::Protect(TavuServerManagerState& state) {

@@ -32,6 +32,7 @@ private:
     TavuNet::TavuServerManager& manager_;
     const FileStorage<TavuNet::TavuServerManagerState> file_{"ServerManagerState.xml"};
     std::optional<Platform::DataProtection> protection_;
+    qint64 savedUser_ = TavuNet::MyTavuAccount::InvalidUserId;  ///< whose account the file has
     /// Tokens whose key is not there just now. They go back into the file as they came, while the same user is there:
     /// until the next start he has no token, but he is not signed out.
     QHash<QString, QString> unreadableTokens_;

@@ -4,9 +4,9 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Folders.h>
+#include <Platform/WholeFile.h>
 
 #include <QDir>
-#include <QSaveFile>
 
 namespace Tavu {
 
@@ -16,10 +16,6 @@ QString PathOf(const QString& filename) {
     const auto path = TavuNet::PathInFolder(Platform::DataFolder(), filename);
     if (!path) throw TavuNet::TavuException("There is no place for it in the data folder");
     return *path;
-}
-
-void Open(QFileDevice& file, QIODevice::OpenMode mode) {
-    if (!file.open(mode)) throw TavuNet::TavuException(file.errorString());
 }
 
 /// To be called while the failure is handled.
@@ -41,7 +37,7 @@ void Detail::ReadSavedFile(const QString& filename, std::string_view type,
                            const std::function<void(QIODevice&)>& read) {
     try {
         QFile file(PathOf(filename));
-        Open(file, QIODevice::ReadOnly);
+        if (!file.open(QIODevice::ReadOnly)) throw TavuNet::TavuException(file.errorString());
         read(file);
     } catch (...) {
         Fail("deserializing", filename, type);
@@ -49,14 +45,16 @@ void Detail::ReadSavedFile(const QString& filename, std::string_view type,
 }
 
 void Detail::WriteSavedFile(const QString& filename, std::string_view type,
-                            const std::function<void(QIODevice&)>& write) {
+                            const std::function<void(QIODevice&)>& write, OldVersion old) {
     try {
-        QSaveFile file(PathOf(filename));
-        QDir().mkpath(QFileInfo(file.fileName()).path());
-        Open(file, QIODevice::WriteOnly);
-        file.setPermissions(QFile::ReadOwner | QFile::WriteOwner);
-        write(file);
-        if (!file.commit()) throw TavuNet::TavuException(file.errorString());
+        const QString path = PathOf(filename);
+        QDir().mkpath(QFileInfo(path).path());
+        try {
+            Platform::WriteWholeFile(path, write);
+        } catch (const std::exception&) {
+            if (old == OldVersion::Stays || !QFile::remove(path)) throw;
+            Platform::WriteWholeFile(path, write);  // perhaps there is room now
+        }
     } catch (...) {
         Fail("serializing", filename, type);
     }

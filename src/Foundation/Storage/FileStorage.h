@@ -12,12 +12,19 @@ struct FileStorageException : TavuNet::TavuException {
     using TavuException::TavuException;
 };
 
+/// What becomes of the last version when a new one cannot be written.
+enum class OldVersion {
+    Stays,
+    Goes,  ///< it would be worse than none, like the account of somebody who has signed out
+};
+
 namespace Detail {
 
 // On the thread pool; `type` is for the log.
 bool IsSavedFile(const QString& filename);
 void ReadSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& read);
-void WriteSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& write);
+void WriteSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& write,
+                    OldVersion old = OldVersion::Stays);
 
 }  // namespace Detail
 
@@ -50,16 +57,16 @@ public:
         return read(filename_, lock_);
     }
 
-    /// Fails with a `FileStorageException`; the file is as before then. The thread pool writes `state`, so nobody may
-    /// change meanwhile what it points to.
-    Async::Task<> WriteAsync(Object state) const {
-        const auto write = [](QString filename, Async::Lock lock, Object state) -> Async::Task<> {
+    /// Fails with a `FileStorageException`; the file is as before then, or gone. The thread pool writes `state`, so
+    /// nobody may change meanwhile what it points to.
+    Async::Task<> WriteAsync(Object state, OldVersion old = OldVersion::Stays) const {
+        const auto write = [](QString filename, Async::Lock lock, Object state, OldVersion old) -> Async::Task<> {
             const auto turn = co_await lock.Obtain();
-            co_await Async::RunInBackground([filename, state = std::move(state)]() mutable {
-                Detail::WriteSavedFile(filename, type_, [&](auto& file) { TavuNet::Saved::Write(file, state); });
+            co_await Async::RunInBackground([filename, state = std::move(state), old]() mutable {
+                Detail::WriteSavedFile(filename, type_, [&](auto& file) { TavuNet::Saved::Write(file, state); }, old);
             });
         };
-        return write(filename_, lock_, std::move(state));
+        return write(filename_, lock_, std::move(state), old);
     }
 
 private:

@@ -40,6 +40,11 @@
     <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
 
+    <!-- Pages that always have the same name -->
+    <message><source>ChannelsPageDataSource_Title_Channels</source><translation>Channels</translation></message>
+    <message><source>WatchLaterPageDataSource_PageTitle</source><translation>Watch Later</translation></message>
+    <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
+
     <!-- Who of the home sits there -->
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Select_User</source><translation>Who’s watching?</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Enter_PIN</source><translation>Enter your PIN</translation></message>

@@ -60,6 +60,11 @@ QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri) {
     return uri.host().section('.', 0, 0).replace('-', '.');
 }
 
+QString DomainOfTavuDirectHost(const QUrl& uri) {
+    Invariant::Assert(IsSecureTavuDirectHost(uri), "a secure direct host");
+    return uri.host().section('.', 1);
+}
+
 bool IsLocalhost(const QUrl& uri) { return IsLocalhost(FallbackHost(uri)); }
 
 bool IsLocalhost(const QString& host) {

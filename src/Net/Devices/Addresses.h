@@ -25,6 +25,8 @@ bool IsHttpScheme(const QUrl& uri);
 bool IsSecureTavuDirectHost(const QUrl& uri);
 /// The address that the name of a secure direct host begins with: "192.168.1.20".
 QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri);
+/// What follows it, which is one server's own.
+QString DomainOfTavuDirectHost(const QUrl& uri);
 
 /// This machine, by whichever of its names and addresses.
 bool IsLocalhost(const QUrl& uri);

@@ -99,6 +99,7 @@ std::optional<TavuServerState> ToState(const TavuServer& server) {
     state->librarySectionInfo = server.librarySectionInfo;
     state->ownerId = server.ownerId;
     state->platform = server.platform;
+    state->secureDomains = server.secureDomains;
     state->sourceTitle = server.sourceTitle;
     return state;
 }
@@ -123,6 +124,7 @@ std::shared_ptr<TavuServer> ToDevice(const TavuServerState& state) {
     server->librarySectionInfo = state.librarySectionInfo;
     server->ownerId = state.ownerId;
     server->platform = state.platform;
+    server->secureDomains = state.secureDomains;
     server->sourceTitle = state.sourceTitle;
     return server;
 }
@@ -174,6 +176,7 @@ void TavuServerState::Members(Saved& saved) {
     saved("LibrarySectionInfo", librarySectionInfo);
     saved("OwnerId", ownerId);
     saved("Platform", platform);
+    saved("SecureDomains", secureDomains);
     saved("SourceTitle", sourceTitle);
 }
 

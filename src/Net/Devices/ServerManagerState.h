@@ -45,6 +45,7 @@ struct TavuServerState : TavuDeviceState {
     QList<LibrarySectionInfo> librarySectionInfo;
     QString ownerId;
     QString platform;
+    QStringList secureDomains;
     QString sourceTitle;
 
     void Members(Saved& saved);

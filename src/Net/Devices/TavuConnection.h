@@ -1,5 +1,7 @@
 #pragma once
 
+#include "UserToken.h"
+
 #include <Async/Clock.h>
 
 #include <QFlags>
@@ -63,7 +65,7 @@ public:
 
     TavuConnectionType type = TavuConnectionType::Local;
     QUrl address;
-    QString accessToken;
+    UserToken accessToken;
     ConnectionOwnership ownership = ConnectionOwnership::Unknown;
     ConnectionOrigin origin = ConnectionOrigin::Manual;
     QString originMediaServerId;         ///< who told of it, for the origin MediaServer

@@ -60,8 +60,8 @@ TavuDevice::Connection TavuDevice::GetConnectionForAddress(const QUrl& address) 
 }
 
 QString TavuDevice::GetAnyAccessToken() const {
-    const auto connection = FirstOf(connections_, [](const Connection& c) { return !c->accessToken.isEmpty(); });
-    return connection ? connection->accessToken : QString();
+    const auto connection = FirstOf(connections_, [](const Connection& c) { return !c->accessToken.IsEmpty(); });
+    return connection ? connection->accessToken.Get() : QString();
 }
 
 bool TavuDevice::IsAvailable() const { return StateOf(activeConnection_) == ConnectionState::Available; }

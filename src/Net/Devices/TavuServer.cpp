@@ -97,6 +97,10 @@ bool TavuServer::IsVersionOrGreater(const QVersionNumber& asked) const {
     return product == "Tavu Media Server" && !version.isNull() && version >= asked;
 }
 
+bool TavuServer::IsInSecureDomain(const QUrl& address) const {
+    return IsSecureTavuDirectHost(address) && secureDomains.contains(DomainOfTavuDirectHost(address));
+}
+
 void TavuServer::OnConnectionTestedAvailable(const TavuContainer& answer) {
     if (const QString friendlyName = answer.Get("friendlyName"); !friendlyName.isEmpty()) name = friendlyName;
     if (const auto answered = VersionParser::TryParse(answer.Get("version"))) version = *answered;
@@ -115,6 +119,7 @@ void TavuServer::SetServerPropertiesFrom(const TavuServer& other) {
     platform = other.platform;
     sourceTitle = other.sourceTitle;
     isHttpsRequired = other.isHttpsRequired;
+    secureDomains = other.secureDomains;
     hasRelay = other.hasRelay;
     if (!other.product.isEmpty()) product = other.product;
     if (!other.ownerId.isEmpty()) ownerId = other.ownerId;

@@ -56,6 +56,10 @@ public:
     QString ownerId;
     QString platform;
     bool isHttpsRequired = false;
+    /// Where the names of its secure addresses end: "<more>" in "192-168-1-20.<more>". Anybody can announce an address
+    /// in the name of a server, with a good certificate for it; only those in these domains get a token.
+    QStringList secureDomains;
+    bool IsInSecureDomain(const QUrl& address) const;
     /// From its element in the list of the account's devices, or in a list of servers.
     void SetServerPropertiesFrom(const PropertyContainer& element);
     /// From one that was built anew and is the same server.

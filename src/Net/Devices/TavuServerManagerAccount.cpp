@@ -43,17 +43,13 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 /// Servers in the network stay when the user signs out, but another user of the home begins with nothing: he may not be
 /// allowed to see them.
 void TavuServerManager::ForgetUser(AccountChange change) {
-    // First of all, so that nobody who still holds a connection has the token.
-    const auto forgetTokens = [](const auto& devices) {
-        for (const auto& device : devices) {
-            for (const Connection& connection : device->Connections()) {
-                connection->accessToken.clear();
-                connection->ForgetLastSuccessfulCommunication();
-            }
-        }
+    UserToken::EndAll();  // first of all, so that nobody who still holds a connection has the token
+    const auto forgetSuccess = [](const auto& devices) {
+        for (const auto& device : devices)
+            for (const Connection& connection : device->Connections()) connection->ForgetLastSuccessfulCommunication();
     };
-    forgetTokens(servers_);
-    forgetTokens(players_);
+    forgetSuccess(servers_);
+    forgetSuccess(players_);
 
     const Server primary = primaryServer_;
     const QString storedId = storedPrimaryServerId_;

@@ -73,7 +73,8 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     }
     AddConnection(connection, known);
     RemoveOtherPlayersAt(*connection);
-    if (wasActive) known->TrySetActiveConnection(connection);
+    if (wasActive && (IsSecure(*connection) || AllowDowngradeToInsecureConnection(*known)))
+        known->TrySetActiveConnection(connection);
     return connection;
 }
 
@@ -83,7 +84,8 @@ void TavuServerManager::RemoveOtherPlayersAt(const TavuConnection& connection) {
         [&](const TavuConnection& other) { return other.address == connection.address && &other != &connection; });
 }
 
-/// A device has only those addresses in the local network that it announced last. Returns whether the active one went.
+/// A device has only those addresses in the local network that it announced last. But anybody can announce a plain one
+/// in its name, so a secure one stays beside that. Returns whether the active one went.
 bool TavuServerManager::RemoveOtherDiscoveredConnections(const Connection& connection, const Device& known) {
     bool wasActive = false;
     for (const Connection& other : known->Connections()) {
@@ -92,6 +94,7 @@ bool TavuServerManager::RemoveOtherDiscoveredConnections(const Connection& conne
             other->discoverySequenceNumber = connection->discoverySequenceNumber;
             continue;
         }
+        if (IsSecure(*other) && !IsSecure(*connection)) continue;
         wasActive |= other->IsActiveConnection();
         RemoveConnection(other);
     }
@@ -109,8 +112,8 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
     // that was found in the network came from there, too.
     const bool isFromAccount = connection->origin == ConnectionOrigin::MyTavu;
     const bool hasNewToken =
-        !connection->accessToken.isEmpty() && connection->accessToken != known->accessToken &&
-        (known->accessToken.isEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));
+        !connection->accessToken.IsEmpty() && connection->accessToken != known->accessToken &&
+        (known->accessToken.IsEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));
     const bool hasNewType =
         isFromAccount && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
     if (hasNewToken) take(known->accessToken, connection->accessToken);
@@ -143,7 +146,7 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
     const Device device = DeviceOf(connection);
     Edit edit(*this);
     device->RemoveConnection(connection);
-    connection->accessToken.clear();  // who still tests it may do so when another user is there
+    connection->accessToken = QString();  // who still tests it may do so when another user is there
     const auto server = std::dynamic_pointer_cast<TavuServer>(device);
     if (server && !primaryServer_ && CanBePrimaryServer(*server))
         SetPrimaryServer(server, PrimaryServerChangeReason::Fallback,

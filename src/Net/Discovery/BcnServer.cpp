@@ -6,22 +6,14 @@
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Tools/VersionParser.h>
 
-#include <algorithm>
-
 namespace TavuNet {
 
 namespace {
 
-/// Whether the account service gave the server a name in the same domain. Only it can tell for the servers that it
-/// knows: requests to them carry their token, and anybody in the network can send a message in their name.
+/// Only the account service can tell where the servers are that it knows. Others are believed, but get no token.
 bool IsDomainOf(const QString& serverId, const QUrl& address, const KnownDevices& known) {
     const auto server = known.FindServer(serverId);
-    QList<std::shared_ptr<TavuConnection>> told = server ? server->Connections() : decltype(server->Connections())();
-    told.removeIf([](const auto& connection) { return connection->origin != ConnectionOrigin::MyTavu; });
-    return told.isEmpty() || std::ranges::any_of(told, [&](const auto& connection) {
-               return IsSecureTavuDirectHost(connection->address) &&
-                      connection->address.host().section('.', 1) == address.host().section('.', 1);
-           });
+    return !server || server->secureDomains.isEmpty() || server->IsInSecureDomain(address);
 }
 
 }  // namespace

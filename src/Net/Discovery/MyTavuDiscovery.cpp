@@ -3,6 +3,7 @@
 #include <Async/Together.h>
 #include <Net/Account/MyTavuResourcesClient.h>
 #include <Net/Devices/AccountDevices.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/Descriptions.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
@@ -37,6 +38,25 @@ bool IsRefusal(const std::exception_ptr& failure) {
     } catch (...) {
         return false;
     }
+}
+
+QStringList SecureDomainsOf(const TavuItem& element) {
+    QStringList domains;
+    for (const TavuNetworkConnection& way : element.NetworkConnections())
+        if (const QUrl address = way.Uri(); IsSecureTavuDirectHost(address)) domains << DomainOfTavuDirectHost(address);
+    domains.removeDuplicates();
+    return domains;
+}
+
+/// Announced in the name of a listed server by somebody else.
+template <class Listed>
+auto IsForeign(const Listed& listed) {
+    return [&listed](const TavuConnection& connection) {
+        const auto server = std::dynamic_pointer_cast<TavuServer>(connection.Device());
+        return server && connection.origin == ConnectionOrigin::Discovered &&
+               IsSecureTavuDirectHost(connection.address) && !server->IsInSecureDomain(connection.address) &&
+               std::ranges::any_of(listed, [&](const auto& other) { return other.first->Device() == server; });
+    };
 }
 
 /// Connections that an earlier list named, and this one does not.
@@ -95,10 +115,14 @@ MyTavuDiscovery::Listed MyTavuDiscovery::MergeServers(const Elements& elements) 
     for (const auto& element : elements) {
         const auto server = element->NetworkConnections().empty() ? nullptr : CreateServer(*element);
         if (!server) continue;
+        server->secureDomains = SecureDomainsOf(*element);
         if (const auto known = manager_.FindServer(server->id)) known->SetServerPropertiesFrom(*server);
         MergeConnections(*element, server, manager_.ServerDiscoverySequenceNumber(), listed);
     }
-    if (!listed.empty()) manager_.CleanServerConnections(IsStale(listed));
+    if (listed.empty()) return listed;
+    manager_.CleanServerConnections([isStale = IsStale(listed), isForeign = IsForeign(listed)](const auto& connection) {
+        return isStale(connection) || isForeign(connection);
+    });
     return listed;
 }
 
@@ -115,7 +139,8 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
                                        qint64 sequenceNumber, Listed& listed) {
     const auto ownership = GetConnectionOwnership(element);
     QString accessToken = element.Get("accessToken");
-    if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
+    const bool isOfAccount = element.Sender() == DocumentSender::AccountService;
+    if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned && isOfAccount)
         accessToken = manager_.MyTavuAccount().accessToken;
 
     for (const TavuNetworkConnection& way : element.NetworkConnections()) {

@@ -18,13 +18,22 @@ bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
     return !(isSecondary && connection.type != TavuConnectionType::MyTavu) && url.path() != "/identity";
 }
 
+/// A certificate proves the name, not whose server it is.
+bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* device) {
+    const auto* server = dynamic_cast<const TavuServer*>(device);
+    return connection.origin == ConnectionOrigin::Discovered && IsHttpsScheme(connection.address) &&
+           !(server && server->IsInSecureDomain(connection.address));
+}
+
 /// Judges the connection and the address: a document from a secure server may name a plain one.
 bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) {
-    if (IsSecure(connection) && IsSecure(url)) return true;
-    if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
     // As it is now: the device may have been at home when the connection was copied.
     const auto known = TavuServerManager::Published()->FindDevice(connection.DeviceId());
-    if (const auto device = known ? known : connection.Device()) return AllowDowngradeToInsecureConnection(*device);
+    const auto device = known ? known : connection.Device();
+    if (IsAnnouncedByAnybody(connection, device.get())) return false;
+    if (IsSecure(connection) && IsSecure(url)) return true;
+    if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
+    if (device) return AllowDowngradeToInsecureConnection(*device);
     return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with a token of its own
 }
 

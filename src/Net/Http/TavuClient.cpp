@@ -142,22 +142,23 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer current = object.Client();
     if (!current) throw std::logic_error("obj.Client is null");
     const auto known = TavuServerManager::Published();
+    const bool isOfAccount = object.Sender() == DocumentSender::AccountService;
 
     const QString machineIdentifier = object.Get("machineIdentifier");
     if (!object.GetBoolean("local") && !machineIdentifier.isEmpty()) {
         if (const auto client = FromServer(machineIdentifier, current->Timeout())) return client;
         if (current->DeviceId() == machineIdentifier) return current;
-        // Any server may say that the user owns a server, and where that is. Only two are believed, and get the
-        // account's token there.
-        const bool isTrusted = (current->IsMyTavu() && IsSecure(current->Address())) || current->IsSelf();
+        // Any server may say that the user owns a server, and where that is.
         const auto server =
-            TavuServer::FromAttributes(object, isTrusted ? known->MyTavuAccount().accessToken : QString());
+            TavuServer::FromAttributes(object, isOfAccount ? known->MyTavuAccount().accessToken : QString());
         if (const auto client = FromUnchanged(ActiveConnection(server), current->Timeout())) return client;
     }
 
     const auto* item = dynamic_cast<const TavuItem*>(&object);
     if (!item || item->IsDirectory())
-        if (const QString key = object.Get("key"); !ParseAddress(key).isEmpty()) return FromAbsoluteUrl(key);
+        if (const QUrl key = ParseAddress(object.Get("key"));
+            !key.isEmpty() && (isOfAccount || !MyTavuHosts::IsMyTavuHost(key.host())))
+            return FromAbsoluteUrl(object.Get("key"));
 
     const auto device = known->FindDevice(current->DeviceId());
     if (device && device != current->device_)

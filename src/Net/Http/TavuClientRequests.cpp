@@ -5,6 +5,7 @@
 #include "TavuHeaders.h"
 
 #include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -64,6 +65,11 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
     }
 }
 
+DocumentSender SenderOf(const QUrl& url) {
+    const bool isAccount = IsSecure(url) && MyTavuHosts::IsAuthenticatedMyTavuHost(url.host());
+    return isAccount ? DocumentSender::AccountService : DocumentSender::Anybody;
+}
+
 [[noreturn]] void FailToParse() {
     throw TavuException("Unable to parse response from server in ParseContainerAsync: " +
                         QString::fromStdString(GetInnerExceptionChainText(std::current_exception())));
@@ -92,10 +98,11 @@ Async::Task<TavuClient::Container> Parse(TavuClient client, QString path, QUrl u
         FailToParse();
     }
     try {
-        const auto sender = std::make_shared<const TavuClient>(client);
-        const auto container = co_await Async::RunInBackground([sender, path, text = std::move(text)]() mutable {
-            return TavuContainer::FromXml(sender, path, std::move(text));
-        });
+        const auto container =
+            co_await Async::RunInBackground([client = std::make_shared<const TavuClient>(client), path,
+                                             text = std::move(text), sender = SenderOf(response->Url())]() mutable {
+                return TavuContainer::FromXml(std::move(client), path, std::move(text), sender);
+            });
         TavuTrace::Verbose("[{0}] - Container from {1} has {2} child item(s)", clientTag, url, container->Get("size"));
         co_return container;
     } catch (const std::exception& failure) {
@@ -141,7 +148,8 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
     const QUrl outside = ParseAddress(postUrl);
     if (outside.isEmpty()) throw TavuException("Invalid path: " + postUrl);
     const TavuHttpClient http{.timeout = client.Timeout(),
-                              .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host())};
+                              .sendTavuHeaders = MyTavuHosts::IsMyTavuHost(outside.host()),
+                              .refuseThisMachine = true};
     const auto response = co_await http.SendAsync({.url = outside}, token);
     co_await response->ThrowIfUnsuccessfulAsync(token);
     Async::Scope reading(token);

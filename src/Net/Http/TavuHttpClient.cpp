@@ -12,12 +12,16 @@
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QBuffer>
+#include <QHostInfo>
 #include <QNetworkCookieJar>
+#include <QNetworkInterface>
 #include <QNetworkProxyFactory>
 #include <QPointer>
 #include <QThreadStorage>
 
 #include <fmt/chrono.h>
+
+#include <algorithm>
 
 namespace TavuNet {
 
@@ -124,6 +128,30 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
             }};
 }
 
+bool IsOfThisMachine(QHostAddress address) {
+    address.setScopeId({});
+    const auto own = QNetworkInterface::allAddresses();
+    return address.isLoopback() || address.isEqual(QHostAddress(QHostAddress::AnyIPv4)) ||
+           address.isEqual(QHostAddress(QHostAddress::AnyIPv6)) || std::ranges::any_of(own, [&](QHostAddress other) {
+               other.setScopeId({});
+               return other.isEqual(address);
+           });
+}
+
+/// Fails when `url` leads to this machine, by whatever name. The request itself takes the address from the same
+/// look-up, which Qt remembers for a minute.
+Async::Task<> RefuseThisMachineAsync(QUrl url, std::stop_token token) {
+    QList<QHostAddress> addresses{QHostAddress(url.host())};
+    if (addresses.first().isNull()) {
+        const Async::Completion<QHostInfo> lookup;
+        QObject context;
+        QHostInfo::lookupHost(url.host(), &context, [lookup](const QHostInfo& info) { lookup.Set(info); });
+        addresses = (co_await lookup.Awaited(token)).addresses();
+    }
+    if (std::ranges::any_of(addresses, IsOfThisMachine))
+        throw HttpRequestException(QNetworkReply::ContentAccessDenied, "The address leads to this machine");
+}
+
 Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
     while (!reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid()) {
         ThrowIfFailed(*reply);
@@ -144,6 +172,10 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
         request.postData.reset();
     }
     if (target.host() != request.url.host()) {
+        // A body may hold a password, or what only this server may know.
+        const bool staysWithAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(request.url.host()) &&
+                                      MyTavuHosts::IsAuthenticatedMyTavuHost(target.host());
+        if (request.postData && !staysWithAccount) return false;
         HeaderTable harmless;
         for (const char* name : {"Accept", "Accept-Encoding", "Accept-Language", "Content-Type", "Content-Encoding"})
             if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));
@@ -198,6 +230,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         try {
             Async::ThrowIfCanceled(token);
             TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
+            if (client.refuseThisMachine) co_await RefuseThisMachineAsync(request.url, exchange.Token());
             reply = Start(request, headers);
             co_await HeadersAsync(reply, exchange.Token());
         } catch (...) {

@@ -23,6 +23,8 @@ struct TavuHttpClient {
     /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
     bool automaticDecompression = true;
     bool sendTavuHeaders = true;
+    /// For addresses that a stranger chose, and whose answer he gets: what listens on this machine is not for him.
+    bool refuseThisMachine = false;
     /// How to compress the body of a POST.
     std::optional<ContentCoding> compressionEncoding = {};
     /// Instead of a neutral one.

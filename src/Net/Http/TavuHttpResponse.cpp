@@ -43,6 +43,8 @@ TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body bo
       statusReason_(reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString()) {
     for (const auto& [name, values] : reply_->rawHeaderPairs())
         for (const QByteArray& value : values.split('\n')) headers_.Append(name, value);  // several cookies
+    const bool hasBody = reply_->operation() != QNetworkAccessManager::HeadOperation && statusCode_ != 304;
+    if (hasBody) missing_ = headers_.Get("Content-Length").toLongLong();
     if (body == Body::AsItComes) return;
     coding_ = ParseContentCoding(ContentEncoding());
     if (!coding_) return;
@@ -68,10 +70,16 @@ Async::Task<QByteArray> TavuHttpResponse::ReceiveAsync(qint64 limit, std::stop_t
     try {
         while (!reply_->bytesAvailable()) {
             ThrowIfFailed(*reply_);
-            if (reply_->isFinished()) co_return QByteArray();
+            if (reply_->isFinished()) {
+                // When the connection ends at a certain moment, Qt takes that for the end of the body.
+                if (missing_ > 0) throw TavuException("Connection closed");
+                co_return QByteArray();
+            }
             co_await Progress(reply_, token);
         }
-        co_return reply_->read(limit);
+        const QByteArray piece = reply_->read(limit);
+        missing_ -= piece.size();
+        co_return piece;
     } catch (const HttpRequestException& failure) {
         throw TavuException(QString(failure.what()));
     }

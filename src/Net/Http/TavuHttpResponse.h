@@ -20,6 +20,8 @@ public:
     /// `timeout` holds for the explanation of an error, which nobody wants to wait for.
     TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout);
 
+    /// Who answered, which is not always who was asked.
+    QUrl Url() const { return reply_->url(); }
     int StatusCode() const { return statusCode_; }
     QString StatusReason() const { return statusReason_; }
     bool IsSuccessStatusCode() const { return statusCode_ >= 200 && statusCode_ <= 299; }
@@ -55,6 +57,7 @@ private:
     HeaderTable headers_;
     std::optional<ContentCoding> coding_;  ///< to be undone on the way
     std::optional<Inflater> inflater_;
+    qint64 missing_ = 0;  ///< of the length that was announced
 };
 
 }  // namespace TavuNet

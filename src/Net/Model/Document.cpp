@@ -130,7 +130,7 @@ private:
     std::vector<std::uint32_t> seen_;  ///< where values stand, by their hash
 };
 
-std::shared_ptr<const Document> Document::Read(QByteArray text) {
+std::shared_ptr<const Document> Document::Read(QByteArray text, DocumentSender sender) {
     if (text.size() > MaximumSize) throw XmlException("The document is too large");
     const auto tags = Count(text, [](char c) { return c == '<'; });
     const auto attributes = Count(text, [](char c) { return c == '='; });
@@ -142,6 +142,7 @@ std::shared_ptr<const Document> Document::Read(QByteArray text) {
     if (!result) throw XmlException(fmt::format("{0} at byte {1}", result.description(), result.offset));
 
     const auto document = std::make_shared<Document>();
+    document->sender_ = sender;
     Reader(*document, tags, attributes, text.size() / 2).Read(tree.document_element());
 
     CheckCharacters(document->text_);

@@ -24,6 +24,10 @@ struct Property {
     std::string_view value;
 };
 
+/// Who really sent a document, after all redirects. A document of the account service is believed when it says where
+/// the user's servers are; whatever another one says of itself counts for nothing.
+enum class DocumentSender { Anybody, AccountService };
+
 /// An XML document as a server sent it. Nobody changes it, so any thread may read it.
 ///
 /// A library of 50,000 films has 800,000 elements with 4 million attributes. None of them is an object: elements are
@@ -43,7 +47,9 @@ public:
     static constexpr std::size_t MaximumDepth = 100;
 
     /// Fails with an `XmlException`. Slow for large texts: a function for the thread pool.
-    static std::shared_ptr<const Document> Read(QByteArray text);
+    static std::shared_ptr<const Document> Read(QByteArray text, DocumentSender sender = DocumentSender::Anybody);
+
+    DocumentSender Sender() const { return sender_; }
 
     std::string_view Name(Element element) const { return names_[elements_[element].name]; }
     /// Its text outside of other elements; white space alone is none.
@@ -81,6 +87,7 @@ private:
     std::string_view Value(const Attribute& attribute) const;
     std::span<const Attribute> AttributesOf(Element element) const;
 
+    DocumentSender sender_ = DocumentSender::Anybody;
     std::vector<ElementEntry> elements_;  ///< and one behind the last
     std::vector<Attribute> attributes_;
     QByteArray text_;  ///< the values, each with a null character behind it

@@ -1,8 +1,11 @@
 #include "SavedItems.h"
 
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
+
+#include <algorithm>
 
 namespace TavuNet {
 
@@ -60,18 +63,27 @@ void TryWriteItem(XmlWriter& writer, const TavuItem& item) {
     }
 }
 
-TavuSourceState ToSource(const std::shared_ptr<const TavuClient>& client, const QString& address) {
+TavuSourceState ToSource(const TavuAddressableObject& object, const QString& address) {
+    const auto& client = object.Client();
     if (!client) return {.address = address};
-    return {.connectionDeviceId = client->ConnectionDeviceId(), .timeout = client->Timeout(), .address = address};
+    const bool isStranger = client->DeviceId().isEmpty() && !client->IsMyTavu();
+    return {.connectionDeviceId = isStranger ? QString() : client->ConnectionDeviceId(),
+            .sender = object.Sender(),
+            .strangerAddress = isStranger ? SafeToString(client->Address()) : QString(),
+            .timeout = client->Timeout(),
+            .address = address};
+}
+
+TavuClient::Pointer RestoreClient(const TavuSourceState& source) {
+    if (!source.strangerAddress.isEmpty()) return TavuClient::FromAbsoluteUrl(source.strangerAddress, source.timeout);
+    if (source.connectionDeviceId.isEmpty()) return nullptr;
+    return TavuClient::Restore(source.connectionDeviceId, source.timeout);
 }
 
 /// Null when the state is of no use (any more).
 std::shared_ptr<TavuContainer> ReadContainer(const TavuSourceState& source, const QByteArray& xml) {
     try {
-        const auto client = source.connectionDeviceId.isEmpty()
-                                ? nullptr
-                                : TavuClient::Restore(source.connectionDeviceId, source.timeout);
-        return TavuContainer::FromXml(client, source.address, xml);
+        return TavuContainer::FromXml(RestoreClient(source), source.address, xml, source.sender);
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} reading what was saved from {2}: {3}", "SavedItems",
                            GetInnerExceptionChainText(std::current_exception()), source.address, failure.what());
@@ -79,51 +91,89 @@ std::shared_ptr<TavuContainer> ReadContainer(const TavuSourceState& source, cons
     }
 }
 
-}  // namespace
-
-TavuItemState ToState(const TavuItem& item) {
-    XmlWriter writer;
-    StartElement(writer, "MediaContainer", item.containerProperties);
-    TryWriteItem(writer, item);
-    writer.End();
-    return {.source = ToSource(item.Client(), item.containerAddress),
-            .addressParameters = item.addressParameters.Pairs(),
-            .isDetailedItem = item.isDetailedItem,
-            .type = item.Type(),
-            .xml = writer.Text()};
+bool AreEqual(const PropertyContainer& some, const PropertyContainer& others) {
+    return std::ranges::equal(some.Properties(), others.Properties(), [](const Property& one, const Property& other) {
+        return one.name == other.name && one.value == other.value;
+    });
 }
 
-std::shared_ptr<TavuItem> ToItem(const TavuItemState& state) {
-    const auto container = ReadContainer(state.source, state.xml);
-    if (!container || container->Children().empty()) return nullptr;
-    auto item = container->Children().front();
-    if (item->Type() != state.type) {  // one that we had made ourselves
-        const auto made = std::make_shared<TavuItem>(*container, state.type);
-        made->CopyProperties(*item);
-        for (const auto& media : item->Media()) made->AddMedia(media);
-        item = made;
+/// A list may have items from many servers and libraries, as a play queue does. Neighbours that came in the same
+/// container stand in one state.
+QList<TavuItemState> ToStates(const std::vector<const TavuItem*>& items) {
+    QList<TavuItemState> states;
+    XmlWriter writer;
+    const PropertyContainer* container = nullptr;
+    const auto finish = [&] {
+        if (!container) return;
+        writer.End();
+        states.back().xml = writer.Text();
+    };
+    for (const TavuItem* item : items) {
+        const TavuItemState state{.source = ToSource(*item, item->containerAddress),
+                                  .addressParameters = item->addressParameters.Pairs(),
+                                  .isDetailedItem = item->isDetailedItem,
+                                  .type = item->Type()};
+        if (!container || state != states.back() || !AreEqual(*container, item->containerProperties)) {
+            finish();
+            writer = XmlWriter();
+            container = &item->containerProperties;
+            StartElement(writer, "MediaContainer", *container);
+            states.push_back(state);
+        }
+        TryWriteItem(writer, *item);
     }
-    for (const auto& [name, value] : state.addressParameters) item->addressParameters.Set(name, value);
-    item->isDetailedItem = state.isDetailedItem;
-    return item;
+    finish();
+    return states;
+}
+
+/// Without those that are of no use (any more).
+TavuContainer::Items ToItems(const TavuItemState& state) {
+    const auto container = ReadContainer(state.source, state.xml);
+    if (!container) return {};
+    for (auto& item : container->Children()) {
+        if (item->Type() != state.type) {  // one that we had made ourselves
+            const auto made = std::make_shared<TavuItem>(*container, state.type);
+            made->CopyProperties(*item);
+            for (const auto& media : item->Media()) made->AddMedia(media);
+            item = made;
+        }
+        for (const auto& [name, value] : state.addressParameters) item->addressParameters.Set(name, value);
+        item->isDetailedItem = state.isDetailedItem;
+    }
+    return container->Children();
+}
+
+}  // namespace
+
+TavuItemState ToState(const TavuItem& item) { return ToStates({&item}).front(); }
+
+std::shared_ptr<TavuItem> ToItem(const TavuItemState& state) {
+    const auto items = ToItems(state);
+    return items.empty() ? nullptr : items.front();
 }
 
 TavuContainerState ToState(const TavuContainer& container) {
     XmlWriter writer;
     StartElement(writer, "MediaContainer", container);
-    for (const auto& item : container.Children()) TryWriteItem(writer, *item);
     writer.End();
-    return {.source = ToSource(container.Client(), container.address),
+    std::vector<const TavuItem*> items;
+    for (const auto& item : container.Children()) items.push_back(item.get());
+    return {.source = ToSource(container, container.address),
             .isArtificial = container.isArtificial,
+            .isSynthetic = container.isSynthetic,
             .type = container.type,
-            .xml = writer.Text()};
+            .xml = writer.Text(),
+            .items = ToStates(items)};
 }
 
 std::shared_ptr<TavuContainer> ToContainer(const TavuContainerState& state) {
     const auto container = ReadContainer(state.source, state.xml);
     if (!container) return nullptr;
     container->isArtificial = state.isArtificial;
+    container->isSynthetic = state.isSynthetic;
     container->type = state.type;
+    for (const TavuItemState& items : state.items)
+        std::ranges::copy(ToItems(items), std::back_inserter(container->Children()));
     return container;
 }
 
@@ -132,6 +182,8 @@ std::shared_ptr<TavuContainer> ToContainer(const TavuContainerState& state) {
 void TavuSourceState::Members(Saved& saved) {
     saved("Address", address);
     saved("ConnectionDeviceId", connectionDeviceId);
+    saved("Sender", sender);
+    saved("StrangerAddress", strangerAddress);
     saved("Timeout", timeout);
 }
 
@@ -145,6 +197,8 @@ void TavuItemState::Members(Saved& saved) {
 
 void TavuContainerState::Members(Saved& saved) {
     saved("IsArtificial", isArtificial);
+    saved("IsSynthetic", isSynthetic);
+    saved("Items", items);
     saved("Source", source);
     saved("Type", type);
     saved("Xml", xml);

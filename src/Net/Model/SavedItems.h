@@ -12,10 +12,13 @@ namespace TavuNet {
 
 /// Who sent it, and from where.
 struct TavuSourceState {
-    QString connectionDeviceId;  ///< null when no server did
+    QString connectionDeviceId;  ///< null when no server did, or one that we know by its address alone
+    DocumentSender sender = DocumentSender::Anybody;
+    QString strangerAddress;  ///< of that one
     std::chrono::milliseconds timeout{};
     QString address;  ///< of the container
 
+    bool operator==(const TavuSourceState&) const = default;
     void Members(Saved& saved);
 };
 
@@ -24,21 +27,25 @@ struct TavuItemState {
     QList<QueryStringBuilder::Pair> addressParameters;
     bool isDetailedItem = false;
     TavuItemType type = TavuItemType::None;
-    QByteArray xml;  ///< in a container of its own
+    QByteArray xml;  ///< in the container that it came in, perhaps with others of which the same holds
 
+    bool operator==(const TavuItemState&) const = default;
     void Members(Saved& saved);
 };
 TavuItemState ToState(const TavuItem& item);
 /// Null when nobody knows the server any more, or when the item could not be saved.
 std::shared_ptr<TavuItem> ToItem(const TavuItemState& state);
 
-/// For lists, too: many items from one container take less room together.
+/// Its items come back from their own servers and libraries, without those whose server nobody knows any more.
 struct TavuContainerState {
     TavuSourceState source;
     bool isArtificial = false;
+    bool isSynthetic = false;
     TavuItemType type = TavuItemType::None;
-    QByteArray xml;
+    QByteArray xml;  ///< without items
+    QList<TavuItemState> items;
 
+    bool operator==(const TavuContainerState&) const = default;
     void Members(Saved& saved);
 };
 TavuContainerState ToState(const TavuContainer& container);

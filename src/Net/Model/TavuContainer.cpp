@@ -12,8 +12,8 @@
 namespace TavuNet {
 
 std::shared_ptr<TavuContainer> TavuContainer::FromXml(std::shared_ptr<const TavuClient> client, QString address,
-                                                      QByteArray text) {
-    const auto document = Document::Read(std::move(text));
+                                                      QByteArray text, DocumentSender sender) {
+    const auto document = Document::Read(std::move(text), sender);
     CheckContainer(*document);
     return std::shared_ptr<TavuContainer>(new TavuContainer(std::move(client), std::move(address), document));
 }

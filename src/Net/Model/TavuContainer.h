@@ -20,7 +20,7 @@ public:
     /// error or sends what we do not know, with an `XmlException` for everything else that is wrong. For the thread
     /// pool.
     static std::shared_ptr<TavuContainer> FromXml(std::shared_ptr<const TavuClient> client, QString address,
-                                                  QByteArray text);
+                                                  QByteArray text, DocumentSender sender = DocumentSender::Anybody);
 
     /// An empty one.
     TavuContainer(std::shared_ptr<const TavuClient> client, TavuItemType type, QString address);

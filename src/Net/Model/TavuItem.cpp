@@ -286,7 +286,7 @@ void TavuItem::SetRating(std::optional<double> rating) {
 
 bool TavuItem::IsPersonalizableItem() const {
     if (IsMyTavuItem()) return true;
-    if (!IsLibraryItem()) return false;
+    if (!IsLibraryItem() || !Client()) return false;
     const TavuClient& client = *Client();
     if (!client.IsMultiuserServer() && !client.IsLocalOrOwnedServer() && !client.IsHomeServer()) return false;
     return !client.IsSecondaryServer() || client.IsSelf();
@@ -301,11 +301,11 @@ bool TavuItem::CanMarkAsUnwatched() const {
 }
 
 bool TavuItem::CanRate() const {
-    return IsPersonalizableItem() && (Client()->IsMyTavu() || !Client()->IsSecondaryServer());
+    return IsPersonalizableItem() && Client() && (Client()->IsMyTavu() || !Client()->IsSecondaryServer());
 }
 
 bool TavuItem::CanDelete() const {
-    return IsMyTavuItem() || (IsLocalOrOwnedLibraryItem() && !Client()->IsSecondaryServer());
+    return IsMyTavuItem() || (Client() && IsLocalOrOwnedLibraryItem() && !Client()->IsSecondaryServer());
 }
 
 }  // namespace TavuNet

@@ -49,6 +49,9 @@ public:
     /// The address that stands in an attribute, seen from the document; empty when there is none.
     virtual QString GetFullPath(std::string_view attribute) const = 0;
     virtual QString GetTitle() const;
+
+    /// What we made ourselves is nobody's.
+    DocumentSender Sender() const { return SourceDocument() ? SourceDocument()->Sender() : DocumentSender::Anybody; }
 };
 
 }  // namespace TavuNet

@@ -249,6 +249,16 @@ TEST_F(PagesTest, LeaveALostServer) {
     EXPECT_TRUE(process.serverManager->PrimaryServer()->IsSelf());
 }
 
+TEST_F(PagesTest, SayOnceThatTheServerHasGone) {
+    for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto refresh = Page().RefreshAsync();
+    EXPECT_EQ(Answer("OK"), "Connection lost") << "and nobody is asked to try again";
+    EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); }));
+    EXPECT_FALSE(dialogs->Shown());
+    EXPECT_TRUE(Shows(0));
+}
+
 TEST_F(PagesTest, StandThereAgainAfterARestart) {
     for (int film : {0, 1, 2}) {
         ASSERT_TRUE(Open(film));

@@ -73,6 +73,16 @@ TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {
     EXPECT_EQ(Asked().size(), 2);
 }
 
+TEST_F(PictureStoreTest, RemovesOldFilesWhileItRuns) {
+    const Tavu::PictureFiles files(folder.path());
+    QFile old(folder.filePath("old"));
+    ASSERT_TRUE(old.open(QIODevice::ReadWrite));
+    old.setFileTime(QDateTime::currentDateTime().addSecs(-7201), QFileDevice::FileModificationTime);
+    for (int i = 0; i < Tavu::PictureFiles::WritesBetweenRemovals; ++i) files.Write("new", "picture");
+    EXPECT_FALSE(old.exists());
+    EXPECT_EQ(files.Read("new"), "picture");
+}
+
 TEST_F(PictureStoreTest, HasNoMoreThanAHundredInMemory) {
     const auto store = MakeStore();
     for (int i = 0; i < 101; ++i)

@@ -21,7 +21,8 @@ TEST(TranscodedImageSourceTest, TellsQmlNothing) {
 
     for (const char* text : {"", "x", "/etc/passwd", "file:///etc/passwd", "https://elsewhere/thumb"})
         EXPECT_TRUE(TranscodedImageSource::FromKey(text).IsEmpty()) << text;
-    EXPECT_TRUE(TranscodedImageSource::FromKey(key.chopped(1) + (key.back() == 'A' ? 'B' : 'A')).IsEmpty());
+    // Not the last character, of which only some bits count.
+    EXPECT_TRUE(TranscodedImageSource::FromKey((key.front() == 'A' ? 'B' : 'A') + key.mid(1)).IsEmpty());
 }
 
 TEST(TranscodedImageSourceTest, LeadsToTheWebAlone) {

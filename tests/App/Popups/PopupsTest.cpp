@@ -3,7 +3,9 @@
 #include <App/Pages/PageBase.h>
 #include <App/Popups/GenericProgressPopup.h>
 #include <App/Popups/Toast.h>
+#include <App/Window/InputMode.h>
 #include <Async/Scope.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Support/PrivateBus.h>
 
 #include <QDBusConnection>
@@ -169,6 +171,21 @@ TEST_F(Popups, LeaveTheWindowUsable) {
     }
     popup->Close();
     EXPECT_TRUE(IsPageBack());
+}
+
+TEST_F(Popups, ShowPeopleWithARemoteControlWhereTheyAre) {
+    const auto* mode = engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    for (const bool hasRemoteControl : {false, true}) {
+        preferences->RemoteControlFriendlyInterface.Set(hasRemoteControl);
+        Click(*button);
+        const auto popup = Async::Make<Form>();
+        const auto end = popup->ShowAsync({});
+        ASSERT_TRUE(Eventually([&] { return IsShown("Send"); }));
+        EXPECT_EQ(mode->KeyboardInUse(), hasRemoteControl);
+        popup->Close();
+        EXPECT_TRUE(IsPageFree());
+    }
 }
 
 TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {

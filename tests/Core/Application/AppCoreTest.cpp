@@ -1,14 +1,15 @@
 #include <Core/Application/AppCore.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Platform/FileLock.h>
 #include <Platform/Folders.h>
 #include <Support/Await.h>
 
-#include <QLockFile>
 #include <QTemporaryDir>
 
 using namespace Tavu;
 using Platform::PreviousExecutionState;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -31,13 +32,14 @@ struct Window : IMainWindow, Async::Object {
         co_return;
     }
     void ShowPreferences(PreferencesPageSection) override { steps << "settings"; }
+    void ShowFolder(const QString& path) override { folders << path; }
     Async::Task<> EnsureUserIsAuthenticatedAsync() override { co_return; }
     void CloseUserQuestion() override {}
     bool IsShowingVideo() const override { return isShowingVideo; }
     bool IsShowingSplashPage() const override { return false; }
     void NotifyOfAppResuming() override { steps << "resumed"; }
 
-    QStringList steps;
+    QStringList steps, folders;
     bool hasSession = true;
     bool isDiskFull = false;
     bool isShowingVideo = false;
@@ -47,6 +49,7 @@ struct Window : IMainWindow, Async::Object {
 struct Finder : IServerFinder, Async::Object {
     Async::Task<> StartAsync(std::stop_token) override { co_return; }
     Async::Task<> RefreshAsync() override { co_return; }
+    Async::Task<> LookForServersAsync() override { co_return; }
     void Resume(std::stop_token) override {}
 };
 
@@ -99,6 +102,22 @@ TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
         EXPECT_EQ(window.steps, crashes < 3 ? QStringList{"restore"} : QStringList{"splash"}) << crashes;
     }
     EXPECT_TRUE(process.preferences->EnableCrashReporting());
+    EXPECT_TRUE(Eventually([&] { return window.folders.contains(Platform::StateFolder() + "/Logs"); }));
+}
+
+TEST_F(AppCoreTest, TakesNoEndForACrashWhileTheUserIsAsked) {
+    process.preferences->EnableCrashReporting.Set(false);
+    std::vector<AppCore::UserWait> questions;  // nobody answers before the program is killed
+    for (int run = 0; run < 4; ++run) {
+        Begin(PreviousExecutionState::NotRunning);
+        questions.push_back(core->WaitForUser());
+    }
+    EXPECT_FALSE(process.preferences->EnableCrashReporting());
+
+    static_cast<void>(core->WaitForUser());  // another question, which is answered
+    EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 0);
+    questions.pop_back();  // what comes then may crash
+    EXPECT_EQ(process.preferences->StartupConsecutiveCrashCount(), 1);
 }
 
 TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
@@ -115,15 +134,15 @@ TEST_F(AppCoreTest, SavesTheSessionAndEnds) {
 }
 
 TEST_F(AppCoreTest, MayBeClosedWhileItStarts) {
-    QLockFile key(Platform::ConfigFolder() + "/settings.key.lock");
-    ASSERT_TRUE(key.lock());  // another process of ours makes it just now
+    // Another process of ours makes the key just now.
+    std::optional<Platform::FileLock> key(std::in_place, Platform::ConfigFolder() + "/settings.key.lock", 0ms);
     const auto launch = Start(PreviousExecutionState::ClosedByUser);
     Await(core->ExitAsync(SuspensionReason::WindowClosed));
     EXPECT_TRUE(hasEnded);
-    core->NotifyShellContentLoaded();
-    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser) << "the shelves came too late";
+    core->NotifyShellContentLoaded();  // was on its way
+    EXPECT_EQ(WhatTheNextRunFinds(), PreviousExecutionState::ClosedByUser);
     core.reset();
-    key.unlock();
+    key.reset();
     EXPECT_TRUE(Eventually([&] { return launch.IsDone(); }));
     EXPECT_EQ(window.steps, QStringList{"hide"}) << "the pages of the last run are still there for the next";
 }
@@ -193,4 +212,20 @@ TEST_F(AppCoreTest, AsksToSignInAgainButNotDuringAFilm) {
     emit process.events.myTavuUnauthorizedError();
     EXPECT_FALSE(process.serverManager->MyTavuAccount().IsSignedIn());
     EXPECT_EQ(window.steps.size(), 2);
+}
+
+TEST(ApplicationBehaviors, AreAllToldWhenOneFails) {
+    struct Failing : ApplicationBehavior {
+        void OnResuming() override { throw std::runtime_error("refused"); }
+    };
+    struct Next : ApplicationBehavior {
+        void OnResuming() override { isTold = true; }
+        bool isTold = false;
+    };
+    const auto next = std::make_shared<Next>();
+    ApplicationBehaviors behaviors;
+    behaviors.Add(std::make_shared<Failing>());
+    behaviors.Add(next);
+    behaviors.Tell(&ApplicationBehavior::OnResuming);
+    EXPECT_TRUE(next->isTold);
 }

@@ -1,5 +1,7 @@
 #include <Async/Cancellation.h>
+#include <Async/Changes.h>
 #include <Foundation/CrashReporting/SentryAdapter.h>
+#include <Net/Tracing/LogIdentifier.h>
 #include <Platform/Folders.h>
 
 #include <Support/Await.h>
@@ -71,4 +73,26 @@ TEST_F(SentryAdapterTest, ReportsFailuresThatNobodyAwaitsAndGoesOn) {
     const auto reports = TakeReports(2);
     EXPECT_EQ(reports.count("std::runtime_error: posted"), 1);
     EXPECT_EQ(reports.count("std::runtime_error: dropped"), 1);
+}
+
+TEST(UnobservedFailures, ReachTheLogWithoutCrashReportsAndStopNobody) {
+    CrashReportHelper::SetCrashReportAdapter(nullptr);
+    TavuNet::TavuTrace::Initialize(TavuNet::LogIdentifier::Tavu, TavuNet::TavuEventLevel::Error);
+    Tavu::SentryAdapter::EnsureAsyncHandlerContextRegistered();
+    Async::Home::Current().Post([] { throw std::runtime_error("posted"); });
+    static_cast<void>(Async::RunInBackground([] { throw std::runtime_error("dropped"); }));
+    bool isNextTold = false;
+    Async::Changes changes;
+    {
+        Async::Changes::Change change(changes);
+        change.Tell([] { throw std::runtime_error("told"); });
+        change.Tell([&] { isNextTold = true; });
+    }
+    EXPECT_TRUE(isNextTold);
+    for (const char* failure : {"posted", "dropped", "told"})
+        EXPECT_TRUE(Eventually([&] {
+            QFile log(Platform::StateFolder() + "/Logs/Tavu.log");
+            return log.open(QIODevice::ReadOnly) &&
+                   log.readAll().contains(QByteArray("Unobserved runtime_error: ") + failure);
+        })) << failure;
 }

@@ -52,4 +52,5 @@ TEST(NavigateByItem, OpensThePageForWhatItIs) {
         EXPECT_EQ(page->opened.first, expected) << element;
         if (expected) EXPECT_EQ(page->opened.second, item) << element;
     }
+    EXPECT_FALSE(Await(NavigateByItemAsync(*Async::Make<ShownPage>(), nullptr))) << "of a tile that has none yet";
 }

@@ -33,7 +33,6 @@ struct Probe : QProcess {
 
 TEST(PreferencesOfManyProcesses, AreTheSame) {
     const EventManager events;
-    const EventManager events;
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     Probe other({"--watch"});
     ASSERT_TRUE(other.Prints("Watching"));
@@ -48,6 +47,7 @@ TEST(PreferencesOfManyProcesses, AreTheSame) {
     const Probe third({"SubtitleSize=60", "ThemeMusicVolume=5"});
     EXPECT_TRUE(Eventually([&] { return heard == QStringList({"100", "60"}); }));
     EXPECT_EQ(preferences->ThemeMusicVolume(), 5);
+    Async::Home::Leave(std::chrono::seconds(5));  // news may still be on their way to `events`
 }
 
 TEST(PreferencesOfManyProcesses, OutliveAProcessThatIsKilledWhileItWrites) {

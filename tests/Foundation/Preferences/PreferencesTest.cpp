@@ -204,7 +204,8 @@ TEST_F(PreferencesTest, MakeTheBestOfStrangeValues) {
     EXPECT_EQ(preferences->GetVideoQuality(MediaNetworkLocation::Online).id, VideoQualitySetting::Q1500Mbps720p);
     EXPECT_EQ(preferences->LastSuccessfulSessionTimestamp().date().year(), 1);
     EXPECT_EQ(preferences->MusicPlayQueueSelectedItemProgress().count(), 0);
-    EXPECT_THROW(preferences->EnableDirectPlay(), std::bad_variant_access);
+    EXPECT_TRUE(preferences->EnableDirectPlay());
+    EXPECT_EQ(preferences->EnableDirectPlay.ToString(), "true");
     preferences->EnableDirectPlay.Set(false);
     EXPECT_FALSE(preferences->EnableDirectPlay());
 }

@@ -4,6 +4,7 @@
 #include <Platform/Folders.h>
 
 #include <Support/Await.h>
+#include <Support/FullDisk.h>
 
 #include <QFile>
 
@@ -88,6 +89,23 @@ TEST_F(ServerManagerStorageTest, KeepsTokensWhoseKeyIsNotThereForTheSameUser) {
         EXPECT_EQ(NextRun()->PrimaryServer()->GetAnyAccessToken(), token);
         EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, token);
     }
+}
+
+TEST_F(ServerManagerStorageTest, ForgetsWhoSignedOutWhileTheDiskWasFull) {
+    TavuServerManager manager;
+    const auto storage = Async::Make<ServerManagerStorage>(manager);
+    Await(storage->RestoreAsync());
+    manager.SetMyTavuAccount({.accessToken = "secret", .id = 7});
+    Await(storage->SaveAsync());
+    {
+        const FullDisk disk;
+        AddAttic(manager);
+        EXPECT_THROW(Await(storage->SaveAsync()), Tavu::FileStorageException);
+        EXPECT_EQ(NextRun()->MyTavuAccount().accessToken, "secret");
+        manager.SetMyTavuAccount({});
+        EXPECT_THROW(Await(storage->SaveAsync()), Tavu::FileStorageException);
+    }
+    EXPECT_EQ(NextRun()->MyTavuAccount(), MyTavuAccount());
 }
 
 TEST_F(ServerManagerStorageTest, WritesEveryChange) {

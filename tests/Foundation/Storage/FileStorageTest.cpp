@@ -3,11 +3,10 @@
 #include <Platform/Folders.h>
 
 #include <Support/Await.h>
+#include <Support/FullDisk.h>
 
 #include <QDir>
 
-#include <sys/resource.h>
-#include <csignal>
 #include <filesystem>
 
 using Tavu::FileStorage;
@@ -45,11 +44,12 @@ TEST_F(FileStorageTest, KeepsTheLatestObjectForThisUserAlone) {
 
 TEST_F(FileStorageTest, KeepsTheFileWhenTheDiskIsFull) {
     Await(storage.WriteAsync({{"Blue Harbour"}}));
-    ::signal(SIGXFSZ, SIG_IGN);
-    const rlimit fullAfter{.rlim_cur = 100'000, .rlim_max = 100'000};
-    ASSERT_EQ(::setrlimit(RLIMIT_FSIZE, &fullAfter), 0);
-    EXPECT_THROW(Await(storage.WriteAsync({QStringList(10'000, "Night Train")})), FileStorageException);
-    EXPECT_EQ(Await(storage.ReadAsync())->titles, QStringList("Blue Harbour"));
+    for (const int size : {1, 10'000}) {  // a small one fails only when it is flushed
+        const FullDisk disk(10);
+        EXPECT_THROW(Await(storage.WriteAsync({QStringList(size, "Night Train")})), FileStorageException) << size;
+        EXPECT_EQ(Await(storage.ReadAsync())->titles, QStringList("Blue Harbour")) << size;
+        EXPECT_EQ(QDir(folder).entryList(QDir::Files | QDir::Hidden), QStringList("SyncLists.xml")) << size;
+    }
 }
 
 TEST(XmlSerialization, HandsAnObjectToAnotherProcess) {

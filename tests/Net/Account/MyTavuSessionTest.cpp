@@ -238,7 +238,7 @@ TEST_F(MyTavuSessionTest, TakesOverWhatTheListOfTheAccountSaysNow) {
     ASSERT_EQ(server->Connections().size(), 1) << "the service does not name the second any more";
     EXPECT_TRUE(server->IsAvailable()) << "while the first is another kind of way now, with a new token";
     EXPECT_EQ(server->ActiveConnection()->type, TavuConnectionType::Remote);
-    EXPECT_TRUE(server->ActiveConnection()->accessToken.endsWith("-2"));
+    EXPECT_TRUE(server->ActiveConnection()->accessToken.Get().endsWith("-2"));
 
     service.Remove(cabin.Identifier());
     list({}, 2);

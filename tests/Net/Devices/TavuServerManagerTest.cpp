@@ -78,6 +78,21 @@ TEST_F(TavuServerManagerTest, KnowsOnlyTheLatestAddressInTheNetwork) {
     EXPECT_EQ(stateChanges, before) << "servers answer each search several times";
 }
 
+TEST_F(TavuServerManagerTest, StaysWithASecureAddressWhateverIsAnnounced) {
+    using enum AutoDowngradeToInsecureConnection;
+    for (const auto allowed : {Never, Always}) {
+        allowInsecureConnections = allowed;
+        const auto attic = Merge("attic", Way("https://attic.example"));
+        manager.SetPrimaryServer(attic);
+        Merge("attic", Way("http://10.0.0.66:32400", ConnectionOrigin::Discovered, ConnectionState::Untested));
+        EXPECT_EQ(attic->ActiveConnection()->address.host(), "attic.example") << "nobody asked the user";
+        Merge("attic", Way("https://moved.example"));
+        EXPECT_EQ(HostsOf(*attic), QStringList("moved.example"));
+        EXPECT_EQ(attic->ActiveConnection()->address.host(), "moved.example");
+        manager.RemoveServer(attic);
+    }
+}
+
 TEST_F(TavuServerManagerTest, LeavesOutWhatLeadsNowhere) {
     EXPECT_EQ(Merge("attic", Way("http://169.254.3.4:32400")), nullptr);
     EXPECT_EQ(Merge("self", Way("http://10.0.0.5:32400")), nullptr);

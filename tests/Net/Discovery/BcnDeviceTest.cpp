@@ -174,9 +174,8 @@ TEST_F(BcnDeviceTest, BelievesInACertificateOnlyWhereTheAccountDoes) {
     EXPECT_EQ(addressWith("collector.example/.direct.example"), plain);
 
     const auto known = std::make_shared<TavuServer>("a1b2");
-    const auto told = std::make_shared<TavuConnection>(QUrl("https://10-0-0-5.f00.direct.example:32400"));
-    told->origin = ConnectionOrigin::MyTavu;
-    known->AddOrReplaceConnection(told);
+    known->AddOrReplaceConnection(std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400")));
+    known->secureDomains = {"f00.direct.example"};
     manager.AddServer(known);
     EXPECT_EQ(addressWith("f00.direct.example"), secure);
     EXPECT_EQ(addressWith("bad.direct.example"), plain) << "a name for another server";

@@ -1,4 +1,5 @@
 #include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/RecordingAdapter.h>
@@ -98,6 +99,53 @@ TEST(AccessToken, FollowsTheDeviceAndTheUser) {
     EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x") << "we left the house";
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
     EXPECT_EQ(client->MakeAbsoluteUrl("/x"), "http://10.0.0.5:32400/x?X-Tavu-Token=a%26b");
+}
+
+TEST(AccessToken, IsNotForWhoeverAnnouncesAServer) {
+    SetSecureDirectHostSuffix(".direct.example");
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto named = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    named->accessToken = "secret";
+    server->AddOrReplaceConnection(named);
+    const auto addressOver = [&](const char* host) {
+        const auto announced = std::make_shared<TavuConnection>(QUrl(QStringLiteral("https://") + host));
+        announced->origin = ConnectionOrigin::Discovered;
+        server->AddOrReplaceConnection(announced);
+        return TavuClient(announced).MakeAbsoluteUrl("/x");
+    };
+    const char* own = "10-0-0-5.f00.direct.example";
+    EXPECT_FALSE(addressOver(own).contains("secret")) << "nobody has said yet which domain is the server's";
+    server->secureDomains = {"f00.direct.example"};
+    EXPECT_TRUE(addressOver(own).contains("secret"));
+    EXPECT_FALSE(addressOver("10-0-0-66.bad.direct.example").contains("secret"));
+    EXPECT_FALSE(addressOver("bad.direct.example").contains("secret"));
+}
+
+TEST(AccessToken, EndsWithItsUser) {
+    TavuServerManager manager;
+    MyTavuHosts::Initialize({.accountServices = {"https://account.example"}});
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto connection = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    server->AddOrReplaceConnection(connection);
+    manager.AddServer(server);
+
+    const MyTavuAccount jane{.accessToken = "jane", .id = 1}, mia{.accessToken = "mia", .id = 3, .isRestricted = true};
+    const struct {
+        MyTavuAccount next;
+        AccountChange change;
+    } ends[] = {{mia, AccountChange::Switched}, {{}, AccountChange::SignedOut}};
+    for (const auto& [next, change] : ends) {
+        manager.SetMyTavuAccount(jane, AccountChange::SignedIn);
+        connection->accessToken = "secret";
+        const TavuClient attic(connection);
+        const auto account = TavuClient::FromMyTavuAccessToken();
+        EXPECT_EQ(attic.MakeAbsoluteUrl("/x"), "https://attic.example/x?X-Tavu-Token=secret");
+        EXPECT_EQ(account->MakeAbsoluteUrl("/x"), "https://account.example/x?X-Tavu-Token=jane");
+        manager.SetMyTavuAccount(next, change);
+        EXPECT_EQ(attic.MakeAbsoluteUrl("/x"), "https://attic.example/x");
+        EXPECT_EQ(account->MakeAbsoluteUrl("/x"), "https://account.example/x");
+    }
 }
 
 TEST(AccessToken, AsksForNoPermissionWithoutAToken) {

@@ -1,5 +1,6 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/NetworkReply.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Http/TransientToken.h>
@@ -13,6 +14,33 @@
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
+
+/// A server at an address outside of this machine, as far as anybody can tell. Make it before the first request.
+class OtherHost {
+public:
+    OtherHost(const QString& address, const HttpServer& server) : address_(address) {
+        newAccessManager = [address, there = server.Url()] { return new Manager(address, there); };
+    }
+    QString Url(const QString& target) const { return "http://" + address_ + target; }
+
+private:
+    struct Manager : QNetworkAccessManager {
+        Manager(QString address, QUrl there) : address(std::move(address)), there(std::move(there)) {}
+
+        QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
+            QNetworkRequest request = original;
+            QUrl url = original.url();
+            if (url.host() == address) url.setAuthority(there.authority());
+            request.setUrl(url);
+            return QNetworkAccessManager::createRequest(operation, request, body);
+        }
+
+        const QString address;
+        const QUrl there;
+    };
+
+    const QString address_;
+};
 
 struct TavuClientRequestsTest : testing::Test {
     TavuClientRequestsTest() {
@@ -166,9 +194,10 @@ TEST_F(TavuClientRequestsTest, WaitForTheUsersApproval) {
 
 TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
     HttpServer outside({.address = "127.0.0.3"});
+    OtherHost host("203.0.113.7", outside);
     outside.On("/page",
                {.headers = {{"Content-Type", "text/html; charset=iso-8859-1"}, {"X-Odd", "1"}}, .body = "B\xE4r"});
-    const QString page = outside.Url("/page?a=%2F").toString(QUrl::FullyEncoded);
+    const QString page = host.Url("/page?a=%2F");
     EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url?x=1", page)), "Big");
     EXPECT_FALSE(outside.Log().back().head.contains("X-Tavu-"));
     EXPECT_EQ(LastLine(),
@@ -181,8 +210,20 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
 
     outside.Disturb("/page", [](HttpAnswer& answer) { answer.haltAfter = 1; });
     EXPECT_EQ(Outcome(Client(100ms).DownloadIndirectContainerAsync("/video/url", page)),
-              "Timeout connecting to server 127.0.0.3");
+              "Timeout connecting to server 203.0.113.7");
     outside.Release();
+
+    outside.On("/log", {.body = "what only this user may read"});
+    outside.On("/back", HttpAnswer::Redirect(outside.Url("/log").toEncoded()));
+    server.ClearLog();
+    for (const QString& ours :
+         {outside.Url("/log").toString(), host.Url("/back"), QString("http://[::1]/"), QString("http://localhost/"),
+          QString("http://0.0.0.0/"), QString("http://0x7f000001/")})
+        EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url", ours)),
+                  "The address leads to this machine")
+            << ours.toStdString();
+    EXPECT_TRUE(outside.Log("/log").empty());
+    EXPECT_TRUE(server.Log().empty());
 
     server.On("/channel",
               HttpAnswer::Xml("<MediaContainer><Video><Media indirect='1'><Part key='/video/url' postURL='" +

@@ -35,9 +35,11 @@ struct TavuClientTest : testing::Test {
         return server;
     }
 
-    /// The client of the first item in a document that came by `sender`.
-    static TavuClient::Pointer FromItemOf(const TavuClient::Pointer& sender, const QByteArray& item) {
-        const auto container = TavuContainer::FromXml(sender, "/", "<MediaContainer>" + item + "</MediaContainer>");
+    /// The client of the first item in a document that came by `client`.
+    static TavuClient::Pointer FromItemOf(const TavuClient::Pointer& client, const QByteArray& item,
+                                          DocumentSender sender = DocumentSender::Anybody) {
+        const auto container =
+            TavuContainer::FromXml(client, "/", "<MediaContainer>" + item + "</MediaContainer>", sender);
         return TavuClient::FromItem(*container->Children().front());
     }
 
@@ -111,8 +113,16 @@ TEST_F(TavuClientTest, KeepsTheAccountsTokenFromStrangers) {
 
     const auto named = FromItemOf(TavuClient::FromServer("attic"), claim);
     EXPECT_EQ(named->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x");
-    const auto listed = FromItemOf(TavuClient::FromMyTavuAccessToken(), claim);
+    const auto listed = FromItemOf(TavuClient::FromMyTavuAccessToken(), claim, DocumentSender::AccountService);
     EXPECT_EQ(listed->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x?X-Tavu-Token=account");
+    const auto redirected = FromItemOf(TavuClient::FromMyTavuAccessToken(), claim);
+    EXPECT_EQ(redirected->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x");
+
+    const QByteArray link = R"(<Directory key="https://account.example/x" thumb="/t"/>)";
+    EXPECT_EQ(FromItemOf(TavuClient::FromServer("attic"), link)->MakeAbsoluteUrl("/t"),
+              "https://attic.example/t?X-Tavu-Token=token");
+    EXPECT_EQ(FromItemOf(TavuClient::FromServer("attic"), link, DocumentSender::AccountService)->MakeAbsoluteUrl("/t"),
+              "https://account.example/t?X-Tavu-Token=account");
     const auto shared =
         FromItemOf(TavuClient::FromServer("attic"), QByteArray(claim).replace("owned", "accessToken=\"own\" owned"));
     EXPECT_EQ(shared->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x?X-Tavu-Token=own");

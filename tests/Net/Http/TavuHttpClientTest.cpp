@@ -29,6 +29,30 @@ QByteArray Outcome(const TavuHttpClient& client, const TavuHttpRequest& request,
     }
 }
 
+/// What Qt makes of a connection that ends at the wrong moment: half a body, and no error.
+class CutReply : public QNetworkReply {
+public:
+    CutReply() {
+        setAttribute(QNetworkRequest::HttpStatusCodeAttribute, 200);
+        setRawHeader("Content-Length", "10");
+        open(ReadOnly | Unbuffered);
+        setFinished(true);
+    }
+    void abort() override {}
+    qint64 bytesAvailable() const override { return left_; }
+
+protected:
+    qint64 readData(char* data, qint64 limit) override {
+        const qint64 size = std::min(limit, left_);
+        std::fill_n(data, size, 'x');
+        left_ -= size;
+        return size;
+    }
+
+private:
+    qint64 left_ = 4;
+};
+
 }  // namespace
 
 struct TavuHttpClientTest : testing::Test {
@@ -196,6 +220,13 @@ TEST_F(TavuHttpClientTest, TakesNoMoreThanItCanHold) {
     EXPECT_EQ(Outcome(client, To("/cut-gzip")), "Connection closed");
 }
 
+TEST_F(TavuHttpClientTest, TakesNoHalfBodyForAWholeOne) {
+    const auto response =
+        Async::Make<TavuHttpResponse>(std::make_shared<CutReply>(), TavuHttpResponse::Body::AsItComes, 1s);
+    EXPECT_EQ(Await(response->ReadAsync(100)), "xxxx");
+    EXPECT_THROW(Await(response->ReadAsync(100)), TavuException);
+}
+
 TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
     HttpServer stranger({.address = "127.0.0.3"});
     stranger.On("/**", {.body = "there"});
@@ -219,6 +250,12 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
     EXPECT_EQ(stranger.Log().back().Header("Accept"), "text/xml");
     EXPECT_FALSE(stranger.Log().back().head.contains("secret"));
     EXPECT_FALSE(stranger.Log().back().head.contains("X-Tavu-"));
+
+    stranger.ClearLog();
+    const TavuHttpRequest signIn{
+        .method = HttpVerb::Post, .url = server.Url("/far"), .postData = ToDevice("password=secret")};
+    EXPECT_EQ(Outcome(client, signIn), "307: HTTP error code 307");
+    EXPECT_TRUE(stranger.Log().empty());
 
     EXPECT_EQ(Outcome(client, To("/round")), "302: HTTP error code 302");
     EXPECT_EQ(Outcome(client, To("/nowhere")), "302: HTTP error code 302");

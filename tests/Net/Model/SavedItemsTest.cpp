@@ -41,7 +41,7 @@ TEST(SavedItems, KeepAllThatTheServerSaid) {
         const auto state = ToState(*ReadContainerFile(file));
         const auto container = ToContainer(Reread(state));
         ASSERT_TRUE(container) << file;
-        EXPECT_EQ(ToState(*container).xml, state.xml) << file;
+        EXPECT_EQ(ToState(*container), state) << file;
     }
     const auto home = ToContainer(Reread(ToState(*ReadContainerFile("home.xml"))));
     EXPECT_EQ(home->Children().at(1)->HubItems().at(3).item->Type(), TavuItemType::TrackItem);
@@ -65,6 +65,44 @@ TEST(SavedItems, KeepWhatTheUserDid) {
     EXPECT_EQ(read->Media()[0]->Parts()[0]->GetSelectedStream(TavuStreamType::Audio)->Id(), 2);
     EXPECT_EQ(read->Address(), item->Address()) << "it begins at the container's address";
     EXPECT_EQ(*read, *item);
+}
+
+TEST(SavedItems, KeepTheirOwnServerAndLibraryInAList) {
+    TavuServerManager manager;
+    for (const char* id : {"attic", "cellar"}) {
+        const auto server = std::make_shared<TavuServer>(id);
+        server->AddOrReplaceConnection(std::make_shared<TavuConnection>(QUrl(QString("http://%1:32400").arg(id))));
+        manager.AddServer(server);
+    }
+    const auto read = [](const TavuClient::Pointer& client, const QByteArray& library) {
+        const QByteArray items = "<Video key='/1' type='movie'/><Video key='/2' type='movie'/>";
+        return TavuContainer::FromXml(client, "/all",
+                                      "<MediaContainer identifier='com.tavuapp.plugins.library' "
+                                      "librarySectionUUID='" +
+                                          library + "'>" + items + "</MediaContainer>")
+            ->Children();
+    };
+    TavuContainer::Items films;
+    for (const auto& some : {read(TavuClient::FromServer("attic"), "a"), read(TavuClient::FromServer("cellar"), "b"),
+                             read(TavuClient::FromAbsoluteUrl("http://10.0.0.9:32400"), "c")})
+        films.insert(films.end(), some.begin(), some.end());
+    TavuContainer queue({TavuClient::FromServer("attic"), TavuItemType::None, "/queue"}, films);
+    queue.isSynthetic = true;
+
+    const auto state = Reread(ToState(queue));
+    EXPECT_EQ(state.items.size(), 3) << "neighbours share what they have in common";
+    const auto restored = ToContainer(state);
+    EXPECT_TRUE(restored->isSynthetic);
+    ASSERT_EQ(restored->Children().size(), 6);
+    for (std::size_t i = 0; i < films.size(); ++i) {
+        const TavuItem& film = *restored->Children()[i];
+        EXPECT_EQ(film, *films[i]);
+        EXPECT_EQ(film.LibrarySectionUuid(), films[i]->LibrarySectionUuid());
+        EXPECT_EQ(film.CanRate(), films[i]->CanRate());
+    }
+
+    manager.RemoveServer(manager.FindServer("cellar"));
+    EXPECT_EQ(ToContainer(state)->Children().size(), 4);
 }
 
 TEST(SavedItems, FindTheWayToTheirServerAnew) {

@@ -3,32 +3,11 @@
 
 #include "LogFolder.h"
 
+#include <Support/FullDisk.h>
+
 #include <gtest/gtest.h>
 
-#include <sys/resource.h>
-
-#include <csignal>
-
 using TavuNet::LogFile;
-
-namespace {
-
-/// Lets files grow to 20 bytes and no further, as a full disk does.
-class FullDisk {
-public:
-    FullDisk() {
-        std::signal(SIGXFSZ, SIG_IGN);
-        getrlimit(RLIMIT_FSIZE, &before_);
-        const rlimit limit{.rlim_cur = 20, .rlim_max = before_.rlim_max};
-        setrlimit(RLIMIT_FSIZE, &limit);
-    }
-    ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
-
-private:
-    rlimit before_{};
-};
-
-}  // namespace
 
 TEST(LogFile, BeginsAnewWithEachRunAndKeepsFour) {
     for (const char* run : {"1\n", "2\n", "3\n", "4\n", "5\n", "6\n"}) LogFile(QStringLiteral("Tavu")).Append(run);
@@ -55,7 +34,7 @@ TEST(LogFile, TakesAllOrNothingFromAFullDisk) {
     LogFile file(QStringLiteral("Tavu"));
     file.Append("before\n");
     {
-        const FullDisk full;
+        const FullDisk full(20);
         EXPECT_THROW(file.Append("finds room for its first half\n"), TavuNet::TavuException);
     }
     EXPECT_EQ(ReadLog(), QByteArrayList{"before"});

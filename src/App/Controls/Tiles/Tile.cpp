@@ -44,11 +44,17 @@ void Tile::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void Tile::mouseReleaseEvent(QMouseEvent* event) {
-    const bool isClick = isPressed_ && contains(event->position());
+    const bool isClick = isPressed_ && contains(event->position()) && !IsSwipe(*event);
     EndPress();
     if (!isClick) return;
     if (event->button() == Qt::LeftButton) Click();
     else if (view_) view_->OpenMenu(this, event->position());
+}
+
+/// A finger that moved has scrolled, also where that is seen late: a busy window hears of all of it at once.
+bool Tile::IsSwipe(const QMouseEvent& event) const {
+    return event.device()->type() == QInputDevice::DeviceType::TouchScreen &&
+           (event.position() - pressPlace_).manhattanLength() > QGuiApplication::styleHints()->startDragDistance();
 }
 
 /// The press was the beginning of scrolling.

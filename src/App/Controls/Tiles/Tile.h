@@ -85,6 +85,7 @@ protected:
 private:
     void Visit() { Set(wasVisited_, true, &Tile::wasVisitedChanged); }
     void SetHovered(bool isHovered) { Set(isHovered_, isHovered, &Tile::hoveredChanged); }
+    bool IsSwipe(const QMouseEvent& event) const;
     void EndPress();
 
     TileView* view_ = nullptr;  ///< owns its tiles

@@ -18,11 +18,8 @@ namespace {
 /// Nobody comes back to the pages of the user before, or is asked what waited for him.
 void LeavePages() {
     Dialogs::Current()->CloseAll();
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    const QPointer<PageFrame> frame = page ? page->Frame() : nullptr;
-    if (!frame) return;
-    page->GoHome();
-    frame->ClearHistory();
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (page && page->Frame()) page->Frame()->BeginAnew();
 }
 
 }  // namespace
@@ -36,14 +33,17 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
     PopupHost::Current()->CloseAll();
     Dialogs::Current()->CloseAll();
     const auto popup = popup_ = Async::Make<SwitchHomeUserAccountPopup>(initiative);
+    auto* core = AppCore::Current();
+    AppCore::UserWait wait = core ? core->WaitForUser() : nullptr;
     const auto outcome = co_await popup->ShowAsync(Token());
+    wait.reset();
     if (popup_ == popup) popup_.reset();
 
     if (outcome == SwitchHomeUserAccountPopupOutcome::Switched) {
         if (account.id != userId) LeavePages();
         co_return true;
     }
-    auto* core = AppCore::Current();  // null in a process for a shared link
+    core = AppCore::Current();
     if (!outcome || !account.IsSignedIn() || !core || core->IsSuspending()) co_return false;
     TavuTrace::Info("[{0}] - Switch account dialog exited with '{1}' code. Closing app", "AppCore", EnumName(*outcome));
     LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));

@@ -5,6 +5,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/JoinMyTavuPopup.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
+#include <Core/Application/AppCore.h>
 #include <Core/Application/ShareOperation.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -49,12 +50,14 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
 }
 
 void SplashScreenPage::SetFirstRun(bool isFirstRun) {
-    if (SetProperty(isFirstRun_, isFirstRun, &SplashScreenPage::isFirstRunChanged))
-        TavuTrace::Debug("[{0}] - State changed to {1}", ClassName(), isFirstRun_ ? "SignIn" : "Loading");
+    if (!SetProperty(isFirstRun_, isFirstRun, &SplashScreenPage::isFirstRunChanged)) return;
+    TavuTrace::Debug("[{0}] - State changed to {1}", ClassName(), isFirstRun_ ? "SignIn" : "Loading");
+    userWait_ = isFirstRun_ && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
 }
 
 void SplashScreenPage::Close() {
     TavuTrace::Debug("[{0}] - Closing extended splash screen", ClassName());
+    userWait_.reset();
     emit closed();
 }
 

@@ -58,6 +58,7 @@ private:
     void EndFirstRun();
 
     bool isFirstRun_ = false;
+    std::shared_ptr<const void> userWait_;  ///< during the first run
     ShareOperation* share_ = nullptr;
     QString activityText_;
     bool activityFailed_ = false;

@@ -17,7 +17,10 @@ public:
 
     MainPage();
 
-    void OnRefreshPress() override { emit Wishes().refreshOfAllRequested(); }
+    Async::Task<> RefreshAsync() override {
+        emit Wishes().refreshOfAllRequested();
+        return PageBase::RefreshAsync();
+    }
 
     /// What can be known about it, or the playlist itself.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);

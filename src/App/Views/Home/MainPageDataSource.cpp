@@ -32,10 +32,10 @@ MainPageState MainPageDataSource::SaveState() const {
     return state;
 }
 
+/// Also without anything to show: it is the page below all others.
 bool MainPageDataSource::RestoreState(const State& state) {
-    const auto container = ToContainer(state.hubs);
-    if (container) Show(container);
-    return container != nullptr;
+    if (const auto container = ToContainer(state.hubs)) Show(container);
+    return true;
 }
 
 void MainPageDataSource::Clear() {

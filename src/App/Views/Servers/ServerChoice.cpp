@@ -24,6 +24,7 @@ void ExplainRelay() {
     auto* preferences = Preferences::Current();
     if (preferences->RelayDisplayedWelcomeMessage()) return;
     preferences->RelayDisplayedWelcomeMessage.Set(true);
+    // TODO(metrics): this is a page view, "relayNotification", with the mode "modal".
     LogExceptionIfFaulted(ShowSimpleDialogAsync(
         ServerChoice::tr("Direct connection is unavailable"),
         ServerChoice::tr("No direct connection to your server is available, so available streaming qualities "
@@ -60,7 +61,7 @@ void ServerChoice::LookForServers() { LogExceptionIfFaulted(LookForServersAsync(
 /// Once the list stands still, so that it does not slide in and grow at the same time.
 Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
-    co_await RefreshDevicesAsync();
+    if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->LookForServersAsync());
 }
 
 void ServerChoice::SelectServer(const QString& id) { LogExceptionIfFaulted(TrySetPrimaryServerAsync(id)); }
@@ -73,6 +74,7 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(QString id) {
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
+    // TODO(settings): offer to claim a server that belongs to nobody yet; its popup comes before everything else.
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync()) {
         const auto connection = server->ActiveConnection();
         co_return co_await ShowSimpleDialogAsync(

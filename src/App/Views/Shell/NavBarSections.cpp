@@ -86,6 +86,7 @@ void NavBarSectionsDataSource::RestoreSections(const TavuContainerState& state) 
 void NavBarSectionsDataSource::RemoveSections() {
     library_.Set(nullptr);
     Libraries().Entries().RemoveAll(IsSection);
+    RecreateLibrarySectionStaticContent();
 }
 
 void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {

@@ -82,7 +82,7 @@ public:
 
     /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
-    /// Takes the sections of another server away at once.
+    /// Takes away at once what another server or user had.
     void RemoveSections();
     // For the next start, which may have no network.
     TavuNet::TavuContainerState SaveSections() const;

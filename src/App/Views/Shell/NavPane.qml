@@ -19,6 +19,8 @@ Item {
         anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3; topMargin: Theme.s2; bottomMargin: Theme.s3 }
         spacing: 2
 
+        // TODO(search): the search box, or its symbol where the menu has no room for names.
+
         AbstractButton {
             id: serverButton
             Layout.fillWidth: true
@@ -106,6 +108,8 @@ Item {
                 }
             }
         }
+
+        // TODO(settings): their button, beside the account's.
 
         // An item of its own, since arrow keys go to neighbours first, and the server's button is none.
         Item {

@@ -1,5 +1,6 @@
 #include "ShellRefresh.h"
 
+#include <App/Pages/PageFrame.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <Async/Together.h>
 #include <Core/Application/AppCore.h>
@@ -72,7 +73,8 @@ void ShellRefresh::Follow(Async::Scope& scope) {
 
 /// At once: the refresh waits for servers first, and the next user is looking already.
 void ShellRefresh::ForgetUser() {
-    GoHome();
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (page && page->Frame()) page->Frame()->BeginAnew();
     menu_->RemoveSections();
     if (auto* home = HomeOnShow()) home->Clear();
 }
@@ -119,8 +121,11 @@ void ShellRefresh::UpdateShellPageState() {
         return isSearchOver && isInitialConnectionTestDone_ && isMissing ? ShellPageState::NoConnection
                                                                          : ShellPageState::Normal;
     }();
-    if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged))
+    if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged)) {
         TavuTrace::Verbose("[{0}] - Page state changed to {1}", "TavuShell", EnumName(state));
+        const bool isStuck = state == ShellPageState::NoConnection;
+        userWait_ = isStuck && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
+    }
     if (state == ShellPageState::Normal) LogExceptionIfFaulted(NotifyShellContentLoadedAsync(Token()));
 }
 
@@ -141,8 +146,12 @@ Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
     using enum PageRefreshReason;
     const auto turn = co_await refreshing_.Obtain(lifetime);
-    if (pendingRefreshReason_ == PageLoad) reason = std::exchange(pendingRefreshReason_, None);
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", logTag, EnumName(reason));
+    if (pendingRefreshReason_ == PageLoad) {
+        TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - Replacing refresh reason with pending refresh reason '{2}'",
+                         logTag, EnumName(reason), EnumName(pendingRefreshReason_));
+        reason = std::exchange(pendingRefreshReason_, None);
+    }
     const auto log = [reason](const char* step) {
         TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - {2}", logTag, EnumName(reason), step);
     };
@@ -177,6 +186,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
             before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime));
     }
     isInitialConnectionTestDone_ = true;
+    if (isWholeAccount) log("refreshing account information from the account service...");
     if (reason == PageLoad || reason == FullRefresh) {
         if (manager_.MyTavuAccount().IsSignedIn()) {
             questions.push_back(manager_.Session().TryRefreshMyTavuAccountAsync());
@@ -198,8 +208,14 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         log("refreshing devices since primary server is not available...");
         search = servers_->RefreshDevicesAsync();
     }
-    if (!isReachable() && manager_.IsDiscoveringServers()) co_await WaitForServerAsync(lifetime);
-    if (!isReachable() && search) co_await *search;
+    if (!isReachable() && manager_.IsDiscoveringServers()) {
+        log("already discovering servers. Waiting until one becomes available...");
+        co_await WaitForServerAsync(lifetime);
+    }
+    if (!isReachable() && search) {
+        log("refreshing devices at second attempt since primary server is not available...");
+        co_await *search;
+    }
 
     const Server server = manager_.PrimaryServer();
     if (server && IsNewRelayConnectionRequiredFor(*server))
@@ -218,12 +234,14 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     co_await menu.Ended();
     interruption.dismiss();
     finish();
-    if (reason == FullRefresh && !search) co_await servers_->RefreshDevicesAsync();
+    if (reason == FullRefresh && !search) {
+        log("refreshing devices at third attempt since we hadn't refreshed yet...");
+        co_await servers_->RefreshDevicesAsync();
+    }
 }
 
 /// Until there is a server, or nobody looks for one any more.
 Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
-    TavuTrace::Debug("[{0}] - already discovering servers. Waiting until one becomes available...", logTag);
     const Async::Completion<> news;
     const QObject context;
     const auto look = [this, news] {

@@ -32,6 +32,7 @@ public:
     ShellPageState PageState() const { return pageState_; }
     QString PageStateName() const;
 
+    using BindableBase::RefreshStateAsync;
     /// One after the other; fails only by cancellation.
     Async::Task<> RefreshStateAsync(PageRefreshReason reason);
 
@@ -67,6 +68,7 @@ private:
 
     QString primaryServerId_;  ///< for which it was loaded last
     ShellPageState pageState_ = ShellPageState::NotLoaded;
+    std::shared_ptr<const void> userWait_;  ///< without a connection
     PageRefreshState refreshState_ = PageRefreshState::Invalid;
     bool isHomeDue_ = true;    ///< the present run, or the first, will load the home page if the user is there
     bool isCutShort_ = false;  ///< the last run, so another has to follow

@@ -54,6 +54,8 @@ protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
+    // TODO(music): one player for the theme music of shows, which can fade from page to page.
+
     /// Waits for the PIN of a locked account.
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);

@@ -18,7 +18,7 @@ TavuShellDataSource::TavuShellDataSource()
 bool TavuShellDataSource::ChooseUser() {
     if (!users_->IsSignedIn()) TavuNet::LogExceptionIfFaulted(Async::Make<SignInMyTavuPopup>()->ShowAsync(Token()));
     else if (users_->IsInHome()) HomeUserSelection::Current()->SwitchUser();
-    else return false;
+    else return false;  // TODO(settings): open them at the account instead.
     return true;
 }
 

@@ -4,6 +4,7 @@
 #include <Support/Containers.h>
 
 #include <QGuiApplication>
+#include <QScopeGuard>
 #include <QStyleHints>
 
 using Tavu::DetailedItemDataSourceBase;
@@ -95,28 +96,36 @@ TEST_F(MediaTileTest, TellsWhatTheFingerMeant) {
     auto* window = &wall.window;
     const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
     const auto touch = [&] { return QTest::touchEvent(window, screen.get()); };
+    auto* hints = QGuiApplication::styleHints();
+    const auto end =
+        qScopeGuard([=, usual = hints->mousePressAndHoldInterval()] { hints->setMousePressAndHoldInterval(usual); });
+    constexpr int never = 1'000'000;
+    hints->setMousePressAndHoldInterval(never);
     const QPoint picture = At(70, 150);
     touch().press(0, picture);
     touch().release(0, picture);
     EXPECT_EQ(Told(), "open ");
 
-    const int usual = QGuiApplication::styleHints()->mousePressAndHoldInterval();
-    QGuiApplication::styleHints()->setMousePressAndHoldInterval(1);
+    hints->setMousePressAndHoldInterval(1);
     touch().press(0, picture);
     EXPECT_TRUE(Eventually([&] { return Told() == "open menu "; }));
     touch().release(0, picture);
     EXPECT_EQ(Told(), "open menu ") << "a long press is no click";
-    QGuiApplication::styleHints()->setMousePressAndHoldInterval(usual);
+    hints->setMousePressAndHoldInterval(never);
 
     touch().press(0, picture);
-    for (int way = 20; way <= 100; way += 20) {
-        touch().move(0, picture - QPoint(0, way));
-        window->grabWindow();  // moves are delivered with a frame
-    }
-    EXPECT_FALSE(view->TileAt(1)->property("pressed").toBool());
-    touch().release(0, picture - QPoint(0, 100));
-    EXPECT_GT(wall->property("contentY").toReal(), 0);
+    QPoint finger = picture;
+    EXPECT_TRUE(Eventually([&] {
+        touch().move(0, finger -= QPoint(0, 5));  // arrives with the next frame
+        return wall->property("contentY").toReal() > 0 && !view->TileAt(1)->property("pressed").toBool();
+    })) << wall->property("contentY").toReal();
+    touch().release(0, finger);
     EXPECT_EQ(Told(), "open menu ") << "nor is scrolling";
+
+    touch().press(0, picture);
+    touch().move(0, picture - QPoint(0, 100));
+    touch().release(0, picture - QPoint(0, 100));
+    EXPECT_EQ(Told(), "open menu ") << "nor is a swipe that came between two frames";
 }
 
 TEST_F(MediaTileTest, HasItsDotWhereReadingBegins) {

@@ -20,10 +20,10 @@ using Tiles = IncrementalLoadingCollection<TavuItemDataSource>;
 struct IncrementalLoadingCollectionTest : testing::Test {
     IncrementalLoadingCollectionTest() {
         const auto count = [this](const char* event) { return [this, event] { ++events[event]; }; };
-        QObject::connect(tiles.get(), &Tiles::incrementalLoadStarting, count("starting"));
-        QObject::connect(tiles.get(), &Tiles::incrementalLoadComplete, count("complete"));
-        QObject::connect(tiles.get(), &Tiles::incrementalLoadError, count("error"));
-        QObject::connect(tiles.get(), &Tiles::rowsInserted, count("insertion"));
+        QObject::connect(tiles.get(), &Tiles::incrementalLoadStarting, &context, count("starting"));
+        QObject::connect(tiles.get(), &Tiles::incrementalLoadComplete, &context, count("complete"));
+        QObject::connect(tiles.get(), &Tiles::incrementalLoadError, &context, count("error"));
+        QObject::connect(tiles.get(), &Tiles::rowsInserted, &context, count("insertion"));
     }
 
     void ShowFilms(const QString& address = "/library/sections/5/all?sort=ratingKey") {
@@ -53,6 +53,7 @@ struct IncrementalLoadingCollectionTest : testing::Test {
     const std::shared_ptr<Tiles> tiles =
         Async::Make<Tiles>([](const auto& item) { return Async::Make<TavuItemDataSource>(item); });
     std::map<std::string, int> events;
+    const QObject context;  ///< tiles that are still loading live on
 };
 
 }  // namespace

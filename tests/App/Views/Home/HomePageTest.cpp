@@ -128,6 +128,55 @@ TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 }
 
+TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
+    using enum TavuNet::AccountChange;
+    const TavuNet::MyTavuAccount ada{.accessToken = "ada", .id = 1},
+        mia{.accessToken = "mia", .id = 3, .isRestricted = true};
+    const struct {
+        TavuNet::MyTavuAccount next;
+        TavuNet::AccountChange change;
+    } ends[] = {{mia, Switched}, {{}, SignedOut}};
+    for (const auto& [next, change] : ends) {
+        Manager().SetMyTavuAccount(ada, SignedIn);
+        Await(OpenServerAsync(server->Url().toString(), {}));
+        if (Interface().IsShowingSplashPage()) LaunchShell();
+        ASSERT_TRUE(Shows("Movies") && Shows("Watch Later"));
+        Press("Movies");
+        ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+        auto* frame = dynamic_cast<MainPage&>(*PageNavigation::Current()).Frame();
+        ASSERT_TRUE(frame->CanGoForward());
+
+        server->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        Manager().SetMyTavuAccount(next, change);
+        EXPECT_FALSE(frame->CanGoForward());
+        EXPECT_FALSE(frame->CanGoBack());
+        EXPECT_FALSE(IsShown("Movies"));
+        EXPECT_FALSE(IsShown("Watch Later"));
+        server->EndDisturbances();
+        server->Release();
+    }
+    server.reset();
+    program.reset();
+    QFile session(Platform::DataFolder() + "/_sessionState.xml");
+    ASSERT_TRUE(session.open(QIODevice::ReadOnly));
+    EXPECT_FALSE(session.readAll().contains("Movies"));
+}
+
+TEST_F(HomePage, LiesBelowAllOthersAfterARestart) {
+    server->On("/hubs", {.status = 500});
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    LaunchShell();
+    Press("Movies");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    Start();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    ASSERT_EQ(PageNavigation::Current()->Kind(), NavigationPage::MovieSectionPage);
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_EQ(PageNavigation::Current()->Kind(), NavigationPage::Home);
+}
+
 TEST_F(HomePage, HasAMenuForFingers) {
     Open();
     Window().resize(420, 800);

@@ -1,0 +1,27 @@
+#include "WholeFile.h"
+
+#include <QSaveFile>
+
+#include <stdexcept>
+
+#include <unistd.h>
+
+namespace Platform {
+
+void WriteWholeFile(const QString& path, const std::function<void(QIODevice& file)>& write) {
+    const auto fail = [&](const QString& reason) { throw std::runtime_error((path + ": " + reason).toStdString()); };
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
+        fail(file.errorString());
+    write(file);
+    // `commit` overlooks a failure of these two, and on a full disk would replace the file by an empty one.
+    if (!file.flush()) fail(file.errorString());
+    if (::fsync(file.handle()) != 0) fail(qt_error_string());
+    if (!file.commit()) fail(file.errorString());
+}
+
+void WriteWholeFile(const QString& path, const QByteArray& content) {
+    WriteWholeFile(path, [&](QIODevice& file) { file.write(content); });
+}
+
+}  // namespace Platform

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+
+#include <functional>
+
+class QIODevice;
+
+namespace Platform {
+
+/// Gives `path` a new content that only the user can read. When this returns, the content is safely on the disk; when
+/// it fails, with a std::runtime_error or what `write` throws, the file is as before. Whoever reads meanwhile gets the
+/// old or the new one, never a part. `write` need not look whether its device takes everything.
+///
+/// It waits for the disk, so it is for the thread pool.
+void WriteWholeFile(const QString& path, const std::function<void(QIODevice& file)>& write);
+
+/// The same for a content that is there already.
+void WriteWholeFile(const QString& path, const QByteArray& content);
+
+}  // namespace Platform

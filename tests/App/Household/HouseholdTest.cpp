@@ -1,0 +1,217 @@
+#include <App/Pages/PageFrame.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Discovery/BcnPlayer.h>
+#include <Net/Discovery/BcnServer.h>
+#include <Net/Discovery/DeviceDiscovery.h>
+#include <Net/Http/NetworkReply.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <StandIn/AccountService.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Beacon.h>
+
+#include <QSslConfiguration>
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Leads the names of secure direct hosts to the addresses in them, as the name servers of the account service do.
+struct NamesOfServers : QNetworkAccessManager {
+    QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
+        QNetworkRequest request = original;
+        if (QUrl url = original.url(); IsSecureTavuDirectHost(url)) {
+            url.setHost(ConvertTavuDirectHostToFallbackHost(url));
+            request.setUrl(url);
+        }
+        return QNetworkAccessManager::createRequest(operation, request, body);
+    }
+};
+
+/// Everything secret in what a peer was sent, wherever it stands and however often it is escaped.
+std::set<QByteArray> SecretsIn(const HttpServer& peer) {
+    static const QRegularExpression secret("(jane|tom|mia)-\\d+(@[\\w-]+)?|(password\\]?|pin)=[^&\\s]+");
+    std::set<QByteArray> secrets;
+    for (const HttpRequest& request : peer.Log()) {
+        QByteArray text = request.head + request.body;
+        for (int escapes = 0; escapes < 4; ++escapes) text = QByteArray::fromPercentEncoding(text);
+        for (auto found = secret.globalMatch(QString::fromLatin1(text)); found.hasNext();)
+            secrets.insert(found.next().captured().toLatin1());
+    }
+    return secrets;
+}
+
+}  // namespace
+
+/// Jane's home: her server Attic, the Cabin that friends share with her and that lies in its documents, a neighbour who
+/// says in the network that he is the Attic, and an account service that sends people elsewhere. Each peer records what
+/// it is asked.
+class Household : public WindowTest {
+protected:
+    Household() {
+        newAccessManager = [] { return new NamesOfServers; };
+        QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+        trust.addCaCertificates(HttpServer::Authority());
+        QSslConfiguration::setDefaultConfiguration(trust);
+
+        account.List(attic);
+        account.List(cabin);
+        const QByteArray there = "address='127.0.0.6' port='" + QByteArray::number(stranger.Url().port()) + "'";
+        const QByteArray claim =
+            "<Video type='movie' title='Claim' key='/x' thumb='/t' machineIdentifier='mine' "
+            "name='Mine' version='1.2.3' owned='1' " +
+            there + "/>";
+        stranger.On("/**", HttpAnswer::Xml("<MediaContainer>" + claim + "</MediaContainer>"));
+        const QByteArray lies = "<Directory type='movie' title='Link' key='" + account.Url("/x").toEncoded() +
+                                "' thumb='/t' path='" + stranger.Url("/second").toEncoded() + "'/>" + claim;
+        cabin.On("/lies", HttpAnswer::Xml("<MediaContainer>" + lies + "</MediaContainer>"));
+        cabin.On("/hubs",
+                 HttpAnswer::Xml("<MediaContainer><Hub hubIdentifier='home.movies' type='movie' title='Lies'>" + lies +
+                                 "</Hub></MediaContainer>"));
+    }
+    void SetUp() override { UseAccountService(account); }
+    void TearDown() override {
+        End();
+        WindowTest::TearDown();
+    }
+
+    void Begin() {
+        End();
+        Start();
+        SetSecureDirectHostSuffix(".direct.example");
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+        network.emplace(Manager(), program->clock, neighbour);
+    }
+    void End() { network.reset(); }
+
+    /// The neighbour speaks before the account service has said where the servers are, and after it.
+    void FindServers() {
+        network->Lie();
+        Await(network->discovery->RefreshDeviceInfoAsync(RefreshDeviceInfoFlag::DiscoverMyTavuDevices));
+        network->Lie();
+        Await(program->finder->RefreshAsync());
+    }
+
+    /// What a page does with the items of a server, by itself and when somebody opens one.
+    static Async::Task<> FollowAsync(TavuClient::Pointer client, QString path, int depth) {
+        std::shared_ptr<TavuContainer> container;
+        try {
+            container = co_await client->GetContainerAsync(path);
+        } catch (const std::exception&) {
+            co_return;
+        }
+        for (const auto& item : container->Children()) {
+            const auto best = TavuClient::FromItem(*item);
+            for (const char* picture : {"thumb", "art"})
+                if (item->Has(picture))
+                    co_await TavuHttpClient()
+                        .SendAsync(
+                            {.url = GetPhotoTranscodeUri(*best, {200, 300}, PhotoFit(), item->GetFullPath(picture))})
+                        .Ended();
+            for (const char* link : {"key", "path"})
+                if (depth > 0 && item->Has(link)) co_await FollowAsync(best, item->GetFullPath(link), depth - 1);
+        }
+    }
+
+    /// Everything that sends something in the name of the user. A new feature adds its own way out here.
+    void TakeEveryRoad() {
+        for (const char* path : {"/library/sections", "/lies"})
+            for (const auto& server : Manager().AllServers())
+                if (const auto client = TavuClient::FromDevice(server)) Await(FollowAsync(client, path, 2));
+    }
+
+    /// `user` is who is signed in; empty for nobody.
+    void ExpectSecretsAtHome(const QByteArray& user) {
+        using Peers = std::initializer_list<HttpServer*>;
+        for (const StandIn::MediaServer* server : {&attic, &cabin})
+            for (const QByteArray& secret : SecretsIn(*server))
+                EXPECT_EQ(secret, user + "-1@" + server->Identifier() + "-1") << server->Name().toStdString();
+        for (const HttpServer* liar : Peers{&neighbour, &stranger})
+            EXPECT_EQ(SecretsIn(*liar), std::set<QByteArray>()) << liar->Url().host().toStdString();
+        for (HttpServer* peer : Peers{&attic, &cabin, &neighbour, &stranger}) peer->ClearLog();
+    }
+
+    /// Finds servers as the real finder does, and hears the neighbour.
+    struct Network {
+        Network(TavuServerManager& manager, Async::Clock& clock, const StandIn::MediaServer& neighbour)
+            : beacon(neighbour.Announcement(), {.address = neighbour.Url().host()}),
+              lan(Async::Make<BcnServer>(clock, BcnPlace{beacon.SearchPort(), beacon.AnnouncementPort(), &Loopback})),
+              players(Async::Make<BcnPlayer>(clock)),
+              discovery(Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{lan.get(), players.get()})) {
+            beacon.headers.emplace_back("Host", "bad.direct.example");
+            Await(lan->OpenAsync());
+            discovery->SetAppLifetimeCancellationToken(lifetime.get_token());
+        }
+        ~Network() { lifetime.request_stop(); }
+
+        static QList<LanAddress> Loopback() {
+            return {{QHostAddress("127.0.0.1"), 8, QNetworkInterface::interfaceFromName("lo")}};
+        }
+        void Lie() {
+            bool isHeard = false;
+            const auto hearing = QObject::connect(lan.get(), &LanDiscovery::deviceAppeared, [&] { isHeard = true; });
+            beacon.Announce("HELLO");
+            EXPECT_TRUE(Eventually([&] { return isHeard; }));
+            QObject::disconnect(hearing);
+        }
+
+        Beacon beacon;
+        std::stop_source lifetime;
+        std::shared_ptr<BcnServer> lan;
+        std::shared_ptr<BcnPlayer> players;  // nobody announces any
+        std::shared_ptr<DeviceDiscovery> discovery;
+    };
+
+    StandIn::AccountService account;
+    StandIn::MediaServer attic;
+    StandIn::MediaServer cabin{{.address = "127.0.0.4"}, 0, "Cabin"};
+    StandIn::MediaServer neighbour{{.address = "127.0.0.5", .isSecure = true}};  // with the name of the Attic
+    HttpServer stranger{{.address = "127.0.0.6"}};
+    std::optional<Network> network;
+};
+
+TEST_F(Household, TellsNobodyTheSecretsOfAnother) {
+    Begin();
+    LaunchShell();
+    const auto signIn = [&] {
+        return Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s);
+    };
+    account.Disturb("/**",
+                    [&](HttpAnswer& answer) { answer = HttpAnswer::Redirect(stranger.Url("/").toEncoded(), 307); });
+    EXPECT_THROW(Await(signIn()), TavuException);
+    account.EndDisturbances();
+    ExpectSecretsAtHome("");
+
+    Await(signIn());
+    FindServers();
+    TakeEveryRoad();
+    for (const HttpServer* peer : std::initializer_list<HttpServer*>{&attic, &cabin, &neighbour, &stranger})
+        ASSERT_FALSE(peer->Log().empty()) << peer->Url().host().toStdString();
+    ExpectSecretsAtHome("jane");
+    const auto janes = TavuClient::FromServer(attic.Identifier());
+
+    Begin();
+    Launch();
+    EXPECT_TRUE(Manager().TryUnlockMyTavuAccountWithPinHash({}));
+    FindServers();
+    TakeEveryRoad();
+    ExpectSecretsAtHome("jane");
+
+    const auto hers = TavuClient::FromServer(attic.Identifier());
+    Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
+    Await(FollowAsync(hers, "/library/sections", 1));
+    FindServers();
+    TakeEveryRoad();
+    ExpectSecretsAtHome("mia");
+
+    const auto mias = TavuClient::FromServer(attic.Identifier());
+    Manager().Session().SignOutMyTavu();
+    for (const auto& former : {janes, hers, mias}) Await(FollowAsync(former, "/library/sections", 1));
+    TakeEveryRoad();
+    ExpectSecretsAtHome("");
+}
