@@ -61,7 +61,10 @@ Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationP
 
 bool PageBase::CanShowPopup() const { return isInPage_ && !IsPopupOpen(); }
 
-bool PageBase::IsPopupOpen() const { return PopupHost::Current()->IsPopupOpen(); }
+bool PageBase::IsPopupOpen() const {
+    const auto* popups = PopupHost::Current();  // goes with the window, before the last of what a page began
+    return popups && popups->IsPopupOpen();
+}
 
 QPointF PageBase::GetDialogLocation(const QRectF& button) {
     const double aside = QGuiApplication::isRightToLeft() ? -25 : 25;

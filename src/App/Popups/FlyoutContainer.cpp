@@ -10,7 +10,10 @@ FlyoutContainer::FlyoutContainer(std::shared_ptr<FlyoutDataSource> dataSource, O
     connect(this, &ModalDialogBase::closed, this, [this] { dataSource_->OnFlyoutUnloaded(); });
 }
 
-FlyoutContainer* FlyoutContainer::Shown() { return PopupHost::Current()->Find<FlyoutContainer>(); }
+FlyoutContainer* FlyoutContainer::Shown() {
+    const auto* host = PopupHost::Current();  // goes with the window, before the last of what a page began
+    return host ? host->Find<FlyoutContainer>() : nullptr;
+}
 
 void FlyoutContainer::CloseFlyouts() {
     if (auto* flyout = Shown()) flyout->Close();

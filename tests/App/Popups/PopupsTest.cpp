@@ -5,6 +5,7 @@
 #include <App/Popups/Toast.h>
 #include <App/Window/InputMode.h>
 #include <Async/Scope.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/PrivateBus.h>
 
@@ -175,6 +176,7 @@ TEST_F(Popups, LeaveTheWindowUsable) {
 
 TEST_F(Popups, ShowPeopleWithARemoteControlWhereTheyAre) {
     const auto* mode = engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    const EventManager events;
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     for (const bool hasRemoteControl : {false, true}) {
         preferences->RemoteControlFriendlyInterface.Set(hasRemoteControl);
