@@ -18,9 +18,9 @@ namespace Tavu {
 
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
-      marker_(Platform::StateFolder() + "/LastRun"),
-      core_(Async::Make<AppCore>(
-          AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
+      core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_,
+                                                 Platform::RunMarker(Platform::StateFolder() + "/LastRun"),
+                                                 Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     KeepFullScreen(window);

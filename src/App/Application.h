@@ -23,7 +23,6 @@ private:
     void FollowVisibility(QWindow& window);
 
     Process& process_;
-    const Platform::RunMarker marker_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();

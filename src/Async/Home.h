@@ -105,6 +105,8 @@ public:
             std::scoped_lock lock(desk->mutex);
             return desk->isClosed = isLate || !desk->guests;
         };
+        // First, so that no event finds an object that was let go without those that it used.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QTimer wake;
         wake.start(5);
         for (const QDeadlineTimer deadline(limit); !close(deadline.hasExpired());) {

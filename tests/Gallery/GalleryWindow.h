@@ -3,11 +3,13 @@
 #include "Sample.h"
 
 #include <App/UserInterface.h>
-#include <Net/Devices/TavuServerManager.h>
+#include <Foundation/Process.h>
 #include <StandIn/MediaServer.h>
 
 /// The gallery, over a server of its own.
 class GalleryWindow {
+    Tavu::Process process_{Tavu::ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
+
 public:
     GalleryWindow();
 
@@ -15,7 +17,6 @@ public:
     const std::shared_ptr<Sample> sample = Async::Make<Sample>();
 
 private:
-    TavuNet::TavuServerManager serverManager_;
     Tavu::UserInterface userInterface_{QUrl("qrc:/qt/qml/Gallery/Gallery.qml")};
 
 public:

@@ -6,6 +6,7 @@
 //     unlock 4711
 //     refresh
 //     sign-out
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Servers/ServerManagerStorage.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
@@ -48,6 +49,7 @@ Async::Task<> DoAsync(TavuServerManager* manager, QStringList words) {
 }
 
 Async::Task<> RunAsync() {
+    const Tavu::EventManager events;
     TavuServerManager manager;
     const auto storage = Async::Make<Tavu::ServerManagerStorage>(manager);
     const auto discovery = Async::Make<MyTavuDiscovery>(manager);

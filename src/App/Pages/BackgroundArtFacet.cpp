@@ -12,8 +12,7 @@ void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::T
 }
 
 void BackgroundArtFacet::RefreshBackgroundArt() {
-    const auto* preferences = Preferences::Current();
-    const bool isDimmed = preferences && preferences->DimBackgroundArt();
+    const bool isDimmed = Preferences::Current()->DimBackgroundArt();
     art_.filterOptions = isDimmed ? TranscodedImageSource::DimOptions : TranscodedImageSource::SuperBlurOptions;
     if (const auto* page = dynamic_cast<PageBase*>(Page())) page->Wishes().SetBackgroundArt(art_.Key());
 }

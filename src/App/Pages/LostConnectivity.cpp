@@ -32,7 +32,6 @@ Server FindSelfServer() {
 
 void SuspendResumePageBase::FollowLossOfPrimaryServer() {
     auto* manager = TavuServerManager::Current();
-    if (!manager) return;
     // The home page says itself that there was no server from the beginning.
     const auto wasUnreachable = std::make_shared<bool>(Kind() == NavigationPage::Home);
     connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
@@ -55,7 +54,7 @@ Async::Task<> SuspendResumePageBase::OnPrimaryServerConnectivityLostAsync() {
 /// Goes on with this device's own server or from the home page, unless it was a false alarm.
 Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     auto* manager = TavuServerManager::Current();
-    if (!manager || !IsInPage() || IsMediaPlayerPage() || IsTavuShell()) co_return;  // null while everything ends
+    if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell()) co_return;
     const Server lost = manager->PrimaryServer();
     const Server self = FindSelfServer();
     if (self && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {

@@ -62,7 +62,7 @@ Async::Task<bool> PageBase::NavigateSafelyAsync(NavigationPage page, NavigationP
 bool PageBase::CanShowPopup() const { return isInPage_ && !IsPopupOpen(); }
 
 bool PageBase::IsPopupOpen() const {
-    const auto* popups = PopupHost::Current();
+    const auto* popups = PopupHost::Current();  // goes with the window, before the last of what a page began
     return popups && popups->IsPopupOpen();
 }
 
@@ -168,7 +168,6 @@ void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
 /// Its library sections may be others after each change.
 void PageBase::FollowPrimaryServer() {
     auto* manager = TavuServerManager::Current();
-    if (!manager) return;
     const auto fetch = [manager] {
         if (const auto server = manager->PrimaryServer())
             LogExceptionIfFaulted(server->FetchLibrarySectionsAsync(manager->AppLifetimeCancellationToken()));

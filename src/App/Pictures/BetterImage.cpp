@@ -90,7 +90,7 @@ void BetterImage::Load(QSizeF size) {
                 .corner = int(std::lround(radius_ * window()->effectiveDevicePixelRatio())),
                 .isToned = isToned_};
     auto* store = PictureStore::Current();
-    const bool isPossible = store && !source_.isEmpty() && !request_.size.isEmpty();
+    const bool isPossible = !source_.isEmpty() && !request_.size.isEmpty();
     const QImage picture = isPossible ? store->Find(request_) : QImage();
     // A larger version of the same picture replaces it when it is there.
     if (std::exchange(isOther_, false) || !picture.isNull()) Show(picture);
@@ -101,8 +101,7 @@ void BetterImage::Load(QSizeF size) {
 }
 
 void BetterImage::GiveUp() {
-    auto* store = PictureStore::Current();
-    if (std::exchange(isWaiting_, false) && store) store->GiveUp(request_, *this);
+    if (std::exchange(isWaiting_, false)) PictureStore::Current()->GiveUp(request_, *this);
 }
 
 void BetterImage::Show(const QImage& picture) {

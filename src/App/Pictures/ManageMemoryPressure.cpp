@@ -24,7 +24,7 @@ ManageMemoryPressureApplicationBehavior::ManageMemoryPressureApplicationBehavior
 void ManageMemoryPressureApplicationBehavior::OnMemoryUsageIncreased(MemoryUsageLevel level) {
     TavuTrace::Info("[{0}] - Memory usage increased (now {1})", behaviorTag, TavuNet::EnumName(level));
     if (level < MemoryUsageLevel::High) return;
-    if (auto* pictures = PictureStore::Current()) pictures->ClearMemory();
+    PictureStore::Current()->ClearMemory();
     Platform::ReleaseFreeMemory();
     TavuTrace::Verbose("[{0}] - Finished reducing memory usage (memory usage at {1})", behaviorTag,
                        ToFriendlyFileSize(qint64(Platform::MemoryUsage())));

@@ -14,8 +14,7 @@ namespace Tavu {
 InputMode::InputMode() { QCoreApplication::instance()->installEventFilter(this); }
 
 void InputMode::ShowFocusForRemoteControl() {
-    const auto* preferences = Preferences::Current();
-    if (preferences && preferences->RemoteControlFriendlyInterface()) SetKeyboardInUse(true);
+    if (Preferences::Current()->RemoteControlFriendlyInterface()) SetKeyboardInUse(true);
 }
 
 bool InputMode::eventFilter(QObject* watched, QEvent* event) {

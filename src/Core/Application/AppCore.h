@@ -22,12 +22,12 @@ enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
 class AppCore : public QObject, public Async::Object, public Platform::ProcessWide<AppCore> {
     Q_OBJECT
 public:
-    /// What it works with, all of which lives longer.
+    /// What it works with; whatever it only refers to lives longer.
     struct Around {
         Process& process;
         IServerFinder& serverFinder;
         IMainWindow& window;
-        const Platform::RunMarker& marker;
+        Platform::RunMarker marker;
         Async::Clock& clock;
     };
 

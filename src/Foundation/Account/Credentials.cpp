@@ -20,11 +20,9 @@ Async::Lock& Turns() {
     return turns;
 }
 
-bool AreObsolete() { return Preferences::Current() && Preferences::Current()->AreCredentialsObsolete(); }
+bool AreObsolete() { return Preferences::Current()->AreCredentialsObsolete(); }
 
-void SetObsolete(bool areObsolete) {
-    if (auto* preferences = Preferences::Current()) preferences->AreCredentialsObsolete.Set(areObsolete);
-}
+void SetObsolete(bool areObsolete) { Preferences::Current()->AreCredentialsObsolete.Set(areObsolete); }
 
 /// The service may be locked or away. Then the password stays there for now, but nobody signs in with it.
 Async::Task<> RemoveFromServiceAsync() {

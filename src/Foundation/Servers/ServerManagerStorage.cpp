@@ -67,7 +67,8 @@ Async::Task<> ServerManagerStorage::SaveAsync() {
     const bool hasLeft = lastUser != user && lastUser != MyTavuAccount::InvalidUserId;
     const auto old = hasLeft ? OldVersion::Goes : OldVersion::Stays;
     co_await file_.WriteAsync(std::move(state), old);
-    if (auto* events = EventManager::Current()) emit events->serverManagerStatePersisted();
+    auto* events = EventManager::Current();
+    emit events->serverManagerStatePersisted();
 }
 
 void ServerManagerStorage::Protect(TavuServerManagerState& state) {

@@ -12,9 +12,8 @@ namespace {
 
 /// Relays are for the primary server.
 bool IsRelayOfAnother(const TavuConnection& connection) {
-    const auto* manager = TavuServerManager::Current();
     return connection.type == TavuConnectionType::Relay && connection.Device() &&
-           !(manager && manager->PrimaryServer() == connection.Device());
+           TavuServerManager::Current()->PrimaryServer() != connection.Device();
 }
 
 /// Whether `untested` may well be better than `available`, which works.

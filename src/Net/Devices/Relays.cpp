@@ -25,11 +25,10 @@ bool IsAnyIn(const Ways& ways, ConnectionState state) {
 
 /// The direct ways that may be used. None when a relay is out of the question.
 Ways DirectWays(const TavuServer& server) {
-    const auto* manager = TavuServerManager::Current();
     Ways ways = server.Connections();
     const bool isOfAccount =
         std::ranges::any_of(ways, [](const auto& way) { return way->origin == ConnectionOrigin::MyTavu; });
-    const bool isSignedIn = manager && manager->MyTavuAccount().IsSignedIn();
+    const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
     if (!server.isPresent || !server.hasRelay || !isSignedIn || !isOfAccount) return {};
     const bool isPlainHttpAllowed = AllowDowngradeToInsecureConnection(server);
     ways.removeIf([&](const auto& way) { return IsARelay(way) || !(isPlainHttpAllowed || IsSecure(*way)); });

@@ -49,8 +49,7 @@ std::shared_ptr<TavuConnection> TavuConnection::FromDeviceId(const QUrl& address
     connection->type = TavuConnectionType::Remote;
     if (deviceId.isEmpty()) return connection;
 
-    const auto* manager = TavuServerManager::Current();
-    if (const auto known = manager ? manager->FindDevice(deviceId) : nullptr) {
+    if (const auto known = TavuServerManager::Current()->FindDevice(deviceId)) {
         connection->SetDevice(known);
         if (const auto active = known->ActiveConnection()) connection->type = active->type;
         return connection;
@@ -104,8 +103,8 @@ bool TavuConnection::IsActiveConnection() const {
 
 bool TavuConnection::IsRelayConnectionActive() const {
     Invariant::Assert(type == TavuConnectionType::Relay, "a relay");
-    const auto* manager = TavuServerManager::Current();
-    return manager && manager->PrimaryServer() && Device() == manager->PrimaryServer() && IsActiveConnection();
+    const auto primary = TavuServerManager::Current()->PrimaryServer();
+    return primary && Device() == primary && IsActiveConnection();
 }
 
 bool TavuConnection::HasConnectivity() const {

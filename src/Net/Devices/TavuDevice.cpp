@@ -22,10 +22,7 @@ std::shared_ptr<TavuConnection> FirstOf(const QList<std::shared_ptr<TavuConnecti
     return found == connections.end() ? nullptr : *found;
 }
 
-bool IsPrimary(const TavuDevice& device) {
-    const auto* manager = TavuServerManager::Current();
-    return manager && manager->PrimaryServerId() == device.id;
-}
+bool IsPrimary(const TavuDevice& device) { return TavuServerManager::Current()->PrimaryServerId() == device.id; }
 
 ConnectionState StateOf(const std::shared_ptr<TavuConnection>& connection) {
     return connection ? connection->State() : ConnectionState::Unavailable;

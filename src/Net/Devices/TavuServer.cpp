@@ -162,8 +162,7 @@ Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::shared_ptr<TavuServer> 
 }
 
 bool TavuServer::IsRefreshAllowedForLibrarySections() const {
-    const auto* manager = TavuServerManager::Current();
-    const bool isPrimary = manager && manager->PrimaryServer().get() == this;
+    const bool isPrimary = TavuServerManager::Current()->PrimaryServer().get() == this;
     const bool isFresh = lastLibrarySectionsUpdate_ &&
                          Async::Clock::Current().Uptime() - *lastLibrarySectionsUpdate_ < std::chrono::minutes(1);
     return ActiveConnection() && isPrimary && !isFresh;

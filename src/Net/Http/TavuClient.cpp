@@ -67,8 +67,7 @@ TavuClient::Pointer TavuClient::FromServer(const QString& machineIdentifier, Mil
 
 Async::Task<TavuClient::Pointer> TavuClient::FromServerAsync(QString machineIdentifier, Milliseconds timeout,
                                                              std::stop_token token) {
-    const auto* manager = TavuServerManager::Current();
-    const auto server = manager ? manager->FindServer(machineIdentifier) : nullptr;
+    const auto server = TavuServerManager::Current()->FindServer(machineIdentifier);
     if (!server) co_return FromServer(machineIdentifier, timeout);  // maybe our own
     const auto active = server->ActiveConnection();
     if (!active || active->State() == ConnectionState::Untested)

@@ -1,5 +1,6 @@
 #include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Containers.h>
 
@@ -18,6 +19,7 @@ struct EpisodePage : PageBase {
 }  // namespace
 
 TEST(BackgroundArtFacetTest, ShowsWhatThePageNames) {
+    const EventManager events;
     const TavuNet::TavuServerManager manager;
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     const auto page = Async::Make<EpisodePage>();

@@ -3,6 +3,7 @@
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <App/Pages/PageFocus.h>
 #include <App/Window/InputMode.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>
 
@@ -87,6 +88,8 @@ protected:
         Find("view")->setProperty("contentY", row / 5 * 100 - 130);
     }
 
+    const EventManager events;
+    const std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     const std::shared_ptr<Rows> rows = Async::Make<Rows>();
     const std::shared_ptr<PageDataSource> data = Async::Make<PageDataSource>();
     QQuickView window;
@@ -100,7 +103,6 @@ TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
     EXPECT_TRUE(ComesTo((*rows)[0]));
     EXPECT_FALSE(mode->KeyboardInUse()) << "nobody has pressed a key";
 
-    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     preferences->RemoteControlFriendlyInterface.Set(true);
     focus.reset();
     place.reset();

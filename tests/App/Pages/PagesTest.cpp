@@ -4,8 +4,10 @@
 #include <App/Pages/NavigationHelper.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/ModalDialog.h>
 #include <App/Views/RegisterPages.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Process.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/Addresses.h>
@@ -77,9 +79,10 @@ protected:
         return title;
     }
 
-    TavuNet::TavuServerManager serverManager;
+    Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     StandIn::MediaServer server;
     TavuNet::TavuContainer::Items films;
+    const std::shared_ptr<PopupHost> popups = Async::Make<PopupHost>();
     const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
     const std::shared_ptr<SuspensionManager> manager = Async::Make<SuspensionManager>();
     const std::shared_ptr<PageFrame> frame = Async::Make<PageFrame>();
@@ -220,7 +223,7 @@ TEST_F(PagesTest, MayBeBlank) {
 }
 
 TEST_F(PagesTest, LeaveALostServer) {
-    const auto lost = serverManager.PrimaryServer();
+    const auto lost = process.serverManager->PrimaryServer();
     const auto connection = lost->ActiveConnection();
     ASSERT_TRUE(Open(0));
     ASSERT_TRUE(Open(1));
@@ -231,7 +234,7 @@ TEST_F(PagesTest, LeaveALostServer) {
 
     lost->AddOrReplaceConnection(connection);
     TavuNet::SetSelfServerPort(32500);
-    serverManager.UpdateSelfServer();
+    process.serverManager->UpdateSelfServer();
     ASSERT_TRUE(Open(1));
     ASSERT_TRUE(Shows(1));
     lost->RemoveConnection(connection);
@@ -243,7 +246,7 @@ TEST_F(PagesTest, LeaveALostServer) {
     lost->RemoveConnection(connection);
     EXPECT_EQ(Answer("Yes"), "Connection lost");
     EXPECT_TRUE(Shows(0));
-    EXPECT_TRUE(serverManager.PrimaryServer()->IsSelf());
+    EXPECT_TRUE(process.serverManager->PrimaryServer()->IsSelf());
 }
 
 TEST_F(PagesTest, SayOnceThatTheServerHasGone) {

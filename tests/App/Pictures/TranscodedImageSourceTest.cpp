@@ -1,4 +1,5 @@
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/TavuContainer.h>
@@ -47,6 +48,7 @@ TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {
 }
 
 TEST(BackgroundArt, IsLoadedWhereTheWayIsShortOrCheap) {
+    const Tavu::EventManager events;
     const auto preferences = Async::Make<Tavu::Preferences>(MediaResolution{1920, 1080});
     FakeNetwork network({.internetConnection = Platform::ConnectionProfile{}});
     const TavuServerManager manager;

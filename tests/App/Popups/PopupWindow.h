@@ -3,6 +3,8 @@
 #include <App/Pictures/ShadowProvider.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/ModalDialog.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 
@@ -35,6 +37,9 @@ protected:
         return Eventually([&] { return host->Popups()->Count() == 0; });
     }
 
+    const Tavu::EventManager events;
+    const std::shared_ptr<Tavu::Preferences> preferences =
+        Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
     const std::shared_ptr<Tavu::PopupHost> host = Async::Make<Tavu::PopupHost>();
     const std::shared_ptr<Tavu::Dialogs> dialogs = Async::Make<Tavu::Dialogs>();
     QQmlApplicationEngine engine;

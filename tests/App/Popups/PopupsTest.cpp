@@ -5,7 +5,6 @@
 #include <App/Popups/Toast.h>
 #include <App/Window/InputMode.h>
 #include <Async/Scope.h>
-#include <Foundation/Preferences/Preferences.h>
 #include <Support/PrivateBus.h>
 
 #include <QDBusConnection>
@@ -175,7 +174,6 @@ TEST_F(Popups, LeaveTheWindowUsable) {
 
 TEST_F(Popups, ShowPeopleWithARemoteControlWhereTheyAre) {
     const auto* mode = engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
-    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     for (const bool hasRemoteControl : {false, true}) {
         preferences->RemoteControlFriendlyInterface.Set(hasRemoteControl);
         Click(*button);

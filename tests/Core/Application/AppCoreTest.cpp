@@ -67,8 +67,8 @@ protected:
     void Begin(PreviousExecutionState previous) { Await(Start(previous)); }
     Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
-        marker.emplace(folder.filePath("run"));
-        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, *marker, clock});
+        const Platform::RunMarker marker(folder.filePath("run"));
+        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
         return core->LaunchAsync({}, core->Token());
     }
@@ -81,7 +81,6 @@ protected:
     const std::shared_ptr<Finder> finder = Async::Make<Finder>();
     const std::shared_ptr<Window> windowOwner = Async::Make<Window>();
     Window& window = *windowOwner;
-    std::optional<Platform::RunMarker> marker;
     std::shared_ptr<AppCore> core;
     bool hasEnded = false;
 };

@@ -1,10 +1,14 @@
 #include <Foundation/Account/Credentials.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
 
 #include <Support/Keyring.h>
 
 using Tavu::Credentials;
 
 TEST(Credentials, RestInTheSecretServiceOnly) {
+    const Tavu::EventManager events;
+    const auto preferences = Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
     static const PrivateBus bus;  // the end of a bus ends those who used the service
     Await(Credentials::AddAsync("jane", "harbour"));
     EXPECT_FALSE(Await(Credentials::GetAsync())) << "nobody could keep them";

@@ -1,3 +1,4 @@
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Servers/ServerManagerStorage.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Platform/Folders.h>
@@ -25,6 +26,7 @@ struct ServerManagerStorageTest : testing::Test {
         return TavuServerManager::Published();
     }
 
+    void TearDown() override { Async::Home::Leave(std::chrono::seconds(5)); }  // the last save uses what is below
     ServerManagerStorageTest() { TavuNet::allowInsecureConnections = AutoDowngradeToInsecureConnection::Never; }
 
     static void AddAttic(TavuServerManager& manager) {
@@ -35,6 +37,8 @@ struct ServerManagerStorageTest : testing::Test {
         manager.MergeConnection(server, connection);
         manager.SetPrimaryServer(server);
     }
+
+    const Tavu::EventManager events;
 
     static QByteArray File() {
         QFile file(Platform::DataFolder() + "/ServerManagerState.xml");

@@ -17,7 +17,7 @@ namespace {
 
 /// Nobody comes back to the pages of the user before, or is asked what waited for him.
 void LeavePages() {
-    if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
+    Dialogs::Current()->CloseAll();
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
     if (page && page->Frame()) page->Frame()->BeginAnew();
 }
@@ -30,8 +30,8 @@ Async::Task<bool> HomeUserSelection::SelectHomeUserAccountAsync(Initiative initi
     const qint64 userId = account.id;
 
     // What lies over the page shows something of it, too.
-    if (auto* popups = PopupHost::Current()) popups->CloseAll();
-    if (auto* dialogs = Dialogs::Current()) dialogs->CloseAll();
+    PopupHost::Current()->CloseAll();
+    Dialogs::Current()->CloseAll();
     const auto popup = popup_ = Async::Make<SwitchHomeUserAccountPopup>(initiative);
     auto* core = AppCore::Current();
     AppCore::UserWait wait = core ? core->WaitForUser() : nullptr;

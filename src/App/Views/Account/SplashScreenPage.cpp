@@ -21,9 +21,7 @@ namespace Tavu {
 using namespace TavuNet;
 
 bool SplashScreenPage::IsFirstRunDue() {
-    const auto* preferences = Preferences::Current();
-    return !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() && preferences &&
-           preferences->ShowFirstRunWizard();
+    return !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() && Preferences::Current()->ShowFirstRunWizard();
 }
 
 Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {

@@ -83,8 +83,7 @@ void MainPageDataSource::Show(const Container& container) {
 }
 
 bool MainPageDataSource::CheckIfHubsAreSupported() {
-    const auto* manager = TavuServerManager::Current();
-    const auto server = manager ? manager->PrimaryServer() : nullptr;
+    const auto server = TavuServerManager::Current()->PrimaryServer();
     const bool isSupported = server && IsSupported(*server, ConnectionCapability::Hubs);
     SetModelessMessage(
         server && !isSupported
@@ -111,9 +110,7 @@ void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Navigation
 
 // What happens to items, here or elsewhere in the application.
 
-void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
-    if (EventManager::Current()) FollowItems(scope);
-}
+void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) { FollowItems(scope); }
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     const auto watch = [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; };

@@ -22,7 +22,7 @@ constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
 /// Tells people once why their films look worse than at home.
 void ExplainRelay() {
     auto* preferences = Preferences::Current();
-    if (!preferences || preferences->RelayDisplayedWelcomeMessage()) return;
+    if (preferences->RelayDisplayedWelcomeMessage()) return;
     preferences->RelayDisplayedWelcomeMessage.Set(true);
     // TODO(metrics): this is a page view, "relayNotification", with the mode "modal".
     LogExceptionIfFaulted(ShowSimpleDialogAsync(
@@ -52,6 +52,7 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
 }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {
+    // At the end it goes before those who waited for something else.
     if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->RefreshAsync());
 }
 

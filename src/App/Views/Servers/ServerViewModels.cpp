@@ -62,7 +62,7 @@ bool TavuServerViewModel::IsWarningGlyphVisible() const {
 
 QString TavuServerViewModel::UnavailabilityReason() const {
     QString reason;
-    if (const auto* manager = TavuServerManager::Current()) CanBePrimaryServer(*manager, *server_, reason);
+    CanBePrimaryServer(*TavuServerManager::Current(), *server_, reason);
     return reason;
 }
 

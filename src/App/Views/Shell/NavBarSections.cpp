@@ -91,11 +91,11 @@ void NavBarSectionsDataSource::RemoveSections() {
 
 void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
     const auto* manager = TavuServerManager::Current();
-    const auto server = manager ? manager->PrimaryServer() : nullptr;
+    const auto server = manager->PrimaryServer();
     const auto connection = server ? server->ActiveConnection() : nullptr;
     const bool isLibrary = connection && connection->type != TavuConnectionType::MyTavu &&
                            !IsSupported(*server, ConnectionCapability::Secondary);
-    const bool isOnline = manager && manager->MyTavuAccount().IsSignedIn() && !manager->MyTavuAccount().isRestricted;
+    const bool isOnline = manager->MyTavuAccount().IsSignedIn() && !manager->MyTavuAccount().isRestricted;
 
     AddOrRemoveSectionItem(Libraries().Entries(), NavigationPage::PlaylistsPage,
                            isLibrary && server->IsVersionOrGreater(ServerKnowledge::PlaylistVersion), tr("Playlists"),

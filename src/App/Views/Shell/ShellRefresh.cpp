@@ -24,10 +24,7 @@ namespace {
 
 constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
 
-std::stop_token Lifetime() {
-    const auto* lifetime = AppLifetimeStatus::Current();
-    return lifetime ? lifetime->CancellationToken() : std::stop_token();
-}
+std::stop_token Lifetime() { return AppLifetimeStatus::Current()->CancellationToken(); }
 
 bool IsAtHome() {
     const auto* page = PageNavigation::Current();
@@ -67,12 +64,11 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (IsAnotherUser(change)) ForgetUser();
     });
-    if (auto* events = EventManager::Current()) {
-        const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
-        connect(events, &EventManager::myTavuSignIn, context, switchAccount);
-        connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount);
-        connect(events, &EventManager::myTavuSignOut, context, switchAccount);
-    }
+    const auto* events = EventManager::Current();
+    const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
+    connect(events, &EventManager::myTavuSignIn, context, switchAccount);
+    connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount);
+    connect(events, &EventManager::myTavuSignOut, context, switchAccount);
 }
 
 /// At once: the refresh waits for servers first, and the next user is looking already.
@@ -85,8 +81,7 @@ void ShellRefresh::ForgetUser() {
 
 /// For who was offline at the start. Anybody may sit there by now.
 Async::Task<> ShellRefresh::SignInSilentlyAsync(std::stop_token) {
-    auto* account = AccountFollower::Current();
-    if (account && co_await account->SignInFromCredentialsAsync() && !HomeUserSelection::Current()->IsAsking())
+    if (co_await AccountFollower::Current()->SignInFromCredentialsAsync() && !HomeUserSelection::Current()->IsAsking())
         co_await HomeUserSelection::Current()->SelectHomeUserAccountAsync(HomeUserSelection::Initiative::Application);
 }
 
@@ -135,9 +130,10 @@ void ShellRefresh::UpdateShellPageState() {
 }
 
 Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token) {
-    if (!AppCore::Current() || !AppCore::Current()->IsLaunching()) co_return;
+    const auto isLaunching = [] { return AppCore::Current() && AppCore::Current()->IsLaunching(); };
+    if (!isLaunching()) co_return;
     co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(1), token);
-    if (AppCore::Current()) AppCore::Current()->NotifyShellContentLoaded();
+    if (isLaunching()) AppCore::Current()->NotifyShellContentLoaded();  // it may have ended meanwhile
 }
 
 // Loading.

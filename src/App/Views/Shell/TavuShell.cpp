@@ -50,26 +50,23 @@ void TavuShell::SetupInitialNavigation() {
     if (innerFrame_ || account.isLocked) return;
     innerFrame_ = Async::Make<PageFrame>();
     connect(innerFrame_.get(), &PageFrame::navigated, this, &TavuShell::OnPageChanged);
-    if (auto* suspension = SuspensionManager::Current()) {
-        if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
-        suspension->RegisterFrame(innerFrame_, innerFrameKey);
-    }
+    auto* suspension = SuspensionManager::Current();
+    if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
+    suspension->RegisterFrame(innerFrame_, innerFrameKey);
     if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType(NavigationPage::Home));
     emit innerFrameChanged();
 }
 
 void TavuShell::OnDropped() {
     SuspendResumePage::OnDropped();
-    if (auto* suspension = SuspensionManager::Current()) suspension->UnregisterFrame(innerFrameKey);
+    SuspensionManager::Current()->UnregisterFrame(innerFrameKey);
 }
 
 void TavuShell::RegisterPageScope(Async::Scope& scope) {
     SuspendResumePage::RegisterPageScope(scope);
-    if (auto* dispatcher = AcceleratorDispatcher::Current())
-        dispatcher->RegisterAcceleratorKeyActivatedEventsObserver(
-            scope.Context(), pageKeyPriority, [this](const QKeyEvent& event) { return OnKey(event); });
-    if (auto* popups = PopupHost::Current())
-        connect(popups, &PopupHost::homeRequested, scope.Context(), [this] { GoHome(); });
+    AcceleratorDispatcher::Current()->RegisterAcceleratorKeyActivatedEventsObserver(
+        scope.Context(), pageKeyPriority, [this](const QKeyEvent& event) { return OnKey(event); });
+    connect(PopupHost::Current(), &PopupHost::homeRequested, scope.Context(), [this] { GoHome(); });
 }
 
 void TavuShell::OnPageChanged() {
@@ -117,8 +114,7 @@ void TavuShell::CloseFlyouts() {
 }
 
 bool TavuShell::OnBackPress() {
-    const auto* popups = PopupHost::Current();
-    if (popups && popups->Top()) return popups->Top()->OnBackPress();
+    if (const auto& popup = PopupHost::Current()->Top()) return popup->OnBackPress();
     if (isMenuOpen_) {
         CloseFlyouts();
         return true;

@@ -1,4 +1,5 @@
 #include <App/Views/Account/MyTavuFlyoutDataSource.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Support/Await.h>
@@ -22,6 +23,7 @@ protected:
         co_return;
     }
 
+    const Tavu::EventManager events;
     const std::shared_ptr<Tavu::Preferences> preferences =
         Async::Make<Tavu::Preferences>(TavuNet::MediaResolution(1920, 1080));
     TavuServerManager manager;
