@@ -1,16 +1,33 @@
 # tavu_add_to_app([PAGES <page>...] [COMMANDS <command>...] [SOURCES ...] [QML ...] [RESOURCES ...] [ICONS ...]): what a
 # folder of src/App adds to the window's module. Of a page "HomePage" there are HomePage.h, which has the class, and
-# HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a standard command on pages, each in a header of its name
-# (see App/Pages/StandardCommands.h). Icons are names of Debian's `bootstrap-icons`.
+# HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a standard command on pages, each in a
+# header of its name (see App/Pages/StandardCommands.h). Icons are names of Debian's `bootstrap-icons`.
 function(tavu_add_to_app)
     cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;COMMANDS;SOURCES;QML;RESOURCES;ICONS")
     cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/src/App OUTPUT_VARIABLE folder)
+    tavu_write_mocs(${CMAKE_CURRENT_BINARY_DIR}/Mocs.cpp ${arg_SOURCES})
     foreach(kind PAGES COMMANDS SOURCES QML RESOURCES)
         list(TRANSFORM arg_${kind} PREPEND ${folder}/)
         set_property(GLOBAL APPEND PROPERTY TAVU_APP_${kind} ${arg_${kind}})
     endforeach()
+    set_property(GLOBAL APPEND PROPERTY TAVU_APP_SOURCES ${CMAKE_CURRENT_BINARY_DIR}/Mocs.cpp)
     set_property(GLOBAL APPEND PROPERTY TAVU_APP_ICONS ${arg_ICONS})
     set_property(GLOBAL APPEND PROPERTY TAVU_APP_FOLDERS ${folder})
+endfunction()
+
+# tavu_write_mocs(<file> <source>...): includes what moc generates for these headers, so that it is compiled with their
+# folder. Otherwise a change to one of them would compile it for the whole window anew.
+function(tavu_write_mocs file)
+    set(includes "")
+    list(FILTER ARGN INCLUDE REGEX "\\.h$")
+    foreach(header ${ARGN})
+        file(STRINGS ${header} macro REGEX "^ *Q_OBJECT" LIMIT_COUNT 1)
+        if(macro)
+            cmake_path(GET header STEM name)
+            string(APPEND includes "#include \"moc_${name}.cpp\"\n")
+        endif()
+    endforeach()
+    file(CONFIGURE OUTPUT ${file} @ONLY CONTENT "// Made by the build.\n@includes@")
 endfunction()
 
 # tavu_write_page_list(<file>): the function that tells the window of all pages and standard commands, as their folders

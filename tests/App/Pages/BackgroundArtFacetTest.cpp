@@ -3,6 +3,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Containers.h>
 
+#include <gtest/gtest.h>
+
 using namespace Tavu;
 
 namespace {

@@ -1,5 +1,6 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/DeviceDiscovery.h>
+#include <Net/Services/Timeouts.h>
 
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
