@@ -149,6 +149,7 @@ std::vector<std::string> Process::End() {
         // Their work ends now. They themselves stay until the last coroutine that may use them is over.
         const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(), network->KeepAlive(),
                                                     accountFollower->KeepAlive(), serverStorage->KeepAlive()};
+        QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
         serverStorage.reset();
         accountFollower.reset();
         network.reset();

@@ -19,6 +19,9 @@ class BindableBase : public QObject, public Async::Object {
 
 public:
     BindableBase();
+    /// For an object that QML itself makes, and owns.
+    enum class MadeBy { Qml };
+    explicit BindableBase(MadeBy) {}
 
     /// Brings what the page shows, the first time; the page shows progress and failure.
     virtual Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token);

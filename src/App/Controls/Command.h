@@ -27,7 +27,8 @@ class Command : public BindableBase {
     Q_PROPERTY(bool isHiddenInNarrowWindow MEMBER isHiddenInNarrowWindow CONSTANT)
 
 public:
-    explicit Command(QString name = {}, QString text = {}, QString glyph = {})
+    Command() : BindableBase(MadeBy::Qml) {}
+    explicit Command(QString name, QString text = {}, QString glyph = {})
         : name_(std::move(name)), text_(std::move(text)), glyph_(std::move(glyph)) {}
 
     const QString& Name() const { return name_; }

@@ -49,6 +49,8 @@ Flickable {
 
     boundsBehavior: Flickable.StopAtBounds
     onFocusedChanged: if (focused && Theme.keyboardInUse) reveal(focused)
+    // On the way the end may come nearer, as in a popup that is still growing.
+    onLastChanged: if (slide.running && slide.to > last) slideTo(last, slide.duration)
     onMovementStarted: slide.stop()
 
     NumberAnimation {

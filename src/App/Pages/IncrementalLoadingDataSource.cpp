@@ -1,10 +1,16 @@
 #include "IncrementalLoadingDataSource.h"
 
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
+
+/// A view asks for more only at the last row, and a list that failed to load has none.
+void IncrementalLoadingDataSource::OnResumedState() {
+    if (items_ && !items_->Count()) LogExceptionIfFaulted(items_->LoadMoreItemsAsync());
+}
 
 Async::Task<> IncrementalLoadingDataSource::RetryLastIncrementalLoad(std::stop_token token) {
     if (items_) co_await items_->LoadMoreItemsAsync(token);

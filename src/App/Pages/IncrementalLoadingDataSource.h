@@ -17,6 +17,8 @@ class IncrementalLoadingDataSource : public Tavu::ListDataSource {
 public:
     ListModel* ItemList() const override { return items_.get(); }
 
+    void OnResumedState() override;
+
     /// After an error the list goes on where it stopped.
     virtual Async::Task<> RetryLastIncrementalLoad(std::stop_token token);
 

@@ -24,7 +24,8 @@ bool IsSomebody(const MyTavuAccount& account) {
 
 void TavuServerManager::SetAppLifetimeCancellationToken(std::stop_token token) {
     lifetime_ = std::move(token);
-    suspension_.emplace(lifetime_, [this] { accountToken_ = accountWork_.Begin(); });
+    if (accountToken_.stop_requested()) accountToken_ = accountWork_.Begin();
+    suspension_.emplace(lifetime_, [this] { accountWork_.End(); });
 }
 
 void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, AccountChange change) {

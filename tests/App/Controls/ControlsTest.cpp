@@ -59,6 +59,13 @@ TEST_F(Controls, ButtonsTakeTheAcceptButtonOfARemoteControl) {
     EXPECT_EQ(TakeLog(), "true false");
 }
 
+TEST_F(Controls, ATitleHasOneLineWhateverIsInIt) {
+    Show(
+        "PlainText { width: 200; elide: Text.ElideRight; text: 'Law\\r\\n& Order'\n"
+        "Component.onCompleted: note(lineCount + (truncated ? 'cut' : '')) }");
+    EXPECT_EQ(TakeLog(), "1cut");
+}
+
 TEST_F(Controls, ArrowsMoveThroughTabs) {
     Show(
         "Tabs { focus: true; labels: ['Browse', 'Discover', 'Playlists']; onCurrentIndexChanged: note(currentIndex) }");

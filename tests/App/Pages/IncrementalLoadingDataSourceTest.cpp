@@ -60,6 +60,21 @@ TEST_F(IncrementalLoadingDataSourceTest, CanBeRetriedAndLoadedAgainAfterAFailure
     EXPECT_EQ(data->containers, 2);
 }
 
+TEST_F(IncrementalLoadingDataSourceTest, LoadsWhenPeopleComeBackAndNothingIsThere) {
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Await(data->LoadStateAsync({}, {}));
+    EXPECT_TRUE(Eventually([&] { return errors == 1; }));
+    const auto restored = Async::Make<FilmsData>();
+    restored->SetClient(TavuNet::TavuClient::FromAbsoluteUrl(server.Url().toString()));
+    restored->RestoreItems(data->SaveItems());
+
+    server.EndDisturbances();
+    for (const auto& films : {data, restored}) {
+        films->OnResumedState();
+        EXPECT_TRUE(Eventually([&] { return films->Items()->Count() > 0; }));
+    }
+}
+
 TEST_F(IncrementalLoadingDataSourceTest, IsNotBusyWithAListThatHasGone) {
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.haltAfter = 10; });
     Await(data->LoadStateAsync({}, {}));

@@ -134,6 +134,18 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
     EXPECT_EQ(Heard(), QStringList("~attic.example"));
 }
 
+TEST_F(TavuServerManagerTest, LetsNobodyWorkForTheUserWhileItIsSuspended) {
+    std::stop_source run;
+    manager.SetAppLifetimeCancellationToken(run.get_token());
+    const std::stop_token work = manager.AccountToken();
+    EXPECT_FALSE(work.stop_requested());
+    run.request_stop();
+    EXPECT_TRUE(work.stop_requested());
+    EXPECT_TRUE(manager.AccountToken().stop_requested()) << "a request that begins now would hold up the end";
+    manager.SetAppLifetimeCancellationToken({});
+    EXPECT_FALSE(manager.AccountToken().stop_requested());
+}
+
 TEST_F(TavuServerManagerTest, BelievesTheAccountServiceWhatOnlyItKnows) {
     const auto tell = [&](const Connection& connection, bool isPresent) {
         const auto server = std::make_shared<TavuServer>("attic");

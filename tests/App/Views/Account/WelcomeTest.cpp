@@ -89,6 +89,10 @@ TEST_P(Welcome, LeadsToTheShelvesWithinAMinute) {
     SignIn("tom", "candle");
     EXPECT_TRUE(Shows("Invalid email, username, or password."));
     TakePictureAtRest("sign-in");
+    const auto* form = Window().activeFocusItem();
+    while (form && !form->inherits("QQuickFlickable")) form = form->parentItem();
+    ASSERT_TRUE(form);
+    EXPECT_EQ(form->property("contentY"), 0) << "its heading stands above the card";
     Type("lantern");  // the wrong one is marked, so this takes its place
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Home"));
