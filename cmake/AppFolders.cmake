@@ -1,7 +1,7 @@
 # tavu_add_to_app([PAGES <page>...] [COMMANDS <command>...] [SOURCES ...] [QML ...] [RESOURCES ...] [ICONS ...]): what a
 # folder of src/App adds to the window's module. Of a page "HomePage" there are HomePage.h, which has the class, and
-# HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a standard command on pages, each in a header of its name
-# (see App/Pages/StandardCommands.h). Icons are names of Debian's `bootstrap-icons`.
+# HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a standard command on pages, each in a
+# header of its name (see App/Pages/StandardCommands.h). Icons are names of Debian's `bootstrap-icons`.
 function(tavu_add_to_app)
     cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;COMMANDS;SOURCES;QML;RESOURCES;ICONS")
     cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/src/App OUTPUT_VARIABLE folder)

@@ -14,6 +14,12 @@ if(NOT DEFINED TAVU_COROUTINES_WORK)
     set(TAVU_COROUTINES_WORK ON CACHE INTERNAL "The compiler passed the coroutine check")
 endif()
 
+# Has ccache share objects between checkouts, whatever their paths, and take precompiled headers.
+if(CMAKE_CXX_COMPILER_LAUNCHER MATCHES "ccache$")
+    set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros ccache)
+endif()
+
 add_compile_options(-Wall -Wextra -Wno-missing-field-initializers)
 add_compile_definitions(QT_NO_FOREACH QT_MESSAGELOGCONTEXT)
 add_compile_definitions(QT_STATICPLUGIN FMT_SHARED)  # the same for all, as SystemHeaders.cmake needs it

@@ -1,5 +1,5 @@
-# tavu_group_sources(<library>): has a unity build compile the sources of each folder together, so that a new one costs
-# its neighbours a build and nobody else. After all sources were added.
+# tavu_group_sources(<library>): has a unity build compile the sources of each folder together, with what the build
+# generates for it. A new one costs its neighbours a build and nobody else. After all sources were added.
 function(tavu_group_sources library)
     get_target_property(sources ${library} SOURCES)
     get_target_property(home ${library} SOURCE_DIR)
@@ -7,10 +7,12 @@ function(tavu_group_sources library)
     foreach(source ${sources})
         cmake_path(ABSOLUTE_PATH source BASE_DIRECTORY ${home} NORMALIZE)
         cmake_path(GET source PARENT_PATH folder)
-        if(folder STREQUAL generated)
-            set(folder generated)
+        cmake_path(IS_PREFIX generated ${source} is_generated)
+        if(is_generated)
+            cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${generated})
+            string(REGEX REPLACE "^\\.$" "generated" folder ${folder})  # for the whole library
         else()
-            string(REGEX REPLACE "^(${generated}|${home})/?" "" folder ${folder})
+            cmake_path(RELATIVE_PATH folder BASE_DIRECTORY ${home})
         endif()
         string(MAKE_C_IDENTIFIER "${folder}" group)
         set_property(SOURCE ${source} TARGET_DIRECTORY ${library} PROPERTY UNITY_GROUP ${group})

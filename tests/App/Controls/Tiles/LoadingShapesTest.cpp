@@ -46,6 +46,7 @@ TEST(LoadingShapes, StandWhereTheTilesWillStand) {
 
         for (const QRect& shape : shapes)
             if (QRect(0, 0, 600, 600).contains(shape))
-                EXPECT_TRUE(tiles.contains(shape)) << name << ' ' << shape.x() << ' ' << shape.y() << ' ' << shape.width() << ' ' << shape.height();
+                EXPECT_TRUE(tiles.contains(shape))
+                    << name << ' ' << shape.x() << ' ' << shape.y() << ' ' << shape.width() << ' ' << shape.height();
     }
 }
