@@ -122,7 +122,7 @@ TEST_F(PreferencesTest, AnnounceWhatChanges) {
     Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
     EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
     preferences->EnableDirectPlay.Reset();
-    EXPECT_EQ(Changed(1), QStringList{"EnableDirectPlay"});
+    EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
 }
 
 TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
