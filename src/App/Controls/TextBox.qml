@@ -13,7 +13,8 @@ T.TextField {
 
     function openMenu(place: point) {
         menu.active = true
-        (menu.item as TextMenu).popup(place.x, place.y)    
+        const lines = menu.item as TextMenu
+        lines.popup(place.x, place.y)
     }
 
     implicitWidth: 280
