@@ -5,6 +5,7 @@
 #include "Views/Account/SplashScreenPage.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
+#include "Window/SecretFields.h"
 #include "Window/WindowState.h"
 
 #include <Foundation/Pages/PageNavigation.h>
@@ -34,6 +35,7 @@ UserInterface::UserInterface(const QUrl& window)
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
     RegisterPages();
+    SecretFields::HideFromScreenReaders();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine

@@ -27,7 +27,7 @@ T.TextField {
     selectionColor: Theme.accent
     selectedTextColor: Theme.accentInk
     opacity: enabled ? 1 : Theme.disabledOpacity
-    Accessible.description: problem
+    Accessible.name: placeholderText
     onActiveFocusChanged: if (activeFocus && isReplaced && !menu.active) selectAll()
     Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))
 
@@ -39,10 +39,10 @@ T.TextField {
         StateLayer { control: box; radius: parent.radius }
 
         Icon { x: 18; anchors.verticalCenter: parent.verticalCenter; visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
-        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger }
+        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
     }
 
-    PlainText {
+    InnerText {
         anchors { fill: parent; leftMargin: box.leftPadding; rightMargin: box.rightPadding }
         text: box.placeholderText
         font: box.font

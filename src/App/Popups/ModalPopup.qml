@@ -119,6 +119,9 @@ Popup {
     }
     onAboutToHide: if (focus) returnFocus()
 
+    // A screen reader calls it by its heading.
+    Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => view.item?.heading ?? "")
+
     contentItem: FocusScope {          // qmllint disable deferred-property-id
         implicitWidth: view.implicitWidth
         implicitHeight: view.implicitHeight

@@ -29,7 +29,7 @@ AbstractButton {
     Row {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
         spacing: 6
-        PlainText { width: Math.min(implicitWidth, badge.size); text: badge.text; font: Theme.strong; color: Theme.text; elide: Text.ElideRight }
+        InnerText { width: Math.min(implicitWidth, badge.size); text: badge.text; font: Theme.strong; color: Theme.text; elide: Text.ElideRight }
         Icon { anchors.verticalCenter: parent.verticalCenter; visible: badge.user?.isAdmin ?? false; glyph: "shield-fill-check"; size: 14; color: Theme.textSoft }
     }
 }
