@@ -4,6 +4,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
