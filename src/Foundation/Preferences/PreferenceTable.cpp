@@ -197,8 +197,8 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
     auto together = Together();
     together.Tell([this, key = row.key, announced] {
         const auto announce = [key, announced] {
-            auto* events = EventManager::Current();
-            emit events->preferenceChanged(key, announced);
+            auto* events = EventManager::Current();  // may have gone before the last change is told
+            if (events) emit events->preferenceChanged(key, announced);
         };
         QMetaObject::invokeMethod(this, announce);  // at once on the main thread
     });
