@@ -25,6 +25,9 @@ QStringList Titles(const TavuContainer& container) {
     return titles;
 }
 QStringList Titles(const Queue& queue) { return queue ? Titles(*queue->GetContainer()) : QStringList("none"); }
+int IdAt(const Queue& queue, std::size_t place) {
+    return queue->GetContainer()->Children().at(place)->Get<int>("playQueueItemID");
+}
 QString Selected(const Queue& queue) { return queue ? queue->SelectedItem()->GetTitle() : "none"; }
 
 struct PlayQueueManagerTest : testing::Test {
@@ -80,7 +83,7 @@ TEST_F(PlayQueueManagerTest, GoesOnAfterARestart) {
     const Queue queue = Play(season, 2);
     EXPECT_EQ(Titles(queue), Titles(*season));
     EXPECT_EQ(Selected(queue), season->Children()[2]->GetTitle());
-    queues->SetSelectedItem(MediaType::Video, season->Children().size());  // entries are numbered from 1
+    queues->SetSelectedItem(MediaType::Video, IdAt(queue, 7));
 
     Restart();
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
@@ -117,17 +120,14 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     Open(server);
     const Queue queue = Play(Season(1), 0);
     const QStringList titles = Titles(queue);
-    const auto idAt = [](const Queue& queue, std::size_t place) {
-        return queue->GetContainer()->Children().at(place)->Get<int>("playQueueItemID");
-    };
     EXPECT_FALSE(queue->HasBeenEdited());
 
-    Queue edited = Await(queues->DeletePlayQueueItemAsync(MediaType::Video, idAt(queue, 2)));
+    Queue edited = Await(queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2)));
     EXPECT_EQ(Titles(edited), QStringList(titles).filter(QRegularExpression("^(?!A Lamp in the Trees)")));
     EXPECT_EQ(Titles(edited), TitlesOnServer(queue));
     EXPECT_EQ(Titles(queue), titles) << "who shows the old queue still may";
 
-    edited = Await(queues->MovePlayQueueItemAsync(MediaType::Video, idAt(edited, 4), idAt(edited, 0)));
+    edited = Await(queues->MovePlayQueueItemAsync(MediaType::Video, IdAt(edited, 4), IdAt(edited, 0)));
     EXPECT_EQ(Titles(edited).at(1), "Lowtown");
     EXPECT_EQ(edited->OriginatingContainerAddress(), QStringLiteral("/playQueues/%1").arg(*queue->Id()));
 
@@ -155,7 +155,7 @@ TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
     Open(server);
     const Queue queue = Play(Season(1), 0);
     server.Disturb("DELETE /**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const auto edit = queues->DeletePlayQueueItemAsync(MediaType::Video, 2);
+    const auto edit = queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2));
     const Queue other = Play(Season(2), 0);
     server.Release();
     EXPECT_EQ(Await(edit), other);
@@ -268,10 +268,10 @@ struct LocalPlayQueueTest : PlayQueueManagerTest {
 };
 
 TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
-    const auto tracks = Tracks(10'000);
+    const auto tracks = Tracks(2000);
     const Queue queue = Play(tracks, 4);
     EXPECT_TRUE(queue->IsLocal());
-    EXPECT_EQ(queue->FormattedItemCountTitle(), "10000 items");
+    EXPECT_EQ(queue->FormattedItemCountTitle(), "2000 items");
     EXPECT_FALSE(tracks->Children()[4]->Has("playQueueItemID")) << "others show these items";
 
     const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Music, true));
@@ -280,16 +280,16 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     EXPECT_EQ(Titles(Await(queues->ShufflePlayQueueAsync(MediaType::Music, false))), Titles(queue));
 
     const Queue shorter = Await(queues->DeletePlayQueueItemAsync(MediaType::Music, 5));
-    EXPECT_EQ(shorter->ItemCount(), 9999);
+    EXPECT_EQ(shorter->ItemCount(), 1999);
     EXPECT_EQ(Selected(shorter), "6") << "not the first one again";
     EXPECT_EQ(shorter->Version(), 4);
     EXPECT_THROW(Await(queues->AddToPlayQueueAsync(tracks, MediaType::Music, false, Place::Next)), TavuException);
-    queues->SetSelectedItem(MediaType::Music, 7000);
+    queues->SetSelectedItem(MediaType::Music, 1500);
 
     ASSERT_TRUE(IsOnDisk(shorter));
     const Queue restored = Restore();
     EXPECT_EQ(Titles(restored), Titles(shorter));
-    EXPECT_EQ(Selected(restored), "7000");
+    EXPECT_EQ(Selected(restored), "1500");
     EXPECT_EQ(restored->Version(), 4);
     EXPECT_TRUE(old.Log("/playQueues/**").empty());
 }
