@@ -67,9 +67,10 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(Medi
     const auto last = preferences_.GetLastPlayQueue(type);
     const bool isLocal = last.serverUuid == preferences_.DeviceUuid();
     if (last.serverUuid.isEmpty()) {
-        TavuTrace::Debug("[{0}] - No {1} PlayQueue exists for {2}", applicationTag, EnumName(type), last.serverUuid);
-        ResetCurrentPlayQueue(type);
-        co_return nullptr;
+        TavuTrace::Debug("[{0}] - No {1} PlayQueue exists", applicationTag, EnumName(type));
+        // What plays from a server without an identifier cannot be remembered, but goes on.
+        if (!GetPlayQueue(type)) ResetCurrentPlayQueue(type);
+        co_return GetPlayQueue(type);
     }
     const Queue queue =
         isLocal ? co_await Storage(type).ReadAsync() : co_await LoadFromServerAsync(type, related, user);
