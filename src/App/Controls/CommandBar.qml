@@ -69,7 +69,7 @@ Rectangle {
                 visible: bar.inView.includes(modelData)
                 glyph: modelData?.glyph ?? ""
                 text: modelData?.text ?? ""
-                ToolTip.text: modelData?.toolTip ?? ""
+                toolTip: round ? modelData?.toolTip ?? "" : ""
                 enabled: modelData?.isEnabled ?? false
                 foreground: modelData?.isToggled ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
