@@ -32,12 +32,12 @@ struct PreferencesTest : testing::Test {
                      [this](const QString& name, const QVariant& value) {
                          changed += value.isNull() ? name : name + '=' + value.toString();
                      });
+        Changed();  // what the start itself writes
     }
 
-    /// What was announced since the last question. A thread that is just telling earlier changes takes ours along, so
-    /// they may arrive a moment later.
-    QStringList Changed(int count) {
-        EXPECT_TRUE(Eventually([&] { return changed.size() >= count; }));
+    /// What was announced since the last question. The thread that writes the file may tell some of it, a moment later.
+    QStringList Changed() {
+        Await(preferences->SavedAsync());
         return std::exchange(changed, {});
     }
 
@@ -112,20 +112,21 @@ TEST_F(PreferencesTest, KeepValuesOfEveryKind) {
 TEST_F(PreferencesTest, AnnounceWhatChanges) {
     preferences->EnableDirectPlay.Set(true);  // the default, but nobody had said so
     preferences->EnableDirectPlay.Set(true);
-    EXPECT_EQ(Changed(1), QStringList{"EnableDirectPlay=true"});
+    EXPECT_EQ(Changed(), QStringList{"EnableDirectPlay=true"});
 
     preferences->EnableDirectPlay.Follow(
         &page, [&] { preferences->EnableDirectStream.Set(!preferences->EnableDirectPlay()); });
     EXPECT_FALSE(preferences->EnableDirectStream());
-    EXPECT_EQ(Changed(1), QStringList{"EnableDirectStream=false"});
+    EXPECT_EQ(Changed(), QStringList{"EnableDirectStream=false"});
 
     Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
-    EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
+    EXPECT_EQ(Changed(), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
     preferences->EnableDirectPlay.Reset();
-    EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
+    EXPECT_EQ(Changed(), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
 }
 
-TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
+TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
+    preferences->SetAccount({.accessToken = "token", .id = 1});
     preferences->SubtitleSize.Set(120);
     preferences->VideoPlayQueueId.Set(5);
     int switches = 0;
@@ -136,20 +137,24 @@ TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
     EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt);
     preferences->SubtitleSize.Set(80);
     preferences->AudioBoost.Set(3);  // for everyone
-    EXPECT_EQ(Changed(5).back(), "AudioBoost=3");
+    EXPECT_EQ(Changed().back(), "AudioBoost=3");
 
     preferences->SetAccount({.accessToken = "token", .id = 1});
     EXPECT_EQ(preferences->SubtitleSize(), 120);
     EXPECT_EQ(preferences->VideoPlayQueueId(), 5);
     EXPECT_EQ(preferences->AudioBoost(), 3);
-    EXPECT_EQ(Changed(2), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
+    EXPECT_EQ(Changed(), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
     preferences->EnableThemeMusic.Set(false);  // he who was here before does not inherit it
+
+    preferences->SetAccount({.accessToken = "token", .id = 2});
+    EXPECT_EQ(preferences->SubtitleSize(), 120);
+    EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt) << "what somebody plays is his own";
 
     Restart();
     preferences->SetAccount(Restricted(7));
     EXPECT_EQ(preferences->SubtitleSize(), 80);
     EXPECT_EQ(preferences->EnableThemeMusic(), true);
-    EXPECT_EQ(switches, 2);
+    EXPECT_EQ(switches, 3);
 }
 
 TEST_F(PreferencesTest, ProtectWhatARestrictedOrLockedUserMayNotChange) {
@@ -232,15 +237,23 @@ TEST_F(PreferencesTest, KnowTheDevice) {
 }
 
 TEST_F(PreferencesTest, RememberTheQueueOfEachKindOfMedia) {
-    preferences->MusicPlayQueueId.Set(11);
-    preferences->MusicPlayQueueSelectedItemId.Set(4);
     using TavuNet::MediaType;
-    EXPECT_EQ(preferences->GetPlayQueueId(MediaType::Music), 11);
-    EXPECT_EQ(preferences->GetPlayQueueId(MediaType::All), std::nullopt);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Music, 11), 4);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Music, std::nullopt), 4);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Music, 12), std::nullopt);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Photo, 11), std::nullopt);
+    preferences->SetLastPlayQueue(MediaType::Music, {.serverUuid = "attic", .id = 11, .selectedItemId = 4});
+    preferences->SetLastPlayQueue(MediaType::All, {.id = 12});
+    EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::Music).id, 11);
+    EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::Photo).id, std::nullopt);
+    EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::All).id, std::nullopt);
+
+    const auto play = [&](int id, int selectedItemId) {
+        preferences->MusicPlayQueueRepeatState.Set(RepeatType::All);
+        preferences->MusicPlayQueueSelectedItemProgress.Set(std::chrono::seconds(5));
+        preferences->SetLastPlayQueue(MediaType::Music, {"attic", id, selectedItemId, {}});
+        return std::pair(preferences->MusicPlayQueueRepeatState(),
+                         preferences->MusicPlayQueueSelectedItemProgress().count());
+    };
+    EXPECT_EQ(play(11, 4), std::pair(RepeatType::All, 5000L));
+    EXPECT_EQ(play(11, 5), std::pair(RepeatType::All, 0L));
+    EXPECT_EQ(play(12, 5), std::pair(RepeatType::None, 0L));
 }
 
 TEST_F(PreferencesTest, WriteEverythingToTheLogInABeta) {
