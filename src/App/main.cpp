@@ -1,4 +1,5 @@
 #include "Application.h"
+#include "CommandLine.h"
 #include "Window/DisplayMetrics.h"
 
 #include <Core/Application/ShareOperation.h>
@@ -107,10 +108,12 @@ int RunShareTarget(ShareOperation& share) {
 
 int main(int argc, char** argv) {
     UnhandledErrors::Register();
+    if (const auto status = CommandLine::Answer(argc > 1 ? argv[1] : "")) return *status;
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
     const QString arguments = application.arguments().value(1);
     auto share = ShareOperation::FromArgument(arguments);
+    if (const auto status = CommandLine::Refuse(arguments)) return *status;
     return share ? RunShareTarget(*share) : RunApplication(arguments);
 }
