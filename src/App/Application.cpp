@@ -4,6 +4,7 @@
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
 #include "Window/StartMarks.h"
+#include "Window/WindowPlacement.h"
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/PublishDevice.h>
@@ -18,27 +19,16 @@ namespace Tavu {
 
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
+      userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_,
                                                  Platform::RunMarker(Platform::StateFolder() + "/LastRun"),
                                                  Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
-    KeepFullScreen(window);
     LogWhenShown("window");
     AddBehaviors(window);
     core_->FollowSleep(*sleep_);
     FollowVisibility(window);
-}
-
-/// The next start fills the screen when this run did at its end.
-void Application::KeepFullScreen(QWindow& window) {
-    Preferences& preferences = *process_.preferences;
-    if (preferences.StartInFullScreen()) window.showFullScreen();
-    QObject::connect(&window, &QWindow::visibilityChanged, &preferences,
-                     [&preferences](QWindow::Visibility visibility) {
-                         if (visibility == QWindow::Hidden || visibility == QWindow::Minimized) return;
-                         preferences.StartInFullScreen.Set(visibility == QWindow::FullScreen);
-                     });
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
@@ -51,6 +41,7 @@ void Application::AddBehaviors(QWindow& window) {
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
+    behaviors.Add(Async::Make<KeepWindowPlacementApplicationBehavior>(window, preferences, clock));
     // TODO(queues): read the play queues again for another user. `ServerFinder` sees to his servers by itself.
     // TODO(sync): read the sync list again for another user.
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));

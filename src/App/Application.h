@@ -18,14 +18,13 @@ public:
     AppCore& Core() { return *core_; }
 
 private:
-    void KeepFullScreen(QWindow& window);
     void AddBehaviors(QWindow& window);
     void FollowVisibility(QWindow& window);
 
     Process& process_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
-    const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();
+    const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
 };
 

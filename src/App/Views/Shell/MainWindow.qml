@@ -16,11 +16,8 @@ ApplicationWindow {
     // In a narrow window what is open has the place of the page, and the way back leads out of it.
     readonly property ModalDialogBase openPage: Theme.narrow ? popups.top : null
 
-    width: 1440
-    height: 900
     minimumWidth: 360
     minimumHeight: 480
-    visible: true
     title: "Tavu"
     color: Theme.ink
     flags: Qt.Window | Qt.FramelessWindowHint
