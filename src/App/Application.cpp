@@ -3,6 +3,7 @@
 #include "Pictures/ManageMemoryPressure.h"
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
+#include "Window/GamePadKeys.h"
 #include "Window/StartMarks.h"
 #include "Window/WindowPlacement.h"
 
@@ -42,6 +43,7 @@ void Application::AddBehaviors(QWindow& window) {
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
     behaviors.Add(Async::Make<KeepWindowPlacementApplicationBehavior>(window, preferences, clock));
+    behaviors.Add(Async::Make<GamePadApplicationBehavior>(window, gamePads_, clock));
     // TODO(queues): read the play queues again for another user. `ServerFinder` sees to his servers by itself.
     // TODO(sync): read the sync list again for another user.
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));

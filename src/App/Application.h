@@ -3,6 +3,7 @@
 #include "UserInterface.h"
 
 #include <Core/Application/AppCore.h>
+#include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
 
 namespace Tavu {
@@ -24,6 +25,7 @@ private:
     Process& process_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
+    Platform::GamePads gamePads_;
     const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
 };
