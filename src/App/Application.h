@@ -8,6 +8,8 @@
 
 namespace Tavu {
 
+class ApplicationPlayQueueManager;
+
 /// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
 /// once, and gets its pages from `Core().LaunchAsync`. Main thread only.
 class Application {
@@ -26,6 +28,7 @@ private:
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
+    const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
 };

@@ -21,6 +21,9 @@ struct InstallationSettings {
     QStringList mediaNodes;             ///< [Account] MediaNodes: "https://host:port"
     QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
+
+    /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
+    QStringList sitesWithoutByteRanges;
 };
 
 }  // namespace Platform

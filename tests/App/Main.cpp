@@ -1,6 +1,5 @@
 #include <Support/RunTests.h>
-
-#include <QGuiApplication>
+#include <Support/SceneRules.h>
 
 namespace {
 
@@ -19,5 +18,5 @@ int main(int argc, char** argv) {
     const char* platform = "offscreen:configfile=" FIXTURES "/screen.json";
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", platform);
     previousHandler = qInstallMessageHandler(FailWhenQmlComplains);
-    return RunTests<QGuiApplication>(argc, argv);
+    return RunTests<SceneRules::Application>(argc, argv);
 }
