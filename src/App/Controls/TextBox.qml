@@ -19,8 +19,11 @@ T.TextField {
 
     implicitWidth: 280
     implicitHeight: Theme.control
-    leftPadding: glyph ? 46 : 18
-    rightPadding: 18
+    readonly property bool isMirrored: LayoutMirroring.enabled
+    readonly property int lead: glyph ? 46 : 18        // before the text
+    leftPadding: isMirrored ? 18 : lead
+    rightPadding: isMirrored ? lead : 18
+    horizontalAlignment: TextInput.AlignLeft
     font: Theme.body
     color: Theme.text
     verticalAlignment: TextInput.AlignVCenter
@@ -38,12 +41,12 @@ T.TextField {
 
         StateLayer { control: box; radius: parent.radius }
 
-        Icon { x: 18; anchors.verticalCenter: parent.verticalCenter; visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
+        Icon { anchors { left: parent.left; leftMargin: 18; verticalCenter: parent.verticalCenter } visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
         PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
     }
 
     InnerText {
-        anchors { fill: parent; leftMargin: box.leftPadding; rightMargin: box.rightPadding }
+        anchors { fill: parent; leftMargin: box.lead; rightMargin: 18 }
         text: box.placeholderText
         font: box.font
         color: Theme.textSoft

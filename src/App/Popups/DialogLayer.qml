@@ -31,7 +31,7 @@ Item {
 
         Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => stage.question?.title ?? "")
         onAboutToShow: focusBefore = stage.Window.activeFocusItem
-        onClosed: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
+        onClosed: InputMode.ReturnFocus(focusBefore)
 
         contentItem: PopupFrame {
             heading: stage.question ? stage.question.title : ""

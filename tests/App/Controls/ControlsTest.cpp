@@ -277,6 +277,16 @@ TEST_F(Controls, ACommandThatGoesLeavesTheKeyboardToTheNext) {
     EXPECT_TRUE(Eventually(isAtStop));
 }
 
+TEST_F(Controls, AFocusThatIsHiddenMeanwhileGoesToWhatIsThere) {
+    Show(
+        "FocusScope { ActionButton { id: tile; text: 'Film'; focus: true } ActionButton { id: refresh; text: 'Refresh' "
+        "} }"
+        "ActionButton { focus: true; text: 'Close'; onClicked: {"
+        " tile.visible = false; refresh.focus = true; InputMode.ReturnFocus(tile) } }");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(window->activeFocusItem()->property("text"), "Refresh");
+}
+
 TEST_F(Controls, ShowsProgressInWholePercent) {
     const std::pair<double, int> cases[] = {{0, 0},   {0.29, 29}, {0.4567, 45}, {0.999, 99},
                                             {1, 100}, {1.5, 100}, {-0.2, 0},    {qQNaN(), 0}};

@@ -17,6 +17,7 @@ TileLine {
 
     Item {
         id: lead
+        anchors.left: parent.left
         width: 48
         height: parent.height
 

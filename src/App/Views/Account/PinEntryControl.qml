@@ -20,6 +20,7 @@ FocusScope {
     Row {
         id: cells
         spacing: Theme.s4
+        LayoutMirroring.enabled: false         // as numbers are written everywhere
         transform: Translate { id: shift }
 
         Repeater {

@@ -17,7 +17,7 @@ AbstractButton {
     Picture { width: badge.size; height: badge.size; source: badge.user?.image ?? ""; glyph: "person"; radius: badge.size / 2 }
     Item { width: badge.size; height: badge.size; StateLayer { control: badge; radius: badge.size / 2 } }
     Rectangle {
-        x: badge.size - width - 4
+        anchors { right: parent.right; rightMargin: 4 }
         y: badge.size - height - 4
         width: 36
         height: 36

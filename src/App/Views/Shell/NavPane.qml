@@ -77,7 +77,9 @@ Item {
                         visible: item.items.count > 0 || item.isFetching
 
                         PlainText {
+                            width: parent.width
                             leftPadding: Theme.s4
+                            rightPadding: Theme.s4
                             topPadding: Theme.s3
                             bottomPadding: 4
                             visible: text && !pane.compact
@@ -86,7 +88,7 @@ Item {
                             color: Theme.textSoft
                             Accessible.role: Accessible.Heading
 
-                            BusyLine { x: Theme.s4; y: parent.height - height; width: group.width - 2 * x; running: group.item.isFetching }
+                            BusyLine { anchors { left: parent.left; leftMargin: Theme.s4; bottom: parent.bottom } width: group.width - 2 * Theme.s4; running: group.item.isFetching }
                         }
                         Item { width: parent.width; height: Theme.s4; visible: group.item.title && pane.compact; Rectangle { anchors.centerIn: parent; width: parent.width - Theme.s4; height: 1; color: Theme.hairline } }
                         Repeater {
@@ -131,6 +133,7 @@ Item {
                 InnerText { anchors { left: face.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: !pane.compact; text: account.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
                 ActionMenu {
                     id: menu
+                    x: account.mirrored ? account.width - width : 0
                     y: -height - Theme.s1
                     actions: Action { text: qsTr("Sign out"); onTriggered: pane.dataSource.SignOut() }
                 }
