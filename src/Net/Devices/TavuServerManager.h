@@ -52,6 +52,8 @@ public:
 
     /// What was published last, a copy that nobody changes; without a manager nothing is known. Any thread.
     static std::shared_ptr<const KnownDevices> Published();
+    /// Another one after each publication, for those who keep what they have looked up. Any thread.
+    static std::uint32_t PublicationNumber();
     /// Shows the present state to everyone who makes requests. Only for whoever has changed a member of a device or
     /// connection: all functions, here and there, do it themselves.
     void Publish() const;

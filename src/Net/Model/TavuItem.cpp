@@ -113,8 +113,10 @@ bool TavuItem::operator==(const TavuItem& other) const {
                               IsSameServer(Client(), other.Client()));
 }
 
-const std::shared_ptr<const TavuClient>& TavuItem::Client() const {
-    if (!chosenClient_ && client_) {
+std::shared_ptr<const TavuClient> TavuItem::Client() const {
+    const auto latest = TavuServerManager::PublicationNumber();
+    if (client_ && (!chosenClient_ || choice_ != latest)) {
+        choice_ = latest;
         chosenClient_ = client_;  // which is what `FromItem` asks for
         chosenClient_ = TavuClient::FromItem(*this);
     }
@@ -287,9 +289,9 @@ void TavuItem::SetRating(std::optional<double> rating) {
 bool TavuItem::IsPersonalizableItem() const {
     if (IsMyTavuItem()) return true;
     if (!IsLibraryItem() || !Client()) return false;
-    const TavuClient& client = *Client();
-    if (!client.IsMultiuserServer() && !client.IsLocalOrOwnedServer() && !client.IsHomeServer()) return false;
-    return !client.IsSecondaryServer() || client.IsSelf();
+    const auto client = Client();
+    if (!client->IsMultiuserServer() && !client->IsLocalOrOwnedServer() && !client->IsHomeServer()) return false;
+    return !client->IsSecondaryServer() || client->IsSelf();
 }
 
 bool TavuItem::CanMarkAsWatched() const {
