@@ -191,6 +191,7 @@ void TavuItem::AppendHubData() {
 
 /// Plug-ins and simple servers only name a file, while players ask for media, parts and streams.
 void TavuItem::SynthesizeMedia() {
+    if (!SourceDocument()) return;  // whoever made it adds what it has
     const bool namesFile = IsMusicItem() || IsPhotoItem() || Type() == TavuItemType::GenericVideoItem;
     if (below_->media.empty() && namesFile) {
         below_->isMediaSynthesized = true;
