@@ -22,6 +22,7 @@ InstallationSettings InstallationSettings::Read() {
         .mediaNodes = list("Account/MediaNodes"),
         .pubSubService = text("Account/PubSubService"),
         .metricsServices = list("Metrics/Services"),
+        .sitesWithoutByteRanges = list("Channels/SitesWithoutByteRanges"),
     };
 }
 

@@ -21,6 +21,9 @@ struct InstallationSettings {
     QStringList mediaNodes;             ///< [Account] MediaNodes: "https://host:port"
     QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
+
+    /// [Channels] SitesWithoutByteRanges: hosts whose videos can be seeked in although they deny it
+    QStringList sitesWithoutByteRanges;
 };
 
 }  // namespace Platform
