@@ -9,6 +9,7 @@
 #include "Window/AcceleratorDispatcher.h"
 
 #include <Core/Application/IMainWindow.h>
+#include <CrashClient/ShellSnapshot.h>
 
 #include <QQmlApplicationEngine>
 
@@ -24,6 +25,7 @@ class SplashScreenPage;
 class UserInterface : public IMainWindow, public Async::Object {
 public:
     explicit UserInterface(const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
+    ~UserInterface();
 
     QQuickWindow& Window() const { return *window_; }
     PageFrame& RootFrame() const { return *rootFrame_; }
@@ -51,6 +53,7 @@ public:
 
 private:
     SplashScreenPage* NavigateToSplashPage();
+    CrashClient::ShellSnapshot TakeSnapshot() const;
 
     Async::ServiceThread pictureThread_{QStringLiteral("Pictures")};
     const std::shared_ptr<PictureStore> pictures_;
