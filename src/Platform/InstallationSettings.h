@@ -22,7 +22,7 @@ struct InstallationSettings {
     QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
 
-    /// [Channels] SitesWithoutByteRanges: hosts whose videos can be seeked in although they deny it
+    /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
     QStringList sitesWithoutByteRanges;
 };
 

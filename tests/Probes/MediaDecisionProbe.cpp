@@ -80,6 +80,7 @@ Async::Task<> ShowPartAsync(std::shared_ptr<PartDecision> part, Question questio
                 !plan->play        ? "not played"
                 : part->directPlay ? "direct"
                                    : "converted");
+    if (!plan->play) co_return;
     if (const auto& info = part->transcodeInfo) {
         Print("because", info->transcodeReason);
         Print("video", info->remuxVideoGuess ? "copied" : info->transcodeVideoReason);
@@ -94,7 +95,8 @@ Async::Task<> ShowPartAsync(std::shared_ptr<PartDecision> part, Question questio
     Print("address", source->address);
     std::fflush(stdout);
     if (question.plays)
-        QProcess::execute("mpv", {"--no-config", "--vo=null", "--ao=null", "--length=3", source->address});
+        QProcess::execute(
+            "mpv", {"--no-config", "--vo=null", "--ao=null", "--length=3", "--term-status-msg=", source->address});
 }
 
 Async::Task<> ShowAsync(Question question) {

@@ -4,7 +4,6 @@
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
-#include <Net/Devices/TranscodeServer.h>
 #include <Net/Model/IndirectMedia.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -146,9 +145,7 @@ MediaDecisionEngine::Decision MediaDecisionEngine::CreatePartDecision(const Medi
         return decision;
     }
 
-    const bool isFullNeeded = item_->IsVideoItem() && !decision->CanRemuxVideo();
-    if (!ChooseServerForTranscode(*item_, client_.get(),
-                                  isFullNeeded ? AskedTranscoder::FullVideo : AskedTranscoder::Any)) {
+    if (!ChooseServerForTranscode(*item_, client_.get(), decision->NeededTranscoder())) {
         TavuTrace::Info(
             "[{0}] - Part #{1} of [M{2} (#{3})] needs transcoding or remuxing, but no server is available to provide "
             "that service. Ignoring part.",

@@ -7,4 +7,9 @@ namespace Tavu {
 PartDecision::PartDecision(std::shared_ptr<TavuNet::TavuPart> thePart, int index)
     : part(std::move(thePart)), media(part->Parent()), item(part->Item()), partIndex(index) {}
 
+TavuNet::AskedTranscoder PartDecision::NeededTranscoder() const {
+    return item->IsVideoItem() && !CanRemuxVideo() ? TavuNet::AskedTranscoder::FullVideo
+                                                   : TavuNet::AskedTranscoder::Any;
+}
+
 }  // namespace Tavu

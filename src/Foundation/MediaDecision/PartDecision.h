@@ -4,6 +4,7 @@
 #include "StreamingTranscodeProtocol.h"
 #include "VideoQuality.h"
 
+#include <Net/Devices/TranscodeServer.h>
 #include <Net/Model/TavuMedia.h>
 
 #include <QFlags>
@@ -50,9 +51,11 @@ struct PartDecision {
 
     LocalProxyInfo& EnableLocalProxy() { return localProxyInfo ? *localProxyInfo : localProxyInfo.emplace(); }
     bool UseLocalProxy() const { return localProxyInfo.has_value(); }
-    /// The server need only copy the video stream.
+    /// A server need only copy the stream.
     bool CanRemuxVideo() const { return transcodeInfo && transcodeInfo->remuxVideoGuess; }
     bool CanRemuxAudio() const { return transcodeInfo && transcodeInfo->remuxAudioGuess; }
+    /// For a part that is not played as it is.
+    TavuNet::AskedTranscoder NeededTranscoder() const;
 
     const std::shared_ptr<TavuNet::TavuPart> part;
     const std::shared_ptr<TavuNet::TavuMedia> media;  ///< a part keeps neither this nor the item

@@ -2,7 +2,6 @@
 
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Devices/TranscodeServer.h>
 #include <Net/Http/AccessToken.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/StreamingDecisionHelper.h>
@@ -83,9 +82,7 @@ Async::Task<TavuClient::Pointer> PartPlaybackQuality::GetClientForTranscodeAsync
 TavuClient::Pointer PartPlaybackQuality::GetClientForTranscodeFromServerManager() const {
     const TavuItem& item = *decision->item;
     const Client itemClient = TavuClient::FromItem(item);
-    const bool isFullNeeded = item.IsVideoItem() && !decision->CanRemuxVideo();
-    const auto server = ChooseServerForTranscode(item, itemClient.get(),
-                                                 isFullNeeded ? AskedTranscoder::FullVideo : AskedTranscoder::Any);
+    const auto server = ChooseServerForTranscode(item, itemClient.get(), decision->NeededTranscoder());
     if (!server) {
         TavuTrace::Warning("[{0}] - No server was found that could {1} this media: {2}", planTag,
                            decision->CanRemuxVideo() ? "transcode or remux" : "transcode", item.GetTitle());
