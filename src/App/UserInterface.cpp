@@ -50,6 +50,10 @@ UserInterface::UserInterface(const QUrl& window)
     keys_.emplace(*window_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
+    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,
+                     window_, [this](const auto& server) {
+                         if (server->IsAvailable()) pictures_->TryAgain();
+                     });
 }
 
 SplashScreenPage* UserInterface::NavigateToSplashPage() {
