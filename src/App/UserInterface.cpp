@@ -8,6 +8,7 @@
 #include "Window/WindowState.h"
 
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
@@ -46,6 +47,7 @@ UserInterface::UserInterface(const QUrl& window)
     engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+    window_->setProperty("feedbackPage", helpPages.feedback);
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),

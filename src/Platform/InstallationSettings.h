@@ -21,6 +21,11 @@ struct InstallationSettings {
     QStringList mediaNodes;             ///< [Account] MediaNodes: "https://host:port"
     QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
+
+    // Pages in the web for people. Without one its button or link is not there.
+    QString feedbackPage;                ///< [Help] Feedback
+    QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
+    QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers
 };
 
 }  // namespace Platform

@@ -65,9 +65,9 @@ PopupFrame {
         PlainText {
             width: parent.width
             leftPadding: 18
-            text: frame.form.errorText
+            text: frame.form.errorText || (frame.form.isJoinButtonEnabled || frame.form.isJoining ? "" : qsTr("Fill in all four fields, with the same password twice."))
             font: Theme.caption
-            color: Theme.danger
+            color: frame.form.errorText ? Theme.danger : Theme.textSoft
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignLeft
             visible: text

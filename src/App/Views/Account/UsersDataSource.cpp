@@ -1,6 +1,7 @@
 #include "UsersDataSource.h"
 
 #include <App/Pictures/Avatar.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -105,6 +106,8 @@ UserDataSource* UsersDataSource::ActiveUser() const {
 }
 
 bool UsersDataSource::IsSignedIn() const { return manager_.MyTavuAccount().IsSignedIn(); }
+
+bool UsersDataSource::CanSignIn() const { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
 
 bool UsersDataSource::IsInHome() const { return IsSignedIn() && manager_.MyTavuAccount().isInHome; }
 

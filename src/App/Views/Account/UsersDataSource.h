@@ -47,6 +47,7 @@ class UsersDataSource : public BindableBase {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::UserDataSource* activeUser READ ActiveUser NOTIFY activeUserChanged)
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY activeUserChanged)
+    Q_PROPERTY(bool canSignIn READ CanSignIn CONSTANT)
     Q_PROPERTY(bool isInHome READ IsInHome NOTIFY activeUserChanged)
 
 public:
@@ -66,6 +67,8 @@ public:
     /// Null when he is not among them.
     UserDataSource* ActiveUser() const;
     bool IsSignedIn() const;
+    /// The installation names an account service.
+    bool CanSignIn() const;
     bool IsInHome() const;
 
 signals:
