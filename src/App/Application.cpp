@@ -7,6 +7,7 @@
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/PublishDevice.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
@@ -18,6 +19,7 @@ namespace Tavu {
 
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
+      playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_,
                                                  Platform::RunMarker(Platform::StateFolder() + "/LastRun"),
                                                  Async::Clock::Current()})) {
@@ -51,8 +53,8 @@ void Application::AddBehaviors(QWindow& window) {
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
-    // TODO(queues): read the play queues again for another user. `ServerFinder` sees to his servers by itself.
-    // TODO(sync): read the sync list again for another user.
+    behaviors.Add(
+        std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(serverManager, *playQueues_));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
 }

@@ -7,6 +7,8 @@
 
 namespace Tavu {
 
+class ApplicationPlayQueueManager;
+
 /// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
 /// once, and gets its pages from `Core().LaunchAsync`. Main thread only.
 class Application {
@@ -25,6 +27,7 @@ private:
     Process& process_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
+    const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();
     const std::shared_ptr<AppCore> core_;
 };

@@ -1,6 +1,7 @@
 #include "Process.h"
 
 #include <Foundation/CrashReporting/SentryAdapter.h>
+#include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Foundation/Texts/HelpPages.h>
@@ -119,6 +120,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     helpPages = {QUrl(installation.feedbackPage), QUrl(installation.relayPage),
                  QUrl(installation.dnsRebindingProtectionPage)};
     SetDefaultHttpHeaders(*preferences);
+    MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 
     using Manager = TavuServerManager;
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);

@@ -25,6 +25,7 @@ InstallationSettings InstallationSettings::Read() {
         .feedbackPage = text("Help/Feedback"),
         .relayPage = text("Help/Relay"),
         .dnsRebindingProtectionPage = text("Help/DnsRebindingProtection"),
+        .sitesWithoutByteRanges = list("Channels/SitesWithoutByteRanges"),
     };
 }
 

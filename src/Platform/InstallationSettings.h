@@ -26,6 +26,9 @@ struct InstallationSettings {
     QString feedbackPage;                ///< [Help] Feedback
     QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
     QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers
+
+    /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
+    QStringList sitesWithoutByteRanges;
 };
 
 }  // namespace Platform

@@ -1,6 +1,5 @@
 #include <Support/RunTests.h>
-
-#include <QGuiApplication>
+#include <Support/SceneRules.h>
 
 namespace {
 
@@ -17,5 +16,5 @@ void FailWhenQmlComplains(QtMsgType type, const QMessageLogContext& context, con
 int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
     previousHandler = qInstallMessageHandler(FailWhenQmlComplains);
-    return RunTests<QGuiApplication>(argc, argv);
+    return RunTests<SceneRules::Application>(argc, argv);
 }

@@ -85,6 +85,11 @@ TEST_F(Gallery, KeepsItsPlaceWhenSomethingWasWatchedElsewhere) {
     Press(Qt::Key_Down, 6);
     Press(Qt::Key_Right);
     const QQuickItem* tile = window.activeFocusItem();
+    const auto isAtRest = [&] {
+        const auto items = FindItems<QQuickItem>(*window.contentItem());
+        return std::ranges::none_of(items, [](const auto* item) { return item->property("isSeen").toBool(); });
+    };
+    ASSERT_TRUE(Eventually(isAtRest)) << "the scroll bar has gone";
     const QImage before = TakeWholePicture("gallery-home-unwatched");
 
     const auto* item = qvariant_cast<DetailedItemDataSourceBase*>(tile->property("item"));

@@ -291,8 +291,11 @@ Items Library::Find(const Address& address) const {
     }
 
     const Item around = isSection ? Section(key) : Find(key);
-    const int type = list == "recentlyViewedShows" ? 2 : address.Value("type").toInt();
-    if (type) Collect(around, typeNames.value(type), items);
+    qsizetype type = list == "recentlyViewedShows" ? 2 : address.Value("type").toInt();
+    if (!type && isSection)  // "…/all?season.id=12" lists a season
+        for (const auto& [name, value] : address.query)
+            if (name.endsWith(".id")) type = typeNames.indexOf(name.chopped(3));
+    if (type > 0) Collect(around, typeNames.value(type), items);
     else if (list == "extras") add(around.child("Extras").children());
     else if (list == "allLeaves") items = Leaves(around);
     else if (list == "onDeck" && !isSection) items = {around};
@@ -303,7 +306,8 @@ Items Library::Find(const Address& address) const {
     const bool isHistory = list.startsWith("recentlyViewed");
     if (isHistory) std::erase_if(items, [](Item item) { return !item.attribute("lastViewedAt"); });
     if (const QByteArray order = address.Value("sort"); !order.isEmpty()) Sort(items, order);
-    else if (isSection) Sort(items, isHistory ? "lastViewedAt:desc" : "titleSort");
+    else if (isHistory) Sort(items, "lastViewedAt:desc");
+    else if (isSection && type != 4 && type != 10) Sort(items, "titleSort");  // episodes and tracks are in order
     return items;
 }
 

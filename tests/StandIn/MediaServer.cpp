@@ -1,13 +1,13 @@
 #include "MediaServer.h"
 
-#include "Documents.h"
 #include "Hubs.h"
-#include "Lists.h"
 #include "Pictures.h"
+#include "PlayQueues.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
 #include <QFile>
+#include <QVersionNumber>
 
 #include <algorithm>
 #include <cctype>
@@ -19,10 +19,8 @@ namespace {
 
 using Shared = std::shared_ptr<Library>;
 
-constexpr auto version = "3.2.0.14";
-
 void ServeIdentity(MediaServer& server) {
-    const Attributes identity = {{"machineIdentifier", server.Identifier()}, {"version", version}};
+    const Attributes identity = {{"machineIdentifier", server.Identifier()}, {"version", server.Version()}};
     server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
     server.On("/", [=, name = server.Name()](const HttpRequest&) {
         pugi::xml_document document;
@@ -217,7 +215,7 @@ void ServeItems(HttpServer& server, Shared library) {
 }
 
 /// What users do with items.
-void ServeActions(HttpServer& server, Shared library) {
+void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues) {
     const auto on = [&](const QString& route, const char* key, auto action) {
         server.On(route, [=](const HttpRequest& request) {
             const Address address(request.target);
@@ -243,6 +241,7 @@ void ServeActions(HttpServer& server, Shared library) {
         library->Set(item, "userRating", rating.toDouble() > 0 ? rating : "");
     });
     on("/:/timeline", "ratingKey", [=](Item item, const Address& address) {
+        queues->Follow(address);
         const int time = address.Value("time").toInt(), duration = item.attribute("duration").as_int();
         const bool isNews = item.attribute("viewOffset") || !item.attribute("viewCount");
         if (duration && time > duration * 0.9) return isNews ? setWatched(item, true) : void();
@@ -278,27 +277,31 @@ void ServeFiles(HttpServer& server, Shared library) {
 
 }  // namespace
 
-MediaServer::MediaServer(const Place& place, int films, const QByteArray& name) : HttpServer(place), name_(name) {
-    const auto library = std::make_shared<Library>(films);
+MediaServer::MediaServer(const Place& place, Traits traits) : HttpServer(place), traits_(std::move(traits)) {
+    const auto library = std::make_shared<Library>(traits_.films);
+    const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
     ServeIdentity(*this);
     ServeSections(*this, library);
     ServeChoices(*this, library);
     ServeItems(*this, library);
-    ServeActions(*this, library);
+    ServeActions(*this, library, queues);
     ServeFiles(*this, library);
     ServeHubs(*this, library);
-    ServeLists(*this, library);
+    ServePlaylists(*this, library);
+    if (QVersionNumber::fromString(Version()) >= QVersionNumber{0, 9, 9, 11}) queues->Serve(*this);
     ServePictures(*this);
 }
 
-QByteArray MediaServer::Identifier() const { return QCryptographicHash::hash(name_, QCryptographicHash::Sha1).toHex(); }
+QByteArray MediaServer::Identifier() const {
+    return QCryptographicHash::hash(Name(), QCryptographicHash::Sha1).toHex();
+}
 
 HttpHeaders MediaServer::Announcement() const {
     return {{"Content-Type", "tavu/media-server"},
-            {"Name", name_},
+            {"Name", Name()},
             {"Port", QByteArray::number(Url().port())},
             {"Resource-Identifier", Identifier()},
-            {"Version", version}};
+            {"Version", Version()}};
 }
 
 }  // namespace StandIn

@@ -4,20 +4,28 @@
 
 namespace StandIn {
 
+/// What distinguishes one media server from another.
+struct Traits {
+    int films = 0;                    // so many more, in section 5
+    QByteArray name = "Attic";        // each name is another server
+    QByteArray version = "3.2.0.14";  // before 0.9.9.11 it knows no play queues
+    int queueWindow = 100;            // so many entries of a play queue come at once
+};
+
 /// A media server with the library of `library/library.xml`. As any `HttpServer` it keeps what it was asked, can be
 /// disturbed, and gives a route that the test adds precedence over its own.
 class MediaServer : public HttpServer {
 public:
-    explicit MediaServer(const Place& place = {}, int films = 0,  // so many more films, in section 5
-                         const QByteArray& name = "Attic");       // each name is another server
+    explicit MediaServer(const Place& place = {}, Traits traits = {});
 
-    const QByteArray& Name() const { return name_; }
+    const QByteArray& Name() const { return traits_.name; }
+    const QByteArray& Version() const { return traits_.version; }
     QByteArray Identifier() const;
     /// How a `Beacon` makes it known in the local network.
     HttpHeaders Announcement() const;
 
 private:
-    const QByteArray name_;
+    const Traits traits_;
 };
 
 }  // namespace StandIn

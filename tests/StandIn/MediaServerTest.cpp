@@ -94,6 +94,35 @@ TEST_F(MediaServerTest, PlaysWhatALibraryAddressNames) {
               QStringList({"What the Snow Kept", "Bellweather", "The Door in Room Nine", "Eleven Lanterns"}));
 }
 
+TEST_F(MediaServerTest, PlaysWhatWasAddedBeforeTheRest) {
+    const auto address = [&](const QByteArray& title) {
+        return "&uri=library%3A%2F%2Fx%2Fdirectory%2F" + Find(title).toPercentEncoding().toPercentEncoding();
+    };
+    const auto entry = [&](const char* title) {
+        return QByteArray(
+            document.document_element().find_child_by_attribute("title", title).attribute("playQueueItemID").value());
+    };
+    const QByteArray rainy =
+        Get("/playlists/all").find_child_by_attribute("title", "Rainy Sundays").attribute("ratingKey").value();
+    const auto created = Get("/playQueues?type=video&playlistID=" + rainy, {}, "POST");
+    EXPECT_STREQ(created.last_child().attribute("playlistItemID").value(), "4");
+    const QByteArray amber = entry("Amber Hour");
+
+    for (const char* film : {"Auroral", "Brasswing"}) Get("/playQueues/1?next=0" + address(film), {}, "PUT");
+    const auto queue = Get("/playQueues/1?next=1" + address("Bellweather"), {}, "PUT");
+    EXPECT_EQ(Titles(queue), QStringList({"Above the Tree Line", "Bellweather", "Auroral", "Brasswing",
+                                          "Borrowed Light", "Amber Hour", "Overwinter"}));
+    EXPECT_EQ(queue.attribute("playQueueLastAddedItemID").value(), entry("Brasswing"));
+    EXPECT_EQ(queue.attribute("playQueueVersion").as_int(), 4);
+
+    Send("GET", "/:/timeline?containerKey=%2FplayQueues%2F1&ratingKey=" + Find("Amber Hour").split('/').value(3));
+    const auto window = Get("/playQueues/1?center=" + amber + "&window=3");
+    EXPECT_EQ(Titles(window), QStringList({"Borrowed Light", "Amber Hour", "Overwinter"}));
+    EXPECT_EQ(window.attribute("playQueueSelectedItemID").value(), amber);
+    EXPECT_FALSE(window.attribute("playQueueLastAddedItemID"));
+    EXPECT_EQ(Send("DELETE", "/playQueues/1/items/3")->error(), QNetworkReply::ContentNotFoundError);  // of the list
+}
+
 TEST_F(MediaServerTest, KeepsPlaylists) {
     const QByteArray rainy = Get("/playlists/all?type=15&sort=titleSort")
                                  .find_child_by_attribute("title", "Rainy Sundays")

@@ -36,11 +36,11 @@ int main(int argc, char** argv) {
         return HttpServer::Place{
             .address = address, .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)};
     };
-    const StandIn::MediaServer server(at(options.value(address), port), options.value(films).toInt());
+    const StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt()});
     std::optional<StandIn::MediaServer> cabin;
     std::optional<StandIn::AccountService> home;
     if (options.isSet(account)) {
-        cabin.emplace(at("127.0.0.4", port), 0, "Cabin");
+        cabin.emplace(at("127.0.0.4", port), StandIn::Traits{.name = "Cabin"});
         home.emplace(at("127.0.0.3", account));
         home->List(server);
         home->List(*cabin, StandIn::AccountService::Device::Way::Remote);

@@ -1,6 +1,5 @@
 import QtQuick
 import QtQuick.Controls.Basic
-import QtQuick.Controls.impl
 import Tavu.App
 
 // The button of the application: a pill with a text and, before it, a symbol.
@@ -16,7 +15,9 @@ Button {
     property int glyphSize: 20
     property int ringGap: 3            // see StateLayer
     property color foreground: highlighted ? Theme.accentInk : checked ? Theme.accent : Theme.text
+    property string toolTip: round ? text : ""
     readonly property bool round: display === AbstractButton.IconOnly
+    readonly property bool isColumn: display === AbstractButton.TextUnderIcon
 
     implicitWidth: round ? implicitHeight : implicitContentWidth + leftPadding + rightPadding
     implicitHeight: Theme.control
@@ -24,13 +25,8 @@ Button {
     rightPadding: round ? 0 : 22
     spacing: 10
     font: Theme.label
-    icon { source: glyph ? Theme.icon(glyph, mirrored) : ""; width: glyphSize; height: glyphSize; color: foreground }
     opacity: enabled ? 1 : Theme.disabledOpacity
     scale: pressed ? 0.97 : 1
-
-    ToolTip.text: text
-    ToolTip.visible: round && hovered && text
-    ToolTip.delay: 700
 
     Behavior on scale { NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive } }
 
@@ -38,16 +34,34 @@ Button {
         radius: height / 2
         color: button.highlighted ? Theme.accent : button.flat ? "transparent" : Theme.glass
 
-        StateLayer { control: button; radius: parent.radius; tint: button.foreground; gap: button.ringGap }
+        StateLayer { control: button; radius: parent.radius; tint: button.foreground; gap: button.ringGap; toolTip: button.toolTip }
     }
 
-    contentItem: IconLabel {
-        icon: button.icon
-        text: button.text
-        font: button.font
-        color: button.foreground
-        spacing: button.spacing
-        display: button.display
-        mirrored: button.mirrored
+    // Not an IconLabel, as in Qt's own buttons: that reads markup and mnemonics in titles from outside.
+    contentItem: Item {                // qmllint disable deferred-property-id
+        id: content
+        readonly property real signRoom: button.glyph && !button.isColumn ? sign.width + button.spacing : 0
+        implicitWidth: button.round ? sign.width : signRoom + words.implicitWidth
+        implicitHeight: parts.height
+
+        Grid {
+            id: parts
+            anchors.centerIn: parent
+            columns: button.glyph && !button.round && !button.isColumn ? 2 : 1
+            spacing: button.spacing
+            horizontalItemAlignment: Grid.AlignHCenter
+            verticalItemAlignment: Grid.AlignVCenter
+
+            Icon { id: sign; visible: button.glyph; glyph: button.glyph; size: button.glyphSize; color: button.foreground }
+            PlainText {
+                id: words
+                width: Math.min(implicitWidth, content.width - content.signRoom)
+                visible: !button.round
+                text: button.text
+                font: button.font
+                color: button.foreground
+                elide: Text.ElideRight
+            }
+        }
     }
 }

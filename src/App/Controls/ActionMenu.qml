@@ -62,6 +62,7 @@ Menu {
         clip: interactive
         highlightMoveDuration: 0
         boundsBehavior: Flickable.StopAtBounds
+        ScrollBar.vertical: SlimScrollBar { inset: 0 }
     }
 
     Repeater {

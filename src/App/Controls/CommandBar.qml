@@ -57,20 +57,21 @@ Rectangle {
     Row {
         id: row
 
-        // One button for each command, in view or not, so that the others stay when one is hidden.
+        // One button for each command, in view or not, so that the others stay when one is hidden. A page that goes
+        // may take its commands along a moment before their buttons.
         Repeater {
             model: bar.all
 
             BarButton {
                 id: button
                 required property Command modelData
-                objectName: modelData.name
+                objectName: modelData?.name ?? ""
                 visible: bar.inView.includes(modelData)
-                glyph: modelData.glyph
-                text: modelData.text
-                ToolTip.text: modelData.toolTip
-                enabled: modelData.isEnabled
-                foreground: modelData.isToggled ? Theme.accent : Theme.text
+                glyph: modelData?.glyph ?? ""
+                text: modelData?.text ?? ""
+                toolTip: round ? modelData?.toolTip ?? "" : ""
+                enabled: modelData?.isEnabled ?? false
+                foreground: modelData?.isToggled ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
                 onVisibleChanged: if (!visible && activeFocus) { hiding.button = button; hiding.start() }
             }
@@ -92,11 +93,11 @@ Rectangle {
 
                     MenuLine {
                         required property Command modelData
-                        objectName: modelData.name
-                        icon.name: modelData.glyph
-                        text: modelData.text
-                        enabled: modelData.isEnabled
-                        chosen: modelData.isToggled
+                        objectName: modelData?.name ?? ""
+                        icon.name: modelData?.glyph ?? ""
+                        text: modelData?.text ?? ""
+                        enabled: modelData?.isEnabled ?? false
+                        chosen: modelData?.isToggled ?? false
                         onTriggered: bar.trigger(modelData, dots)
                     }
                 }

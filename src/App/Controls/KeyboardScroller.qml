@@ -8,10 +8,14 @@ Flickable {
 
     property real clearance: Theme.s5                  // between it and the edge
     readonly property bool isRow: flickableDirection === Flickable.HorizontalFlick
+    readonly property real extent: isRow ? width : height
     readonly property real first: isRow ? originX - leftMargin : originY - topMargin
     readonly property real last: Math.max(first, isRow ? originX + contentWidth + rightMargin - width
                                                        : originY + contentHeight + bottomMargin - height)
     readonly property Item focused: Window.activeFocusItem
+
+    // Where it is scrolled to, or will be in a moment.
+    function goal(): real { return slide.running ? slide.to : isRow ? contentX : contentY }
 
     function slideTo(position: real, duration: int) {
         slide.to = Math.max(first, Math.min(last, position))
@@ -27,13 +31,29 @@ Flickable {
         else contentY = place
     }
 
+    // False at the end of the way.
+    function scrollBy(distance: real, isSmooth: bool): bool {
+        const position = Math.max(first, Math.min(last, goal() + distance))
+        if (position === goal())
+            return false
+        if (isSmooth) slideTo(position, Theme.calm)
+        else jumpTo(position)
+        return true
+    }
+
+    // For texts to read, where the keyboard has nothing to go to.
+    function takePageKey(event: KeyEvent) {
+        const ways = { [Qt.Key_PageUp]: -0.9 * extent, [Qt.Key_PageDown]: 0.9 * extent, [Qt.Key_Home]: -Infinity, [Qt.Key_End]: Infinity }
+        const way = ways[event.key]
+        event.accepted = !isRow && way !== undefined && !(event.modifiers & ~Qt.KeypadModifier) && scrollBy(way, true)
+    }
+
     function reveal(item: Item) {
-        const view = isRow ? width : height
         const length = thing => isRow ? thing.width : thing.height
         let shown = item
         let above = item
         for (; above && above !== contentItem; above = above.parent) {
-            if (length(above) + 2 * clearance <= view)
+            if (length(above) + 2 * clearance <= extent)
                 shown = above
         }
         if (!above)
@@ -41,13 +61,25 @@ Flickable {
         const place = shown.mapToItem(contentItem, 0, 0)
         const begin = (isRow ? place.x : place.y) - clearance
         const end = begin + length(shown) + 2 * clearance
-        const now = slide.running ? slide.to : isRow ? contentX : contentY
-        const wanted = Math.min(begin, Math.max(now, end - view))
-        if (wanted !== now)
+        const wanted = Math.min(begin, Math.max(goal(), end - extent))
+        if (wanted !== goal())
             slideTo(wanted, Theme.calm)
     }
 
+    // The wheel leaves the keyboard behind. True when less than half of the item was in sight.
+    function bringBack(item: Item): bool {
+        const length = isRow ? item.width : item.height
+        const place = item.mapToItem(contentItem, 0, 0)
+        const begin = (isRow ? place.x : place.y) - goal()
+        const seen = Math.min(begin + length, extent) - Math.max(begin, 0)
+        const isAway = seen < Math.min(length, extent) / 2
+        if (isAway)
+            reveal(item)
+        return isAway
+    }
+
     boundsBehavior: Flickable.StopAtBounds
+    Keys.onPressed: event => takePageKey(event)
     onFocusedChanged: if (focused && Theme.keyboardInUse) reveal(focused)
     // On the way the end may come nearer, as in a popup that is still growing.
     onLastChanged: if (slide.running && slide.to > last) slideTo(last, slide.duration)

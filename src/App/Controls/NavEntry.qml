@@ -14,14 +14,12 @@ AbstractButton {
     implicitHeight: Theme.control
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: text
-    ToolTip.text: text
-    ToolTip.visible: compact && hovered
 
     background: Rectangle {
         radius: height / 2
         color: entry.chosen ? Theme.glass : "transparent"
 
-        StateLayer { control: entry; radius: parent.radius; gap: -3 }
+        StateLayer { control: entry; radius: parent.radius; gap: -3; toolTip: entry.compact ? entry.text : ""; isToolTipBeside: true }
     }
 
     Icon {

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Controls.Basic
 import Tavu.App
 
 // A floating card with a heading, its content, and buttons at its foot. What finds no room scrolls above the buttons. In
@@ -18,6 +19,7 @@ Card {
     radius: isPage ? 0 : Theme.radiusLarge
     color: isPage ? Theme.surface : Theme.raised
     border.width: isPage ? 0 : 1
+    Keys.onPressed: event => scroller.takePageKey(event)       // from its buttons, too
 
     BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: frame.radius; rightMargin: frame.radius } running: frame.busy }
 
@@ -28,6 +30,7 @@ Card {
         contentHeight: column.implicitHeight
         interactive: contentHeight > height
         clip: interactive
+        ScrollBar.vertical: SlimScrollBar { inset: 2 }
         onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
         Column {

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Controls.Basic
 import Tavu.App
 
 // Rows below each other, for a whole page: rows of tiles, grids, headings, buttons. Up and Down go from
@@ -19,27 +20,29 @@ KeyboardScroller {
         return item !== null
     }
 
-    // False when no further row takes the keyboard.
-    function go(step: int): bool {
+    // What takes the keyboard there; null when nothing does.
+    function entry(row: var): Item {
+        if (!row.visible || !row.enabled)
+            return null
+        if (row.enter || row.activeFocusOnTab)
+            return row
+        const inside = row.nextItemInFocusChain(true)
+        return stands(inside, row) ? inside : null
+    }
+
+    // To the next row, and over all others that are less than the distance away. False when no further one takes the keyboard.
+    function go(step: int, distance: real): bool {
         const rows = Array.from(column.children)
-        let at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the keyboard
+        const at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the keyboard
         const begin = LayoutMirroring.enabled ? width : 0
         const x = focused.mapToItem(null, at < 0 ? begin : focused.width / 2, 0).x
-        while ((at += step) >= 0 && at < rows.length) {
-            const row = rows[at]
-            if (!row.visible || !row.enabled)
-                continue
-            if (row.enter) {
-                row.enter(x, step < 0)
-                return true
-            }
-            const inside = row.activeFocusOnTab ? row : row.nextItemInFocusChain(true)
-            if (inside && stands(inside, row)) {
-                inside.forceActiveFocus(Qt.TabFocusReason)
-                return true
-            }
-        }
-        return false
+        const isWithin = row => Math.abs(row.y - (at < 0 ? 0 : rows[at].y)) < distance
+        let next = null
+        for (let i = at + step; i >= 0 && i < rows.length && (!next || isWithin(rows[i])); i += step)
+            next = entry(rows[i]) ?? next
+        if (next?.enter) next.enter(x, step < 0)
+        else next?.forceActiveFocus(Qt.TabFocusReason)
+        return next !== null
     }
 
     // Gives all rows their places at once.
@@ -47,11 +50,17 @@ KeyboardScroller {
 
     flickableDirection: Flickable.VerticalFlick
     contentHeight: column.height
-    Keys.onUpPressed: event => event.accepted = go(-1)
-    Keys.onDownPressed: event => event.accepted = go(1)
+    ScrollBar.vertical: SlimScrollBar {}
+    Keys.onUpPressed: event => event.accepted = go(-1, 0)
+    Keys.onDownPressed: event => event.accepted = go(1, 0)
 
     Column {
         id: column
+        Keys.onPressed: event => {
+            const ways = { [Qt.Key_PageUp]: [-1, view.height], [Qt.Key_PageDown]: [1, view.height], [Qt.Key_Home]: [-1, Infinity], [Qt.Key_End]: [1, Infinity] }
+            const way = ways[event.key]
+            event.accepted = way !== undefined && !(event.modifiers & ~Qt.KeypadModifier) && view.go(way[0], way[1])
+        }
         x: view.margin
         width: view.width - 2 * view.margin
     }

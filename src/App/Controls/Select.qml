@@ -54,6 +54,8 @@ ComboBox {
             implicitHeight: contentHeight
             model: select.popup.visible ? select.delegateModel : null
             currentIndex: select.highlightedIndex
+            boundsBehavior: Flickable.StopAtBounds
+            ScrollBar.vertical: SlimScrollBar { inset: 0 }
         }
         enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
         exit: null     // an Enter that comes while it fades away would choose once more

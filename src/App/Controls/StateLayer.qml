@@ -11,9 +11,14 @@ Item {
     property real radius: Theme.radius
     property color tint: Theme.text
     property int gap: 3                // between control and ring; -3 where neighbours touch
+    property string toolTip            // for a control that shows nothing but a symbol
+    property bool isToolTipBeside: false
 
     // Not "visualFocus": that stays false when a list moves the focus for an arrow key.
     readonly property bool ringed: control.activeFocus && Theme.keyboardInUse
+
+    readonly property bool wantsToolTip: toolTip !== "" && control.hovered === true
+    onWantsToolTipChanged: tip.setSource(wantsToolTip ? "Tip.qml" : "", { control, text: toolTip, isBeside: isToolTipBeside })
 
     anchors.fill: parent
 
@@ -33,4 +38,6 @@ Item {
         border { width: 3; color: Theme.focus }
         visible: layer.ringed
     }
+
+    Loader { id: tip }
 }

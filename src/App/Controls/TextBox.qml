@@ -1,14 +1,21 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates as T
 import Tavu.App
 
 // A line of text to fill in, with what is wrong with it below.
-TextField {
+T.TextField {
     id: box
 
     property string glyph
     property string problem
     property real corner: height / 2
+    property bool isReplaced: false            // what is typed first takes the place of what was there
+
+    function openMenu(place: point) {
+        menu.active = true
+        const lines = menu.item as TextMenu
+        lines.popup(place.x, place.y)
+    }
 
     implicitWidth: 280
     implicitHeight: Theme.control
@@ -16,11 +23,13 @@ TextField {
     rightPadding: 18
     font: Theme.body
     color: Theme.text
-    placeholderTextColor: Theme.textSoft
+    verticalAlignment: TextInput.AlignVCenter
     selectionColor: Theme.accent
     selectedTextColor: Theme.accentInk
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.description: problem
+    onActiveFocusChanged: if (activeFocus && isReplaced && !menu.active) selectAll()
+    Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))
 
     background: Rectangle {
         radius: box.corner
@@ -32,4 +41,18 @@ TextField {
         Icon { x: 18; anchors.verticalCenter: parent.verticalCenter; visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
         PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger }
     }
+
+    PlainText {
+        anchors { fill: parent; leftMargin: box.leftPadding; rightMargin: box.rightPadding }
+        text: box.placeholderText
+        font: box.font
+        color: Theme.textSoft
+        elide: Text.ElideRight
+        verticalAlignment: Text.AlignVCenter
+        horizontalAlignment: Text.AlignLeft
+        visible: box.length === 0 && box.preeditText === ""
+    }
+    TapHandler { acceptedButtons: Qt.RightButton; onTapped: point => box.openMenu(point.position) }
+    TapHandler { acceptedDevices: PointerDevice.TouchScreen; onLongPressed: box.openMenu(point.position) }
+    Loader { id: menu; active: false; sourceComponent: TextMenu { field: box; onClosed: menu.active = false } }  // qmllint disable unqualified
 }

@@ -1,11 +1,13 @@
 #include "InputMode.h"
 
 #include "ControlKeys.h"
+#include "Scrolling.h"
 
 #include <Foundation/Preferences/Preferences.h>
 
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QWheelEvent>
 
 #include <utility>
 
@@ -21,8 +23,12 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {
         case QEvent::KeyPress:
             SetKeyboardInUse(true);
-            return HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
+            return BringFocusIntoSight(*watched, *static_cast<QKeyEvent*>(event)) ||
+                   HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
         case QEvent::KeyRelease: return HandleControlKey(*watched, *static_cast<QKeyEvent*>(event));
+        case QEvent::Wheel: return HandleWheel(*watched, *static_cast<QWheelEvent*>(event));
+        // Qt's buttons take what follows a "&" for their key, also in "Tom &Jerry" from a server.
+        case QEvent::Shortcut: return watched->inherits("QQuickAbstractButton");
         case QEvent::MouseButtonPress:
         case QEvent::TouchBegin:
         case QEvent::TabletPress: SetKeyboardInUse(false); break;

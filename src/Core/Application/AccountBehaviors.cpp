@@ -1,8 +1,10 @@
 #include "AccountBehaviors.h"
 
 #include <Foundation/Account/Credentials.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
@@ -13,6 +15,22 @@ void LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior::OnResuming(
     const bool isLong = !since || now < *since || now - *since > CoolOffPeriod;
     // Who has no PIN may still have to say that it is he, and nothing answers that for him.
     if (isLong && manager_.MyTavuAccount().IsPinProtected()) manager_.LockMyTavuAccount();
+}
+
+void ReinitializeSubsystemsWhenAccountChangesApplicationBehavior::OnInitializingProcess() {
+    currentAccountId_ = manager_.MyTavuAccount().id;
+}
+
+void ReinitializeSubsystemsWhenAccountChangesApplicationBehavior::OnCurrentUserChanged() {
+    const auto& account = manager_.MyTavuAccount();
+    const bool isOther = std::exchange(currentAccountId_, account.id) != account.id;
+    if (!account.IsSignedIn()) return;
+    TavuNet::TavuTrace::Debug("[{0}] - Reinitializing subsystems. {1}={2}",
+                              "ReinitializeSubsystemsWhenAccountChangesApplicationBehavior", "accountChanged",
+                              isOther ? "True" : "False");
+    // TODO(sync): read the sync list again for another user.
+    // TODO(desktop): tell the voice assistant what this user has.
+    TavuNet::LogExceptionIfFaulted(playQueues_.InitializeAsync());
 }
 
 void ReactToUserSignOutApplicationBehavior::OnCurrentUserChanged() {

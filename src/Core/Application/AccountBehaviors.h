@@ -10,6 +10,8 @@ class TavuServerManager;
 
 namespace Tavu {
 
+class ApplicationPlayQueueManager;
+
 /// After a pause somebody else may sit there, so whoever has a PIN is asked for it.
 class LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior : public ApplicationBehavior {
 public:
@@ -26,6 +28,22 @@ private:
     TavuNet::TavuServerManager& manager_;
     Async::Clock& clock_;
     std::optional<Async::Clock::Time> suspensionTimestamp_;
+};
+
+/// Whoever signs in finds again what he had. `ServerFinder` sees to his servers by itself.
+class ReinitializeSubsystemsWhenAccountChangesApplicationBehavior : public ApplicationBehavior {
+public:
+    ReinitializeSubsystemsWhenAccountChangesApplicationBehavior(TavuNet::TavuServerManager& manager,
+                                                                ApplicationPlayQueueManager& playQueues)
+        : manager_(manager), playQueues_(playQueues) {}
+
+    void OnInitializingProcess() override;
+    void OnCurrentUserChanged() override;
+
+private:
+    TavuNet::TavuServerManager& manager_;
+    ApplicationPlayQueueManager& playQueues_;
+    std::optional<qint64> currentAccountId_;
 };
 
 /// Who signs out does not want to be signed in again by the next start.

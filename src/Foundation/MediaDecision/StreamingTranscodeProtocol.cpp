@@ -19,7 +19,7 @@ QString ToFriendlyString(StreamingTranscodeProtocol protocol) {
 StreamingTranscodeProtocol ToDirectPlayProtocol(const QString& protocol) {
     if (protocol == "hls") return StreamingTranscodeProtocol::HttpLiveStreaming;
     if (protocol == "dash") return StreamingTranscodeProtocol::Dash;
-    TavuNet::Invariant::Assert(protocol.isEmpty() || protocol == "rtmp",
+    TavuNet::Invariant::Assert(protocol.isEmpty() || protocol == "http" || protocol == "rtmp",
                                fmt::format("Unsupported protocol ({0})", protocol));
     return StreamingTranscodeProtocol::None;
 }

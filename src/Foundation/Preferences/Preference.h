@@ -16,7 +16,7 @@ enum class PreferenceType {
     Local,
     LocalProtected,             ///< not by a restricted or locked user
     LocalPerUser,               ///< restricted users have values of their own, which begin as those of the device
-    LocalPerUserNoInheritance,  ///< the same, but they begin as the defaults
+    LocalPerUserNoInheritance,  ///< everybody who signs in has values of his own, which begin as the defaults
 };
 
 enum class Sensitive { No, Yes };

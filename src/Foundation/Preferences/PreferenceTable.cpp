@@ -106,8 +106,9 @@ void PreferenceTable::SetAccount(const TavuNet::MyTavuAccount& account) {
         areProtectedPreferencesAvailable_ = !account.isLocked && !account.isRestricted;
         restrictedUser_ = account.isRestricted ? id : std::nullopt;
         if (restrictedUser_) FillContainerOfUser();
+        const bool isOther = std::exchange(account_, id) != id;
         Reload();
-        return std::exchange(account_, id) != id;
+        return isOther;
     }();
     if (isOther) emit storeChanged();
 }
@@ -166,8 +167,10 @@ QString PreferenceTable::ReadSecure(const Stored& stored) const {
 }
 
 QString PreferenceTable::ContainerOf(PreferenceType type) const {
-    const bool isPerUser = type == PreferenceType::LocalPerUser || type == PreferenceType::LocalPerUserNoInheritance;
-    return isPerUser && restrictedUser_ ? QStringLiteral("PerUser-%1").arg(*restrictedUser_) : deviceContainer;
+    const auto user = type == PreferenceType::LocalPerUser                ? restrictedUser_
+                      : type == PreferenceType::LocalPerUserNoInheritance ? account_
+                                                                          : std::nullopt;
+    return user ? QStringLiteral("PerUser-%1").arg(*user) : deviceContainer;
 }
 
 /// A user who was here before keeps what he left, also where he had nothing.
@@ -194,8 +197,8 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
     auto together = Together();
     together.Tell([this, key = row.key, announced] {
         const auto announce = [key, announced] {
-            auto* events = EventManager::Current();
-            emit events->preferenceChanged(key, announced);
+            auto* events = EventManager::Current();  // may have gone before the last change is told
+            if (events) emit events->preferenceChanged(key, announced);
         };
         QMetaObject::invokeMethod(this, announce);  // at once on the main thread
     });

@@ -77,7 +77,7 @@ private:
     // Guarded by the store.
     std::optional<Platform::DataProtection> protection_;
     std::optional<qint64> account_;         ///< who is signed in
-    std::optional<qint64> restrictedUser_;  ///< the same, if he has values of his own
+    std::optional<qint64> restrictedUser_;  ///< the same, if he has settings of his own
 
     std::atomic<bool> areProtectedPreferencesAvailable_ = true;
 };

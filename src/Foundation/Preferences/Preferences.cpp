@@ -78,7 +78,7 @@ void Preferences::SetVideoQuality(MediaNetworkLocation location, const Tavu::Vid
     VideoQualityAt(location).Set(quality.id);
 }
 
-std::optional<Preferences::PlayQueueRows> Preferences::PlayQueue(MediaType type) const {
+std::optional<Preferences::PlayQueueRows> Preferences::RowsOfPlayQueue(MediaType type) {
     switch (type) {
         case MediaType::Video:
             return PlayQueueRows{VideoPlayQueueServerUuid, VideoPlayQueueId, VideoPlayQueueSelectedItemId,
@@ -93,25 +93,26 @@ std::optional<Preferences::PlayQueueRows> Preferences::PlayQueue(MediaType type)
     }
 }
 
-QString Preferences::GetPlayQueueServerUuid(MediaType type) const {
-    const auto queue = PlayQueue(type);
-    return queue ? queue->serverUuid() : QString();
+Preferences::LastPlayQueue Preferences::GetLastPlayQueue(MediaType type) {
+    const auto together = Together();
+    const auto rows = RowsOfPlayQueue(type);
+    if (!rows) return {};
+    return {rows->serverUuid(), rows->id(), rows->selectedItemId(), rows->hasBeenEdited()};
 }
 
-std::optional<int> Preferences::GetPlayQueueId(MediaType type) const {
-    const auto queue = PlayQueue(type);
-    return queue ? queue->id() : std::nullopt;
-}
-
-std::optional<bool> Preferences::GetPlayQueueHasBeenEdited(MediaType type) const {
-    const auto queue = PlayQueue(type);
-    return queue ? queue->hasBeenEdited() : std::nullopt;
-}
-
-std::optional<int> Preferences::GetPlayQueueCurrentItemId(MediaType type, std::optional<int> playQueueId) const {
-    const auto queue = PlayQueue(type);
-    const bool isKept = queue && (!playQueueId || playQueueId == queue->id());
-    return isKept ? queue->selectedItemId() : std::nullopt;
+void Preferences::SetLastPlayQueue(MediaType type, const LastPlayQueue& queue) {
+    const auto together = Together();
+    const auto rows = RowsOfPlayQueue(type);
+    if (!rows) return;
+    if (type == MediaType::Music) {
+        if (queue.id != rows->id()) MusicPlayQueueRepeatState.Reset();
+        if (queue.id != rows->id() || queue.selectedItemId != rows->selectedItemId())
+            MusicPlayQueueSelectedItemProgress.Reset();
+    }
+    rows->serverUuid.Set(queue.serverUuid);
+    rows->id.Set(queue.id);
+    rows->selectedItemId.Set(queue.selectedItemId);
+    rows->hasBeenEdited.Set(queue.hasBeenEdited);
 }
 
 TavuNet::TavuEventLevel Preferences::VerboseInBeta(const TavuEventLevel& stored, const TavuEventLevel&) {

@@ -48,12 +48,17 @@ public:
     const Tavu::VideoQuality& GetVideoQuality(MediaNetworkLocation location);
     void SetVideoQuality(MediaNetworkLocation location, const Tavu::VideoQuality& quality);
 
-    // The last play queue of a kind of media; none for kinds that have no queue.
-    QString GetPlayQueueServerUuid(TavuNet::MediaType type) const;
-    std::optional<int> GetPlayQueueId(TavuNet::MediaType type) const;
-    std::optional<bool> GetPlayQueueHasBeenEdited(TavuNet::MediaType type) const;
-    /// None when `playQueueId` is another queue than the one that was kept.
-    std::optional<int> GetPlayQueueCurrentItemId(TavuNet::MediaType type, std::optional<int> playQueueId) const;
+    /// The last play queue of a kind of media, with which the next start goes on.
+    struct LastPlayQueue {
+        QString serverUuid = {};  ///< `DeviceUuid` for one that lives on this device; empty for none
+        std::optional<int> id = {};
+        std::optional<int> selectedItemId = {};
+        std::optional<bool> hasBeenEdited = {};
+    };
+    /// None for kinds that have no queue.
+    LastPlayQueue GetLastPlayQueue(TavuNet::MediaType type);
+    /// A track that was not selected before begins at its beginning, and a new queue does not repeat.
+    void SetLastPlayQueue(TavuNet::MediaType type, const LastPlayQueue& queue);
 
     // The table: key, kind and default of each row.
 
@@ -210,12 +215,12 @@ public:
 
 private:
     struct PlayQueueRows {
-        const Preference<QString>& serverUuid;
-        const Preference<std::optional<int>>& id;
-        const Preference<std::optional<int>>& selectedItemId;
-        const Preference<std::optional<bool>>& hasBeenEdited;
+        Preference<QString>& serverUuid;
+        Preference<std::optional<int>>& id;
+        Preference<std::optional<int>>& selectedItemId;
+        Preference<std::optional<bool>>& hasBeenEdited;
     };
-    std::optional<PlayQueueRows> PlayQueue(TavuNet::MediaType type) const;
+    std::optional<PlayQueueRows> RowsOfPlayQueue(TavuNet::MediaType type);
     Preference<VideoQualitySetting>& VideoQualityAt(MediaNetworkLocation location);
 
     class OldRows;

@@ -52,5 +52,22 @@
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Switching</source><translation>Switching user…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
+
+    <!-- Why a server has to convert a video, or cannot just copy a stream of it -->
+    <message><source>MediaDecisionEngine_TranscodeReason_VideoResolutionExceedsPreferredResolution</source><translation>The video’s resolution (%1) is higher than the preferred resolution (%2)</translation></message>
+    <message><source>MediaDecisionEngine_TranscodeReason_UnknownVideoResolution</source><translation>The video’s resolution is not known</translation></message>
+    <message><source>MediaDecisionEngine_TranscodeReason_VideoBitrateExceedsPreferredBitrate</source><translation>The video’s bitrate (%1) is higher than the preferred bitrate (%2)</translation></message>
+    <message><source>MediaDecisionEngine_TranscodeReason_DirectStreamingIsDisabled</source><translation>Direct Stream is disabled</translation></message>
+    <message><source>MediaDecisionEngine_TranscodeReason_DirectStreamingIsDisabledInPreferences</source><translation>Direct Stream is disabled in video preferences</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideo_TranscodeReason_NoVideoStream</source><translation>There is no video stream</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideo_TranscodeReason_NonDefaultOrientation</source><translation>The video is rotated</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideo_TranscodeReason_IncompatibleH264StreamBitDepth</source><translation>H.264 video with a bit depth of %1 is not supported</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideo_TranscodeReason_VideoCodecCannotBeDirectStreamed</source><translation>The %1 video codec cannot be Direct Streamed</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideo_TranscodeReason_UnsupportedVideoProfile</source><translation>The %1 video codec with the profile ‘%2’ is not supported</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideo_TranscodeReason_UnsupportedChromaFormat</source><translation>The %1 video codec with the chroma format %2 is not supported</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_NoAudioStream</source><translation>There is no audio stream</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_AudioCodecCannotBeDirectStreamed</source><translation>The %1 audio codec cannot be Direct Streamed</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_CodecWithIncompatibleProfile</source><translation>The %1 audio codec with the profile ‘%2’ cannot be Direct Streamed</translation></message>
+    <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_SamplingRateAbove48kHz</source><translation>The %1 audio codec cannot be Direct Streamed at sampling rates above 48 kHz</translation></message>
 </context>
 </TS>

@@ -32,8 +32,10 @@ bool HasInternetConnectivity() { return GetNetworkConnectivityLevel() == Platfor
 
 NetworkBehavior GetBehavior() {
     const auto profile = GetInternetConnectionProfile();
-    if (profile && profile->isRoaming) return NetworkBehavior::OptInRoaming;
-    return profile && profile->isMetered ? NetworkBehavior::Conservative : NetworkBehavior::Normal;
+    if (!profile) return NetworkBehavior::Normal;
+    if (profile->isRoaming) return NetworkBehavior::OptInRoaming;
+    if (profile->isOverDataLimit) return NetworkBehavior::OptInOverDataLimit;
+    return profile->isMetered ? NetworkBehavior::Conservative : NetworkBehavior::Normal;
 }
 
 bool HasCellularNIC() {

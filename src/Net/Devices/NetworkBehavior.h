@@ -11,7 +11,9 @@ namespace TavuNet {
 enum class NetworkBehavior {
     Normal = 0,
     Conservative = 1,  ///< it is metered
-    OptInRoaming = 2,  ///< the user has to agree to anything large
+    // The user has to agree to anything large.
+    OptInRoaming = 2,
+    OptInOverDataLimit = 3,
 };
 NetworkBehavior GetBehavior();
 

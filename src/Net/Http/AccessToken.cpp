@@ -51,4 +51,9 @@ QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QStrin
     return ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
 }
 
+bool WouldTellToken(const QUrl& recipient, const QString& address) {
+    return !IsSecure(recipient) && IsSecure(ParseAddress(address)) &&
+           ParseQueryString(address).Has(TavuHeaders::XTavuToken);
+}
+
 }  // namespace TavuNet

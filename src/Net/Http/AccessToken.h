@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <QUrl>
 
 namespace TavuNet {
 
@@ -17,5 +18,9 @@ class TavuConnection;
 ///
 /// Any other address comes back as it is. Any thread, with a copy of the connection.
 QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QString& url);
+
+/// Whether `address`, told to the server at `recipient` so that it fetches something there, would give away a token
+/// that is only for a secure way.
+bool WouldTellToken(const QUrl& recipient, const QString& address);
 
 }  // namespace TavuNet

@@ -1,8 +1,8 @@
 #include "PhotoTranscode.h"
 
+#include "AccessToken.h"
 #include "Paths.h"
 #include "QueryString.h"
-#include "TavuHeaders.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
@@ -21,12 +21,6 @@ QString SeenFromItself(const TavuClient& server, const QUrl& source) {
     return QStringLiteral("http://127.0.0.1:%1").arg(port) + ToRelativeUri(SafeToString(source));
 }
 
-/// An address may have a token in it that was given for a secure way.
-bool WouldTellToken(const TavuClient& transcoder, const QUrl& source) {
-    return !IsSecure(transcoder.Address()) && IsSecure(source) &&
-           ParseQueryString(SafeToString(source)).Has(TavuHeaders::XTavuToken);
-}
-
 }  // namespace
 
 QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size, PhotoFit fit, const QString& image,
@@ -40,7 +34,7 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
     QString url = SafeToString(source);
     const bool isItsOwn = !transcoder->IsMyTavu() && source.host() == transcoder->Address().host();
     if (isItsOwn && source.host() != "127.0.0.1") url = SeenFromItself(*transcoder, source);
-    else if (WouldTellToken(*transcoder, source)) return source;
+    else if (WouldTellToken(transcoder->Address(), url)) return source;
 
     QueryStringBuilder query{{"width", QString::number(size.x.value())},
                              {"height", QString::number(size.y.value())},

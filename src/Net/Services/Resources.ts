@@ -37,6 +37,14 @@
     <message><source>UsernameRequired</source><translation>A user name is needed</translation></message>
     <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
 
+    <!-- Why something cannot be done with an item -->
+    <message><source>ItemCannotBeDeleted</source><translation>This item cannot be deleted</translation></message>
+    <message><source>ItemCannotBeMarkedUnwatched</source><translation>This item cannot be marked as unwatched</translation></message>
+    <message><source>ItemCannotBeMarkedWatched</source><translation>This item cannot be marked as watched</translation></message>
+    <message><source>ItemCannotBeRated</source><translation>This item cannot be rated</translation></message>
+    <message><source>ItemCannotBeRecommended</source><translation>This item cannot be recommended</translation></message>
+    <message><source>TooManyItemsForPlayQueue</source><translation>These are too many items for one play queue</translation></message>
+
     <!-- Why something is not on the list of what to watch later -->
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
 </context>

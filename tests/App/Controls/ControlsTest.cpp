@@ -1,9 +1,12 @@
 #include <App/Pictures/ShadowProvider.h>
+#include <App/Window/Shortcuts.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 
+#include <QClipboard>
 #include <QQmlComponent>
 #include <QQmlEngine>
+#include <QStyleHints>
 
 /// A window with controls in it. It notes what reaches its page and what happens, in `log`, one word for each.
 class Controls : public testing::Test {
@@ -66,6 +69,50 @@ TEST_F(Controls, ATitleHasOneLineWhateverIsInIt) {
     EXPECT_EQ(TakeLog(), "1cut");
 }
 
+TEST_F(Controls, ATitleFromOutsideIsNeitherMarkupNorAKey) {
+    for (const char* control : {"ActionButton", "Chip", "Choice", "ListRow", "NavEntry", "TabPill"}) {
+        Show(QByteArray(control) + " { text: '<img src=x>Tom &Jerry'; onClicked: note('clicked') }");
+        EXPECT_TRUE(FindByText(window->contentItem(), "<img src=x>Tom &Jerry")) << control;
+        QTest::keyClick(window.get(), Qt::Key_J, Qt::AltModifier);
+        EXPECT_EQ(TakeLog().find("clicked"), std::string::npos) << control;
+    }
+}
+
+TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
+    QGuiApplication::styleHints()->setUseHoverEffects(true);  // as every desktop has it
+    Show(
+        "IconButton { x: 200; glyph: 'search'; text: 'Search <b>'; onClicked: note('clicked') }\n"
+        "NavEntry { y: 100; glyph: 'film'; text: 'Films'; compact: true }");
+    auto* content = window->contentItem();
+    const auto place = [](const QQuickItem& item) { return QRectF(item.mapToScene({}), item.size()); };
+    const auto pointAt = [&](const char* text) {
+        QTest::mouseMove(window.get(), place(*FindByText(content, text)).center().toPoint());
+    };
+    const auto findTip = [&](const char* text) {
+        QQuickItem* tip = nullptr;
+        EXPECT_TRUE(Eventually([&] {
+            const auto texts = FindItems<QQuickItem>(*content);
+            const auto found = std::ranges::find_if(texts, [&](const auto* item) {
+                return item->property("text") == text && Tavu::IsInPopup(item) && item->inherits("QQuickText");
+            });
+            tip = found == texts.end() ? nullptr : *found;
+            return tip != nullptr;
+        })) << text;
+        return tip;
+    };
+    pointAt("Search <b>");
+    const auto* below = findTip("Search <b>");
+    ASSERT_TRUE(below);
+    EXPECT_GT(place(*below).top(), place(*FindByText(content, "Search <b>")).bottom());
+    TakePicture(*window, "control-tool-tip");
+
+    pointAt("Films");
+    const auto* beside = findTip("Films");
+    ASSERT_TRUE(beside);
+    EXPECT_GT(place(*beside).left(), place(*FindByText(content, "Films")).right());
+    EXPECT_EQ(TakeLog(), "");
+}
+
 TEST_F(Controls, ArrowsMoveThroughTabs) {
     Show(
         "Tabs { focus: true; labels: ['Browse', 'Discover', 'Playlists']; onCurrentIndexChanged: note(currentIndex) }");
@@ -115,6 +162,31 @@ TEST_F(Controls, SearchesForWhatWasTyped) {
     EXPECT_EQ(TakeLog(), "");
     Press({Qt::Key_Left});
     EXPECT_EQ(TakeLog(), Keys({Qt::Key_Left}));
+}
+
+TEST_F(Controls, ATextHasAMenu) {
+    Show(
+        "TextBox { width: 300; focus: true; text: 'Night train'; isReplaced: true }"
+        "TextBox { y: 300; width: 300; objectName: 'password'; echoMode: TextInput.Password; text: 'lantern' }");
+    QGuiApplication::clipboard()->setText("Blue harbour");
+    QQuickItem* box = window->activeFocusItem();
+    QTest::mouseClick(window.get(), Qt::RightButton, {}, {100, 20});
+    ASSERT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Copy"); }));
+    TakePicture(*window, "control-text-menu");
+    Click(*FindByText(window->contentItem(), "Copy"));
+    EXPECT_EQ(QGuiApplication::clipboard()->text().toStdString(), "Night train");
+    ASSERT_TRUE(Eventually([&] { return window->activeFocusItem() == box; }));
+
+    Press({Qt::Key_End, Qt::Key_Menu});
+    ASSERT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Paste"); }));
+    Click(*FindByText(window->contentItem(), "Paste"));
+    EXPECT_EQ(box->property("text").toString().toStdString(), "Night trainNight train");
+
+    auto* password = window->findChild<QQuickItem*>("password");
+    password->forceActiveFocus();
+    Press({Qt::Key_Menu});
+    ASSERT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Copy"); }));
+    EXPECT_FALSE(FindByText(window->contentItem(), "Copy")->isEnabled());
 }
 
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {

@@ -169,7 +169,7 @@ protected:
 
     StandIn::AccountService account;
     StandIn::MediaServer attic;
-    StandIn::MediaServer cabin{{.address = "127.0.0.4"}, 0, "Cabin"};
+    StandIn::MediaServer cabin{{.address = "127.0.0.4"}, {.name = "Cabin"}};
     StandIn::MediaServer neighbour{{.address = "127.0.0.5", .isSecure = true}};  // with the name of the Attic
     HttpServer stranger{{.address = "127.0.0.6"}};
     std::optional<Network> network;

@@ -1,7 +1,9 @@
 #include <Core/Application/AccountBehaviors.h>
-#include <Net/Devices/TavuServerManager.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
 
-#include <gtest/gtest.h>
+#include <Support/Await.h>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -30,4 +32,21 @@ TEST(LockAfterAPause, AsksWhoeverHasAPin) {
         behavior.OnResuming();
         EXPECT_EQ(manager.MyTavuAccount().isLocked, isLocked) << pinHash << ' ' << pause.count();
     }
+}
+
+TEST(ReinitializeForAnotherUser, ReadsHisPlayQueues) {
+    const EventManager events;
+    TavuNet::TavuServerManager manager;
+    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    const auto queues = Async::Make<ApplicationPlayQueueManager>(*preferences, manager);
+    int answers = 0;
+    QObject::connect(queues.get(), &PlayQueueManager::playQueueChanged, queues.get(), [&] { ++answers; });
+    ReinitializeSubsystemsWhenAccountChangesApplicationBehavior behavior(manager, *queues);
+
+    behavior.OnInitializingProcess();
+    behavior.OnCurrentUserChanged();
+    EXPECT_EQ(answers, 0) << "nobody is there";
+    manager.SetMyTavuAccount({.accessToken = "token", .id = 7});
+    behavior.OnCurrentUserChanged();
+    EXPECT_TRUE(Eventually([&] { return answers == 3; })) << "of each kind he has none";
 }

@@ -125,7 +125,8 @@ TEST_F(PreferencesTest, AnnounceWhatChanges) {
     EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
 }
 
-TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
+TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
+    preferences->SetAccount({.accessToken = "token", .id = 1});
     preferences->SubtitleSize.Set(120);
     preferences->VideoPlayQueueId.Set(5);
     int switches = 0;
@@ -145,11 +146,15 @@ TEST_F(PreferencesTest, BelongToTheRestrictedUserWhoIsSignedIn) {
     EXPECT_EQ(Changed(2), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
     preferences->EnableThemeMusic.Set(false);  // he who was here before does not inherit it
 
+    preferences->SetAccount({.accessToken = "token", .id = 2});
+    EXPECT_EQ(preferences->SubtitleSize(), 120);
+    EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt) << "what somebody plays is his own";
+
     Restart();
     preferences->SetAccount(Restricted(7));
     EXPECT_EQ(preferences->SubtitleSize(), 80);
     EXPECT_EQ(preferences->EnableThemeMusic(), true);
-    EXPECT_EQ(switches, 2);
+    EXPECT_EQ(switches, 3);
 }
 
 TEST_F(PreferencesTest, ProtectWhatARestrictedOrLockedUserMayNotChange) {
@@ -232,15 +237,23 @@ TEST_F(PreferencesTest, KnowTheDevice) {
 }
 
 TEST_F(PreferencesTest, RememberTheQueueOfEachKindOfMedia) {
-    preferences->MusicPlayQueueId.Set(11);
-    preferences->MusicPlayQueueSelectedItemId.Set(4);
     using TavuNet::MediaType;
-    EXPECT_EQ(preferences->GetPlayQueueId(MediaType::Music), 11);
-    EXPECT_EQ(preferences->GetPlayQueueId(MediaType::All), std::nullopt);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Music, 11), 4);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Music, std::nullopt), 4);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Music, 12), std::nullopt);
-    EXPECT_EQ(preferences->GetPlayQueueCurrentItemId(MediaType::Photo, 11), std::nullopt);
+    preferences->SetLastPlayQueue(MediaType::Music, {.serverUuid = "attic", .id = 11, .selectedItemId = 4});
+    preferences->SetLastPlayQueue(MediaType::All, {.id = 12});
+    EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::Music).id, 11);
+    EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::Photo).id, std::nullopt);
+    EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::All).id, std::nullopt);
+
+    const auto play = [&](int id, int selectedItemId) {
+        preferences->MusicPlayQueueRepeatState.Set(RepeatType::All);
+        preferences->MusicPlayQueueSelectedItemProgress.Set(std::chrono::seconds(5));
+        preferences->SetLastPlayQueue(MediaType::Music, {"attic", id, selectedItemId, {}});
+        return std::pair(preferences->MusicPlayQueueRepeatState(),
+                         preferences->MusicPlayQueueSelectedItemProgress().count());
+    };
+    EXPECT_EQ(play(11, 4), std::pair(RepeatType::All, 5000L));
+    EXPECT_EQ(play(11, 5), std::pair(RepeatType::All, 0L));
+    EXPECT_EQ(play(12, 5), std::pair(RepeatType::None, 0L));
 }
 
 TEST_F(PreferencesTest, WriteEverythingToTheLogInABeta) {

@@ -55,7 +55,7 @@ struct MyTavuSessionTest : testing::Test {
     const FakeNetwork network{{.internetConnection = Platform::ConnectionProfile{
                                    .connectivity = Platform::ConnectivityLevel::InternetAccess}}};
     AccountService service;
-    StandIn::MediaServer attic, cabin{{.address = "127.0.0.4"}, 0, "Cabin"};
+    StandIn::MediaServer attic, cabin{{.address = "127.0.0.4"}, {.name = "Cabin"}};
     TavuServerManager manager;
     MyTavuSession& session = manager.Session();
     const std::shared_ptr<MyTavuDiscovery> discovery = Async::Make<MyTavuDiscovery>(manager);

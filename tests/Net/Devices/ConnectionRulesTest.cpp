@@ -99,6 +99,8 @@ TEST(NetworkBehavior, SaysWhatTheNetworkAllows) {
     EXPECT_FALSE(remote.HasConnectivity());
     profile.isMetered = true;
     EXPECT_EQ(GetBehavior(), NetworkBehavior::Conservative);
+    profile.isOverDataLimit = true;
+    EXPECT_EQ(GetBehavior(), NetworkBehavior::OptInOverDataLimit);
     profile.isRoaming = true;
     EXPECT_EQ(GetBehavior(), NetworkBehavior::OptInRoaming);
 }

@@ -9,7 +9,7 @@ PopupFrame {
 
     component Field: TextBox {
         width: parent.width
-        onActiveFocusChanged: if (activeFocus) selectAll()
+        isReplaced: true
     }
 
     heading: qsTr("Create an account")

@@ -24,25 +24,25 @@ PopupFrame {
         TextBox {
             id: username
             width: parent.width
+            isReplaced: true
             placeholderText: qsTr("User name or email")
             text: frame.popup.username
             inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhEmailCharactersOnly
             readOnly: frame.popup.isSigningIn
             focus: true
             onTextEdited: frame.popup.username = text
-            onActiveFocusChanged: if (activeFocus) selectAll()
             onAccepted: password.forceActiveFocus(Qt.TabFocusReason)
             Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }
         TextBox {
             id: password
             width: parent.width
+            isReplaced: true
             placeholderText: qsTr("Password")
             text: frame.popup.password
             echoMode: TextInput.Password
             readOnly: frame.popup.isSigningIn
             onTextEdited: frame.popup.password = text
-            onActiveFocusChanged: if (activeFocus) selectAll()
             onAccepted: frame.popup.SignIn()
         }
         PlainText {

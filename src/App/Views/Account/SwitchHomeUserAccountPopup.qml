@@ -101,7 +101,7 @@ FocusScope {
             Keys.onTabPressed: event => step(1, event)
             Keys.onBacktabPressed: event => step(-1, event)
 
-            ScrollBar.vertical: ScrollBar { policy: users.interactive ? ScrollBar.AlwaysOn : ScrollBar.AlwaysOff }
+            ScrollBar.vertical: SlimScrollBar {}
 
             delegate: FocusScope {
                 id: place

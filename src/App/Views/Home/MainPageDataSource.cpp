@@ -5,7 +5,7 @@
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Http/TavuHubClient.h>
+#include <Net/Library/TavuHubClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>

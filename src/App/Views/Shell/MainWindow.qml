@@ -37,6 +37,9 @@ ApplicationWindow {
         toolTipText: Theme.text
     }
 
+    Binding { target: Theme; property: "textScale"; value: Desktop.textScale }
+    Binding { target: Theme; property: "reducedMotion"; value: Desktop.reducedMotion }
+    Binding { target: Theme; property: "highContrast"; value: Desktop.highContrast }
     Binding { target: Theme; property: "windowWidth"; value: window.width }
     Binding { target: Theme; property: "isFullScreen"; value: window.visibility === Window.FullScreen }
     Shortcut { sequence: "F11"; onActivated: WindowState.ToggleFullScreenMode() }

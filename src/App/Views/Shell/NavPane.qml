@@ -28,9 +28,7 @@ Item {
             implicitHeight: Theme.control
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
-            ToolTip.text: text
-            ToolTip.visible: pane.compact && hovered
-            background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3 } }
+            background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3; toolTip: pane.compact ? serverButton.text : ""; isToolTipBeside: true } }
             Keys.onReturnPressed: clicked()
             Keys.onRightPressed: clicked()
             onClicked: pane.serversRequested()
@@ -62,6 +60,7 @@ Item {
             contentHeight: entries.height
             flickableDirection: Flickable.VerticalFlick
             clip: true
+            ScrollBar.vertical: SlimScrollBar { inset: 0 }
 
             Column {
                 id: entries
@@ -124,9 +123,7 @@ Item {
                 anchors.fill: parent
                 text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
                 Accessible.name: !users.isSignedIn ? text : users.isInHome ? qsTr("%1. Switch user").arg(text) : qsTr("%1. Account").arg(text)
-                ToolTip.text: text
-                ToolTip.visible: pane.compact && hovered && text
-                background: Item { StateLayer { control: account; radius: height / 2 } }
+                background: Item { StateLayer { control: account; radius: height / 2; toolTip: pane.compact ? account.text : ""; isToolTipBeside: true } }
                 onClicked: if (!pane.dataSource.ChooseUser()) menu.open()
 
                 TapHandler { acceptedButtons: Qt.RightButton; enabled: account.users.isSignedIn; onTapped: menu.open() }

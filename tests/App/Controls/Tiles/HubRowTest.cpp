@@ -110,3 +110,50 @@ TEST_F(HubRowTest, TakesTheKeyboardBelowTheWindow) {
     EXPECT_TRUE(Eventually([&] { return isInSight(*page.window.activeFocusItem()); }))
         << "scrolled away from, and back";
 }
+
+TEST_F(HubRowTest, ScrollsByNotchesAndPixels) {
+    const auto turn = [&](QPoint pixels, QPoint angle) {
+        QWheelEvent wheel({300, 300}, {300, 300}, pixels, angle, {}, {}, Qt::NoScrollPhase, false);
+        QCoreApplication::sendEvent(&page.window, &wheel);
+    };
+    const auto position = [&] { return page->property("contentY").toReal(); };
+    page.window.grabWindow();
+    for (int notch = 0; notch < 5; ++notch) turn({}, {0, -120});
+    EXPECT_TRUE(Eventually([&] { return position() == 600; })) << "all of them count, however fast they come";
+    turn({-2, -7}, {-16, -56});
+    EXPECT_EQ(position(), 607) << "a finger on a touchpad";
+    turn({}, {0, 12000});
+    EXPECT_TRUE(Eventually([&] { return position() == 0; })) << "and no further";
+}
+
+TEST_F(HubRowTest, PressesNothingThatNobodySees) {
+    page.window.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));
+    int clicks = 0;
+    QObject::connect(views[0], &TileView::itemClicked, [&] { ++clicks; });
+    views[0]->Enter(0, false);
+    page.window.grabWindow();
+    page->setProperty("contentY", 3000);
+    QTest::keyClick(&page.window, Qt::Key_Return);
+    EXPECT_EQ(clicks, 0);
+    EXPECT_TRUE(Eventually([&] { return page->property("contentY") == 0; })) << "it comes back into sight";
+    QTest::keyClick(&page.window, Qt::Key_Return);
+    EXPECT_EQ(clicks, 1);
+}
+
+TEST_F(HubRowTest, TurnsPages) {
+    page.window.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));
+    views[0]->Enter(0, false);
+    page.window.grabWindow();
+    const auto rowAfter = [&](Qt::Key key) {
+        QTest::keyClick(&page.window, key);
+        return std::ranges::find(views, page.window.activeFocusItem()->parentItem()) - views.begin();
+    };
+    EXPECT_EQ(rowAfter(Qt::Key_PageDown), 1) << "there is room for no more";
+    EXPECT_EQ(rowAfter(Qt::Key_End), 1) << "the last film of the row";
+    EXPECT_EQ(rowAfter(Qt::Key_End), 29);
+    EXPECT_EQ(rowAfter(Qt::Key_PageUp), 28);
+    EXPECT_EQ(rowAfter(Qt::Key_Home), 28);
+    EXPECT_EQ(rowAfter(Qt::Key_Home), 0);
+}

@@ -48,7 +48,7 @@ struct IncrementalLoadingCollectionTest : testing::Test {
     }
 
     TavuNet::TavuServerManager serverManager;
-    StandIn::MediaServer server{{}, filmCount};
+    StandIn::MediaServer server{{}, {.films = filmCount}};
     const TavuNet::TavuClient::Pointer client = TavuNet::TavuClient::FromAbsoluteUrl(server.Url().toString());
     const std::shared_ptr<Tiles> tiles =
         Async::Make<Tiles>([](const auto& item) { return Async::Make<TavuItemDataSource>(item); });

@@ -80,7 +80,7 @@ TEST_F(HomePage, TakesTheKeyboardToATile) {
 }
 
 TEST_F(HomePage, GoesToTheNextServer) {
-    StandIn::MediaServer cabin({.address = "127.0.0.3"}, 0, "Cabin");
+    StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
     cabin.On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="In the cabin"
         type="movie" size="1"><Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)"));
     Await(OpenServerAsync(cabin.Url().toString(), {}));

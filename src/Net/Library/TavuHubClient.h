@@ -1,6 +1,6 @@
 #pragma once
 
-#include "TavuClient.h"
+#include <Net/Http/TavuClient.h>
 
 /// The rows that a server puts together for the user: what to go on with, what is new.
 namespace TavuNet::TavuHubClient {

@@ -1,4 +1,4 @@
-#include <Foundation/PlayQueues/Shuffling.h>
+#include <Foundation/PlayQueues/LocalPlayQueues.h>
 
 #include <gtest/gtest.h>
 

@@ -1,0 +1,50 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// Shows at the end edge of a view how far it is scrolled: thin while it moves or the pointer is near, and broad enough to
+// be dragged under the pointer. It is there only then, and only when there is something to scroll.
+//     ScrollBar.vertical: SlimScrollBar {}
+ScrollBar {
+    id: bar
+
+    property int inset: 6                      // where a page ends, the window's own edge begins
+    readonly property bool isUsed: hovered || pressed
+    readonly property alias isSeen: line.visible
+    readonly property bool isWanted: size < 1 && (isUsed || near.hovered || lingering.running)
+
+    policy: ScrollBar.AlwaysOn                 // whether it can be seen is said below
+    minimumSize: height > 0 ? Math.min(1, Theme.s7 / height) : 0
+    visible: size < 1
+    topPadding: Theme.s1
+    bottomPadding: Theme.s1
+    leftPadding: mirrored ? inset : Theme.s1
+    rightPadding: mirrored ? Theme.s1 : inset
+    background: null
+    Accessible.ignored: true                   // the keyboard goes from row to row
+    onPositionChanged: lingering.restart()
+
+    contentItem: Item {                        // qmllint disable deferred-property-id
+        implicitWidth: 10
+
+        Rectangle {
+            id: line
+            anchors { top: parent.top; bottom: parent.bottom; right: parent.right }
+            visible: opacity > 0
+            width: bar.isUsed ? 10 : 4
+            radius: width / 2
+            color: bar.pressed ? Theme.textSoft : bar.isUsed ? Theme.textFaint : Theme.glass
+            opacity: bar.isWanted ? 1 : 0
+
+            Behavior on opacity { NumberAnimation { duration: Theme.calm } }
+            Behavior on width { NumberAnimation { duration: Theme.quick } }
+        }
+    }
+
+    Timer { id: lingering; interval: 1000 }
+    Item {
+        anchors { top: parent.top; bottom: parent.bottom; right: parent.right }
+        width: Theme.s8
+        HoverHandler { id: near }
+    }
+}

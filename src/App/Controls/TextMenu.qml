@@ -1,0 +1,17 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import QtQuick.Templates as T
+import Tavu.App
+
+// What can be done with the text of a field.
+ActionMenu {
+    id: menu
+
+    required property T.TextField field
+    readonly property bool canCopy: field.selectedText !== "" && field.echoMode === TextInput.Normal
+
+    Action { text: qsTr("Cut"); enabled: menu.canCopy && !menu.field.readOnly; onTriggered: menu.field.cut() }
+    Action { text: qsTr("Copy"); enabled: menu.canCopy; onTriggered: menu.field.copy() }
+    Action { text: qsTr("Paste"); enabled: menu.field.canPaste; onTriggered: menu.field.paste() }
+    Action { text: qsTr("Select all"); enabled: menu.field.text !== ""; onTriggered: menu.field.selectAll() }
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <Net/Model/TavuItem.h>
+
+#include <QUrl>
+
+namespace Tavu {
+
+/// What a user tells others of an item: "I just watched Night Train. I love this movie!"
+struct ShareData {
+    explicit ShareData(const TavuNet::TavuItem& item);
+
+    QString title;  ///< "Varne - Season 2, Episode 4: The Lower Road"
+    QString description;
+    QString text;
+    QUrl webLink;  ///< where everybody finds it; invalid without one
+};
+
+/// The item as its server describes it. What goes wrong is logged.
+void CopyToClipboardAsXml(const TavuNet::TavuItem& item);
+
+}  // namespace Tavu

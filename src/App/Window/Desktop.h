@@ -1,0 +1,32 @@
+#pragma once
+
+#include <Platform/Appearance.h>
+
+#include <QtQml/qqmlregistration.h>
+
+namespace Tavu {
+
+/// How people want to see everything on this desktop, for the theme of a window.
+class Desktop : public QObject {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_SINGLETON
+    Q_PROPERTY(double textScale READ TextScale NOTIFY changed)
+    Q_PROPERTY(bool reducedMotion READ ReducedMotion NOTIFY changed)
+    Q_PROPERTY(bool highContrast READ HighContrast NOTIFY changed)
+
+public:
+    Desktop() { connect(appearance_.get(), &Platform::Appearance::changed, this, &Desktop::changed); }
+
+    double TextScale() const { return appearance_->Present().textScale; }
+    bool ReducedMotion() const { return appearance_->Present().reducedMotion; }
+    bool HighContrast() const { return appearance_->Present().highContrast; }
+
+signals:
+    void changed();
+
+private:
+    const std::shared_ptr<Platform::Appearance> appearance_ = Async::Make<Platform::Appearance>();
+};
+
+}  // namespace Tavu

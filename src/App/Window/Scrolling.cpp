@@ -1,0 +1,89 @@
+#include "Scrolling.h"
+
+#include <QGuiApplication>
+#include <QQuickItem>
+#include <QQuickWindow>
+#include <QStyleHints>
+#include <QWheelEvent>
+
+namespace Tavu {
+
+namespace {
+
+constexpr int notch = 120;  // in Qt's eighths of a degree
+
+/// A direction in which a Flickable can scroll, which has no public header.
+struct Axis {
+    int flickableDirection;
+    const char* position;
+    const char* origin;
+    const char* length;
+    const char* view;
+    const char* marginBefore;
+    const char* marginAfter;
+};
+constexpr Axis horizontal{1, "contentX", "originX", "contentWidth", "width", "leftMargin", "rightMargin"};
+constexpr Axis vertical{2, "contentY", "originY", "contentHeight", "height", "topMargin", "bottomMargin"};
+
+/// False when there is no way further.
+bool Scroll(QQuickItem& view, const Axis& axis, qreal distance, bool isSmooth) {
+    const auto get = [&](const char* name) { return view.property(name).toReal(); };
+    const int direction = view.property("flickableDirection").toInt();
+    const bool isOtherWay =
+        direction == (horizontal.flickableDirection + vertical.flickableDirection - axis.flickableDirection);
+    if (distance == 0 || isOtherWay || !view.property("interactive").toBool()) return false;
+
+    if (view.metaObject()->indexOfMethod("scrollBy(double,bool)") >= 0) {  // a KeyboardScroller
+        bool hasMoved = false;
+        QMetaObject::invokeMethod(&view, "scrollBy", Q_RETURN_ARG(bool, hasMoved), Q_ARG(double, distance),
+                                  Q_ARG(bool, isSmooth));
+        return hasMoved;
+    }
+    const qreal first = get(axis.origin) - get(axis.marginBefore);
+    const qreal last = std::max(first, get(axis.origin) + get(axis.length) + get(axis.marginAfter) - get(axis.view));
+    const qreal before = get(axis.position);
+    const qreal next = std::clamp(before + distance, first, last);
+    if (next == before) return false;
+    view.setProperty(axis.position, next);
+    return true;
+}
+
+bool IsPress(const QKeyEvent& event) {
+    const int key = event.key();
+    return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Menu;
+}
+
+}  // namespace
+
+bool HandleWheel(QObject& receiver, QWheelEvent& event) {
+    if (!receiver.inherits("QQuickFlickable")) return false;
+    auto& view = static_cast<QQuickItem&>(receiver);
+    const QPoint angle = event.angleDelta();
+    const bool isTouchpad = !event.pixelDelta().isNull();
+    const qreal line = 40;
+    const qreal perAngle = line * QGuiApplication::styleHints()->wheelScrollLines() / notch;
+    const QPointF way = isTouchpad ? QPointF(event.pixelDelta()) : QPointF(angle) * perAngle;
+    const bool isSmooth = !isTouchpad && std::max(std::abs(angle.x()), std::abs(angle.y())) >= notch;
+    // A finger never moves quite straight.
+    const bool isSideways = std::abs(way.x()) > std::abs(way.y());
+    event.setAccepted(isSideways ? Scroll(view, horizontal, -way.x(), isSmooth)
+                                 : Scroll(view, vertical, -way.y(), isSmooth));
+    return true;
+}
+
+bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {
+    auto* focused = qobject_cast<QQuickItem*>(&receiver);
+    if (!focused || !focused->window() || focused->window()->activeFocusItem() != focused) return false;
+    const bool isText = focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
+    if (!isText && !IsPress(event)) return false;  // arrows move it to where people look
+    bool wasAway = false;
+    for (QQuickItem* around = focused->parentItem(); around; around = around->parentItem()) {
+        if (around->metaObject()->indexOfMethod("bringBack(QQuickItem*)") < 0) continue;  // no KeyboardScroller
+        bool isBack = false;
+        QMetaObject::invokeMethod(around, "bringBack", Q_RETURN_ARG(bool, isBack), Q_ARG(QQuickItem*, focused));
+        wasAway |= isBack;
+    }
+    return wasAway && !isText;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,34 @@
+#include "ItemActions.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Net/Http/Paths.h>
+#include <Net/Library/ItemOperationClient.h>
+#include <Net/Model/TavuContainer.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched, std::stop_token token) {
+    // TODO(sync): keep it for the copy on this device, too.
+    if (!TavuClient::FromItem(*item)->IsSecondaryServer())
+        co_await ItemOperationClient(item).MarkWatchedAsync(isWatched, token);
+    auto* events = EventManager::Current();
+    emit events->itemWatched(item, isWatched ? item->ViewCount() + 1 : 0);
+}
+
+Async::Task<std::shared_ptr<TavuItem>> GetSiblingAsync(std::shared_ptr<TavuItem> item, int offset,
+                                                       std::stop_token token) {
+    QString address = item->Get("parentKey");
+    if (!address.endsWith("/children")) address = CombinePaths(address, "children");
+    const auto container = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, token);
+    const auto& siblings = container->Children();
+    if (siblings.empty()) throw TavuException("There is nothing at " + address);
+    const auto isIt = [&](const auto& sibling) { return sibling->Get("ratingKey") == item->Get("ratingKey"); };
+    const auto found = std::ranges::find_if(siblings, isIt);
+    const auto place = (found == siblings.end() ? -1 : found - siblings.begin()) + offset;
+    if (place < 0) co_return siblings.back();
+    co_return place < std::ssize(siblings) ? siblings[std::size_t(place)] : siblings.front();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "MediaNetworkLocation.h"
+#include "StreamingTranscodeProtocol.h"
+#include "VideoQuality.h"
+
+#include <Net/Devices/TranscodeServer.h>
+#include <Net/Model/TavuMedia.h>
+
+#include <QFlags>
+
+namespace Tavu {
+
+/// What the user insists on, whatever we would decide.
+enum class ForceMediaDecision { None = 0, DirectPlay = 1, DirectStream = 2, NoDirectPlay = 4, NoDirectStream = 8 };
+Q_DECLARE_FLAGS(ForceMediaDecisions, ForceMediaDecision)
+Q_DECLARE_OPERATORS_FOR_FLAGS(ForceMediaDecisions)
+
+/// Who chose among the versions of an item.
+enum class MediaSelection { Automatic, ByUser };
+
+/// What becomes of the selected subtitles, in the words of the servers.
+namespace SubtitleDecision {
+inline constexpr char None[] = "none";
+inline constexpr char Burn[] = "burn";        ///< the server draws them into the picture
+inline constexpr char Sidecar[] = "sidecar";  ///< they come beside the video
+}  // namespace SubtitleDecision
+
+/// Why a part cannot be played as it is, and whether a server can at least copy its streams into another container.
+/// The reasons are for users.
+struct MediaTranscodeInfo {
+    QString transcodeReason;
+    bool remuxVideoGuess = false;
+    QString transcodeVideoReason = {};  ///< why the video cannot be copied
+    bool remuxAudioGuess = false;
+    QString transcodeAudioReason = {};
+};
+
+/// What a file needs that only our own proxy can give. A server wrote it: whoever makes headers of it refuses line
+/// breaks.
+struct LocalProxyInfo {
+    std::optional<QString> setUserAgent;  ///< an empty one counts, too
+    QString setCookies;
+    bool forceAcceptByteRanges = false;
+    // TODO(listener): the address of the file at the proxy.
+};
+
+/// How one part of a medium is played.
+struct PartDecision {
+    PartDecision(std::shared_ptr<TavuNet::TavuPart> part, int partIndex);
+
+    LocalProxyInfo& EnableLocalProxy() { return localProxyInfo ? *localProxyInfo : localProxyInfo.emplace(); }
+    bool UseLocalProxy() const { return localProxyInfo.has_value(); }
+    /// A server need only copy the stream.
+    bool CanRemuxVideo() const { return transcodeInfo && transcodeInfo->remuxVideoGuess; }
+    bool CanRemuxAudio() const { return transcodeInfo && transcodeInfo->remuxAudioGuess; }
+    /// For a part that is not played as it is.
+    TavuNet::AskedTranscoder NeededTranscoder() const;
+
+    const std::shared_ptr<TavuNet::TavuPart> part;
+    const std::shared_ptr<TavuNet::TavuMedia> media;  ///< a part keeps neither this nor the item
+    const std::shared_ptr<TavuNet::TavuItem> item;
+    const int partIndex;  ///< among the parts of the medium that can be played
+
+    bool directPlay = false;  ///< as the file is
+    StreamingTranscodeProtocol directPlayProtocol = StreamingTranscodeProtocol::None;
+    StreamingTranscodeProtocol transcodeProtocol = StreamingTranscodeProtocol::None;
+    std::optional<MediaTranscodeInfo> transcodeInfo;
+
+    TavuNet::MediaResolution resolution;       ///< at which it is played
+    std::optional<VideoQuality> videoQuality;  ///< to which a server converts it
+    std::vector<VideoQuality> availableVideoQualities;
+    std::optional<int> musicBitrate;  ///< the same for a track, in kbit/s
+    MediaNetworkLocation networkLocation = MediaNetworkLocation::Local;
+    QString subtitles;  ///< a `SubtitleDecision`, or another word of the server
+
+    std::optional<LocalProxyInfo> localProxyInfo;
+};
+
+}  // namespace Tavu

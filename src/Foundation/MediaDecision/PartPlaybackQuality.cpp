@@ -1,0 +1,192 @@
+#include "PartPlaybackQuality.h"
+
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/AccessToken.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/StreamingDecisionHelper.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using std::chrono::milliseconds;
+
+namespace {
+
+constexpr auto planTag = "PartPlaybackQuality";
+
+/// What servers convert music to that do not know how to keep its quality.
+constexpr int musicBitrateOfOldServers = 256;
+
+/// "[M0 (#12) with 2 parts]"
+QString Describe(const TavuItem& item) {
+    QStringList texts;
+    for (const auto& media : item.Media())
+        texts << QStringLiteral("[M%1 (#%2) with %3 parts]")
+                     .arg(QString::number(texts.size()), media->Get("id"), QString::number(media->Parts().size()));
+    return texts.join(", ");
+}
+
+}  // namespace
+
+Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality::GetMediaSourceAndClientAsync(
+    QString session, milliseconds offset, std::stop_token token) {
+    if (!play) {
+        TavuTrace::Debug("[{0}] - Play is false", planTag);
+        co_return std::nullopt;
+    }
+    if (IsLocallySyncedItem(*decision->item)) co_return MediaSource{decision->part->Address(), TavuClient::FromSelf()};
+    if (decision->directPlay) {
+        const QString address = GetDirectPlayPartUri();
+        if (address.isEmpty()) co_return std::nullopt;
+        co_return MediaSource{address, TavuClient::FromItem(*decision->item)};
+    }
+
+    const Client transcoder = co_await GetClientForTranscodeAsync(token);
+    if (!transcoder) {
+        TavuTrace::Error("[{0}] - Could not find a server to transcode the media", planTag);
+        co_return std::nullopt;
+    }
+    if (const auto server = transcoder->Server(); decision->part->IsMusic() && !settings.musicBitrate && server) {
+        Invariant::Assert(!transcoder->IsSelf(), "this application converts no music");
+        if (!server->IsVersionOrGreater(ServerKnowledge::OriginalQualityVersion))
+            settings.musicBitrate = decision->musicBitrate = musicBitrateOfOldServers;
+    }
+    const auto request = MakeRequest(transcoder, session, offset);
+    const QString address = decision->part->IsVideo() ? UniversalTranscode::GetVideoTranscodeAddress(request)
+                                                      : UniversalTranscode::GetMusicTranscodeAddress(request);
+    co_return MediaSource{transcoder->MakeAbsoluteUrl(address), transcoder};
+}
+
+QString PartPlaybackQuality::GetDirectPlayPartUri() const {
+    // By the way that leads to the server now: the item may be an old one.
+    const QString address = TavuClient::FromItem(*decision->item)->MakeAbsoluteUrl(decision->part->Address());
+    QueryStringBuilder query{{TavuHeaders::XTavuClientIdentifier, TavuDefaultHttpHeaders::Current().clientIdentifier}};
+    StreamingDecisionHelper::SetStreamingDecisionQueryParameters(query, *decision->part);
+    if (!ParseAddress(address).isEmpty()) return ToFullUrl(address, query);
+    TavuTrace::Error("[{0}] - Could not generate a Uri for path {1}", planTag, address);
+    return {};
+}
+
+Async::Task<TavuClient::Pointer> PartPlaybackQuality::GetClientForTranscodeAsync(std::stop_token token) {
+    if (decision->directPlay || !co_await EnsureItemConnectionIsAvailableAsync(token)) co_return nullptr;
+    co_return GetClientForTranscodeFromServerManager();
+}
+
+TavuClient::Pointer PartPlaybackQuality::GetClientForTranscodeFromServerManager() const {
+    const TavuItem& item = *decision->item;
+    const Client itemClient = TavuClient::FromItem(item);
+    const auto server = ChooseServerForTranscode(item, itemClient.get(), decision->NeededTranscoder());
+    if (!server) {
+        TavuTrace::Warning("[{0}] - No server was found that could {1} this media: {2}", planTag,
+                           decision->CanRemuxVideo() ? "transcode or remux" : "transcode", item.GetTitle());
+        return nullptr;
+    }
+    TavuTrace::Info("[{0}] - Chose server {1} for transcode", planTag, server->name);
+    if (server->id == itemClient->DeviceId()) return itemClient;
+    const Client client = TavuClient::FromServer(server->id);
+    if (!client) {
+        TavuTrace::Warning("[{0}] - Unable to create a client for server {1}", planTag, server->name);
+    } else if (WouldTellToken(client->Address(), itemClient->MakeAbsoluteUrl(item.Address()))) {
+        TavuTrace::Warning("[{0}] - Others could hear what server {1} would need to fetch {2}", planTag, server->name,
+                           item.GetTitle());
+        return nullptr;
+    }
+    return client;
+}
+
+Async::Task<bool> PartPlaybackQuality::EnsureItemConnectionIsAvailableAsync(std::stop_token token) {
+    const Client client = TavuClient::FromItem(*decision->item);
+    ConnectionState state = client->Connection().State();
+    if (state == ConnectionState::Untested && !client->IsMyTavu()) {
+        // What is known of the server shall learn from the test.
+        const auto server = TavuServerManager::Current()->FindServer(client->DeviceId());
+        const auto active = server ? server->ActiveConnection() : nullptr;
+        const auto connection = active ? active : client->Connection().Clone();
+        co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
+        state = connection->State();
+    }
+    if (client->IsMyTavu() || state == ConnectionState::Available) co_return true;
+    TavuTrace::Warning("[{0}] - Server {1} is unavailable and therefore so is {2}", planTag,
+                       client->Server() ? client->DeviceName() : "<null>", decision->item->GetTitle());
+    co_return false;
+}
+
+Async::Task<> PartPlaybackQuality::CheckServerMediaDecisionAsync(QString session, MediaSelection selection,
+                                                                 milliseconds position, std::stop_token token) {
+    serverMediaDecision.reset();
+    const Client client = decision->item->IsMyTavuItem() ? co_await GetClientForTranscodeAsync(token)
+                                                         : TavuClient::FromItem(*decision->item);
+    if (!client || !client->Server() || client->IsSelf() ||
+        !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
+        co_return;
+
+    std::optional<ServerMediaDecision> answer;
+    try {
+        answer = co_await GetServerDecisionAsync(client, decision, settings, session, position, selection, token);
+    } catch (...) {
+        const auto failure = std::current_exception();
+        if (IsOperationCanceledException(failure)) throw;
+        TavuTrace::Error("[{0}] - {1} asking {2} for a server decision: {3}", planTag,
+                         GetInnerExceptionChainText(failure), client->ToString(), GetMessage(failure));
+        co_return;
+    }
+    if (!answer->GeneralDecision().IsSuccess()) {
+        TavuTrace::Debug("[{0}] - Received server decision: {1}", planTag, answer->GetErrorMessage());
+        throw TavuServerMediaDecisionErrorException(*answer);
+    }
+    if (const auto ours = answer->MdeDecision(); !ours.IsSuccess()) {
+        TavuTrace::Info("[{0}] - Server was unhappy with client's original decision: {1}", planTag,
+                        answer->GetErrorMessage());
+        CrashReportHelper::LeaveBreadCrumb("Playback error: General ({0}), MDE (#{1} - {2})",
+                                           answer->GeneralDecision().text, *ours.code, ours.text);
+        throw TavuServerMediaDecisionErrorException(*answer);
+    }
+    if (answer->HasDecisionPart())
+        TavuTrace::Debug("[{0}] - Received server decision with media: {1}", planTag,
+                         Describe(*answer->GetDecisionItem()));
+    TavuTrace::Info("[{0}] - Server was happy with client's original decision", planTag);
+    serverMediaDecision = answer;
+}
+
+Async::Task<QString> PartPlaybackQuality::GetStandaloneSubtitlesTranscodeUriAsync(
+    UniversalTranscode::SubtitlesCommand command, QString session, milliseconds offset, std::stop_token token) {
+    const Client transcoder = co_await GetClientForSubtitlesAsync(token);
+    if (!transcoder) co_return QString();
+    const auto request = MakeRequest(transcoder, session, offset);
+    co_return transcoder->MakeAbsoluteUrl(UniversalTranscode::GetStandaloneSubtitlesTranscodeAddress(request, command));
+}
+
+Async::Task<QString> PartPlaybackQuality::GetSubtitlesTranscodeUriAsync(QString session, milliseconds offset,
+                                                                        std::stop_token token) {
+    const Client transcoder = co_await GetClientForSubtitlesAsync(token);
+    if (!transcoder) co_return QString();
+    const auto request = MakeRequest(transcoder, session, offset);
+    co_return transcoder->MakeAbsoluteUrl(UniversalTranscode::GetSubtitlesTranscodeAddress(request));
+}
+
+Async::Task<TavuClient::Pointer> PartPlaybackQuality::GetClientForSubtitlesAsync(std::stop_token token) {
+    Invariant::Assert(decision->part->IsVideo(), "subtitles belong to a video");
+    if (settings.subtitles != SubtitleDecision::Sidecar)
+        throw std::logic_error("the subtitles are not beside the video");
+    if (decision->directPlay) co_return TavuClient::FromItem(*decision->item);
+    co_return co_await GetClientForTranscodeAsync(token);
+}
+
+UniversalTranscode::Request PartPlaybackQuality::MakeRequest(const Client& transcoder, const QString& session,
+                                                             milliseconds offset) const {
+    const auto itemClient = TavuClient::FromItem(*decision->item);
+    return {.decision = *decision,
+            .session = session,
+            .offset = offset,
+            .settings = settings,
+            .useAbsolutePath = !IsSameHostAs(itemClient->Connection(), transcoder->Connection())};
+}
+
+}  // namespace Tavu

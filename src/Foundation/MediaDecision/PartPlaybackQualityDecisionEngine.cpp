@@ -1,0 +1,122 @@
+#include "PartPlaybackQualityDecisionEngine.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Tools/EnumNames.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto policyTag = "PartPlaybackQualityDecisionEngine";
+
+constexpr int musicBitrateOfLimitedQuality = 64;
+
+/// What this device's own server has costs nothing.
+NetworkBehavior GetBehaviorFor(const TavuItem& item) {
+    if (TavuClient::FromItem(item)->IsSelf()) return NetworkBehavior::Normal;
+    const NetworkBehavior behavior = GetBehavior();
+    const bool isIgnored = behavior == NetworkBehavior::Conservative &&
+                           !Preferences::Current()->UseBandwidthConservativelyOverMeteredNetworks();
+    return isIgnored ? NetworkBehavior::Normal : behavior;
+}
+
+/// A child at home is not asked what may cost money.
+bool IsUserRestricted() {
+    const auto& account = TavuServerManager::Published()->MyTavuAccount();
+    return account.IsSignedIn() && account.isRestricted;
+}
+
+void SetVideoQuality(MediaSettings& settings, const std::optional<VideoQuality>& quality) {
+    settings.videoQuality = quality ? std::optional(quality->quality) : std::nullopt;
+    settings.maxVideoBitrate = quality ? quality->bitrate : std::nullopt;
+}
+
+/// Has a server convert the part to little more than can be recognised.
+void LimitQuality(PartDecision& decision) {
+    const QString reason = QObject::tr("The network is either metered, roaming or over its data limit");
+    decision.directPlay = false;
+    decision.transcodeProtocol = Preferences::Current()->VideoTranscodeProtocol();
+    decision.transcodeInfo =
+        MediaTranscodeInfo{.transcodeReason = reason, .transcodeVideoReason = reason, .transcodeAudioReason = reason};
+    decision.localProxyInfo.reset();
+    decision.videoQuality = *VideoQuality::Find(VideoQualitySetting::Q320Kbps240p);
+    decision.resolution = decision.videoQuality->resolution;
+    if (decision.item->IsMusicItem())
+        decision.musicBitrate =
+            std::min(decision.musicBitrate.value_or(musicBitrateOfLimitedQuality), musicBitrateOfLimitedQuality);
+}
+
+}  // namespace
+
+Async::Task<PartPlaybackQualityDecisionEngine::Plan> PartPlaybackQualityDecisionEngine::ChooseQualityAsync(
+    std::shared_ptr<PartDecision> decision) {
+    const bool wasDirectPlay = decision->directPlay;
+    const NetworkBehavior behavior = GetBehaviorFor(*decision->item);
+    TavuTrace::Debug("[{0}] - Using {1} network behavior", policyTag, EnumName(behavior));
+    const NetworkUsageOptIn policy = co_await GetPolicyFromUserAsync(behavior);
+    TavuTrace::Debug("[{0}] - Using {1} policy", policyTag, EnumName(policy));
+    const Plan plan = GetQualityFromUserPolicy(decision, policy);
+    if (decision->directPlay != wasDirectPlay)
+        TavuTrace::Debug("[{0}] - Transcoding due to {1} policy", policyTag, EnumName(policy));
+    co_return plan;
+}
+
+Async::Task<NetworkUsageOptIn> PartPlaybackQualityDecisionEngine::GetPolicyFromUserAsync(NetworkBehavior behavior) {
+    using enum NetworkUsageOptIn;
+    auto& preferences = *Preferences::Current();
+    if (behavior == NetworkBehavior::Normal) co_return ProceedWithFullQuality;
+    const bool isMetered = behavior == NetworkBehavior::Conservative;
+    if (isMetered && (preferences.PromptedUserToUseBandwidthConservativelyOverMeteredNetworks() || IsUserRestricted()))
+        co_return preferences.UseBandwidthConservativelyOverMeteredNetworks() ? ProceedWithLimitedQuality
+                                                                              : ProceedWithFullQuality;
+
+    if (!optInOutcome_) {
+        optInOutcome_ = co_await optIn_(behavior);
+        TavuTrace::Debug("[{0}] - User chose {1} policy", policyTag, EnumName(*optInOutcome_));
+    }
+    if (isMetered && optInOutcome_ != Stop && preferences.AreProtectedPreferencesAvailable()) {
+        const auto together = preferences.Together();
+        preferences.UseBandwidthConservativelyOverMeteredNetworks.Set(optInOutcome_ == ProceedWithLimitedQuality);
+        preferences.PromptedUserToUseBandwidthConservativelyOverMeteredNetworks.Set(true);
+    }
+    co_return *optInOutcome_;
+}
+
+PartPlaybackQualityDecisionEngine::Plan PartPlaybackQualityDecisionEngine::GetQualityFromUserPolicy(
+    std::shared_ptr<PartDecision> decision, NetworkUsageOptIn policy) const {
+    const auto plan = Async::Make<PartPlaybackQuality>(decision);
+    plan->play = policy != NetworkUsageOptIn::Stop;
+    if (!plan->play) return plan;
+    if (policy == NetworkUsageOptIn::ProceedWithLimitedQuality) LimitQuality(*decision);
+
+    MediaSettings& settings = plan->settings = MediaSettingsFromPreferences(*decision);
+    if (decision->item->IsVideoItem()) settings.subtitles = decision->subtitles;
+    if (decision->directPlay) return plan;
+    if (decision->item->IsMusicItem()) settings.musicBitrate = decision->musicBitrate;
+    if (!decision->item->IsVideoItem()) return plan;
+    settings.videoResolution = decision->resolution;
+    SetVideoQuality(settings, decision->videoQuality);
+    TavuTrace::Debug("[{0}] - Using {1} location, {2}, {3}", policyTag, EnumName(GetMediaLocation(*decision->item)),
+                     decision->resolution.HasValue() ? decision->resolution.ToBroadcastString() : "max resolution",
+                     decision->videoQuality ? decision->videoQuality->name : "");
+    return plan;
+}
+
+MediaSettings PartPlaybackQualityDecisionEngine::MediaSettingsFromPreferences(const PartDecision& decision) const {
+    const auto& preferences = *Preferences::Current();
+    const auto isForced = [this](ForceMediaDecision yes, ForceMediaDecision no, bool otherwise) {
+        return forceMediaDecision.testFlag(yes) || (!forceMediaDecision.testFlag(no) && otherwise);
+    };
+    using enum ForceMediaDecision;
+    return {
+        .musicBitrate = preferences.MusicTranscodeBitrate(),
+        .subtitleSize = preferences.SubtitleSize(),
+        .audioBoost = preferences.AudioBoost(),
+        .directStream = isForced(DirectStream, NoDirectStream, preferences.EnableDirectStream()),
+        .directPlay = isForced(DirectPlay, NoDirectPlay, decision.directPlay && preferences.EnableDirectPlay()),
+    };
+}
+
+}  // namespace Tavu

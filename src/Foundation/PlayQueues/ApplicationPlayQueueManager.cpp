@@ -1,0 +1,156 @@
+#include "ApplicationPlayQueueManager.h"
+
+#include <Async/Together.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto applicationTag = "ApplicationPlayQueueManager";
+
+/// The server may still be looked for, as after a switch to another user. Null when it does not come.
+Async::Task<TavuClient::Pointer> WaitForServerAsync(TavuServerManager* manager, QString id, std::stop_token token) {
+    Async::Scope wait(token);
+    wait.EndAfter(Timeouts::ClientDefault);
+    while (!wait.Token().stop_requested()) {
+        if (auto client = co_await TavuClient::FromServerAsync(id, Timeouts::ClientDefault, token)) co_return client;
+        co_await Async::Emitted(manager, &TavuServerManager::stateChanged, wait.Token()).Ended();
+    }
+    co_return nullptr;
+}
+
+}  // namespace
+
+ApplicationPlayQueueManager::ApplicationPlayQueueManager(Preferences& preferences, TavuServerManager& serverManager)
+    : preferences_(preferences), serverManager_(serverManager) {
+    connect(&preferences, &Preferences::storeChanged, this, &ApplicationPlayQueueManager::OnUserChanged);
+}
+
+/// What is remembered is that of the new user already, and stays as it is.
+void ApplicationPlayQueueManager::OnUserChanged() {
+    userToken_ = user_.Begin();
+    CancelCreation();
+    for (const MediaType type : HandledMediaTypes) StorePlayQueue(type, nullptr);
+}
+
+// The last queues.
+
+Async::Task<> ApplicationPlayQueueManager::InitializeAsync() {
+    return Async::All(std::vector{TryLoadPlayQueueAsync(MediaType::Video, Related::Include),
+                                  TryLoadPlayQueueAsync(MediaType::Music, Related::Include),
+                                  TryLoadPlayQueueAsync(MediaType::Photo, Related::Exclude)});
+}
+
+Async::Task<> ApplicationPlayQueueManager::TryLoadPlayQueueAsync(MediaType type, Related related) {
+    try {
+        co_await LoadPlayQueueAsync(type, related);
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) co_return;
+        TavuTrace::Error("[{0}] - {1} initializing application {2} play queue: {3}", applicationTag,
+                         GetInnerExceptionChainText(std::current_exception()), EnumName(type), failure.what());
+    }
+}
+
+Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadPlayQueueAsync(MediaType type, Related related) {
+    return LoadAsync(type, related, userToken_);
+}
+
+Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(MediaType type, Related related,
+                                                                            std::stop_token user) {
+    const auto last = preferences_.GetLastPlayQueue(type);
+    const bool isLocal = last.serverUuid == preferences_.DeviceUuid();
+    if (last.serverUuid.isEmpty()) {
+        TavuTrace::Debug("[{0}] - No {1} PlayQueue exists", applicationTag, EnumName(type));
+        // What plays from a server without an identifier cannot be remembered, but goes on.
+        if (!GetPlayQueue(type)) ResetCurrentPlayQueue(type);
+        co_return GetPlayQueue(type);
+    }
+    const Queue queue =
+        isLocal ? co_await Storage(type).ReadAsync() : co_await LoadFromServerAsync(type, related, user);
+    const auto now = preferences_.GetLastPlayQueue(type);
+    if (!queue) {
+        TavuTrace::Debug("[{0}] - {1} PlayQueue is null", applicationTag, EnumName(type));
+    } else if (now.serverUuid != last.serverUuid || now.id != queue->Id()) {
+        TavuTrace::Warning("[{0}] - Ignoring {1} PlayQueue {2}, since it is not the last one", applicationTag,
+                           EnumName(type), queue->Id().value_or(0));
+    } else {
+        TavuTrace::Debug("[{0}] - Found {1} {2} PlayQueue: {3}", applicationTag, isLocal ? "local" : "server",
+                         EnumName(type), *queue->Id());
+        if (now.selectedItemId) queue->SetSelectedItemId(now.selectedItemId);
+        Remember(queue);
+    }
+    co_return GetPlayQueue(type);
+}
+
+Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromServerAsync(MediaType type, Related related,
+                                                                                      std::stop_token user) {
+    const auto last = preferences_.GetLastPlayQueue(type);
+    const auto client = co_await WaitForServerAsync(&serverManager_, last.serverUuid, user);
+    if (!client || !last.id) co_return nullptr;
+    const auto container =
+        co_await PlayQueueClient(client).GetPlayQueueAsync(*last.id, last.selectedItemId, related, user);
+    co_return std::make_shared<PlayQueue>(container, type,
+                                          PlayQueue::Origin{.hasBeenEdited = last.hasBeenEdited.value_or(false)});
+}
+
+// The current ones.
+
+PlayQueueStorage& ApplicationPlayQueueManager::Storage(MediaType type) {
+    const qint64 id = serverManager_.MyTavuAccount().id;
+    const auto user = id == MyTavuAccount::InvalidUserId ? std::nullopt : std::optional(id);
+    auto& storage = storages_[{type, user}];
+    if (!storage) storage = Async::Make<PlayQueueStorage>(type, user);
+    return *storage;
+}
+
+void ApplicationPlayQueueManager::SetCurrentPlayQueue(Queue queue) {
+    Invariant::Assert(!queue->IsPlaylist(), "a playlist is played as a queue that was made of it");
+    const MediaType type = queue->Type();
+    const Queue current = GetPlayQueue(type);
+    if (queue->IsPlaylist() || queue == current) return;
+    // Another version has the selection as its server knows it, but the music player may be further.
+    const auto last = preferences_.GetLastPlayQueue(type);
+    if (current && current->IsSameAs(*queue) && last.selectedItemId) queue->SetSelectedItemId(last.selectedItemId);
+
+    TavuTrace::Debug("[{0}] - Setting {1} PlayQueue to {2} {3}", applicationTag, EnumName(type),
+                     queue->Id().value_or(0), queue->IsLocal() ? "local" : "on server " + queue->ServerId());
+    Remember(queue);
+    if (queue->IsLocal()) LogExceptionIfFaulted(Storage(type).WriteAsync(queue));
+}
+
+void ApplicationPlayQueueManager::Remember(const Queue& queue) {
+    const QString serverId = queue->IsLocal() ? preferences_.DeviceUuid() : queue->ServerId();
+    preferences_.SetLastPlayQueue(queue->Type(),
+                                  {serverId, queue->Id(), queue->SelectedItemId(), queue->HasBeenEdited()});
+    StorePlayQueue(queue->Type(), queue);
+}
+
+void ApplicationPlayQueueManager::ResetCurrentPlayQueue(MediaType type) {
+    TavuTrace::Debug("[{0}] - Setting {1} PlayQueue to null", applicationTag, EnumName(type));
+    preferences_.SetLastPlayQueue(type, {});
+    StorePlayQueue(type, nullptr);
+}
+
+PlayQueueManager::Queue ApplicationPlayQueueManager::SetSelectedItem(MediaType type, int playQueueItemId) {
+    const Queue queue = GetPlayQueue(type);
+    if (!queue) return nullptr;
+    queue->SetSelectedItemId(playQueueItemId);
+    auto last = preferences_.GetLastPlayQueue(type);
+    last.selectedItemId = playQueueItemId;
+    preferences_.SetLastPlayQueue(type, last);
+    return queue;
+}
+
+void ApplicationPlayQueueManager::ResetApplicationPlayQueueIfNecessary(const PlayQueue& playedElsewhere) {
+    const Queue queue = GetPlayQueue(playedElsewhere.Type());
+    if (queue && queue->IsSameAs(playedElsewhere)) ResetCurrentPlayQueue(queue->Type());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,52 @@
+#pragma once
+
+#include "PlayQueueManager.h"
+#include "PlayQueueStorage.h"
+
+#include <Platform/ProcessWide.h>
+
+#include <map>
+
+namespace Tavu {
+
+class Preferences;
+
+/// The queues that this device's own players play. Each user finds his own again, at the next start and when he comes
+/// back: the preferences say which ones, servers have theirs, and a file has each that lives on this device.
+class ApplicationPlayQueueManager : public PlayQueueManager, public Platform::ProcessWide<ApplicationPlayQueueManager> {
+    Q_OBJECT
+public:
+    /// Both live longer.
+    ApplicationPlayQueueManager(Preferences& preferences, TavuNet::TavuServerManager& serverManager);
+
+    /// Brings back what the present user had last. Waits for servers that are still looked for, and logs what cannot be
+    /// had.
+    Async::Task<> InitializeAsync();
+
+    void SetCurrentPlayQueue(Queue queue) override;
+    void ResetCurrentPlayQueue(MediaType type) override;
+    Queue SetSelectedItem(MediaType type, int playQueueItemId) override;
+
+    /// Forgets the queue that another player goes on with.
+    void ResetApplicationPlayQueueIfNecessary(const PlayQueue& playedElsewhere);
+
+protected:
+    Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
+
+private:
+    void OnUserChanged();
+    Async::Task<> TryLoadPlayQueueAsync(MediaType type, Related related);
+    Async::Task<Queue> LoadAsync(MediaType type, Related related, std::stop_token user);
+    Async::Task<Queue> LoadFromServerAsync(MediaType type, Related related, std::stop_token user);
+    /// Makes it the current one, and that of the next start.
+    void Remember(const Queue& queue);
+    PlayQueueStorage& Storage(MediaType type);
+
+    Preferences& preferences_;
+    TavuNet::TavuServerManager& serverManager_;
+    std::map<std::pair<MediaType, std::optional<qint64>>, std::shared_ptr<PlayQueueStorage>> storages_;
+    Async::Latest user_{Token()};
+    std::stop_token userToken_ = user_.Begin();  ///< stops when another user takes over
+};
+
+}  // namespace Tavu

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "PlayQueue.h"
+
+namespace Tavu {
+
+/// What the user wants to play, and how. Mostly the items of a container, or a part of them.
+///
+///     CreatePlayQueueParameters{.container = season, .selectedItem = episode, .origin = "preplay"}
+struct CreatePlayQueueParameters {
+    using Item = PlayQueue::Item;
+
+    PlayQueue::Container container = {};
+    Item selectedItem = {};  ///< the first to be played; null for whatever comes first
+    QString origin = {};     ///< where in the application it was started: a word of the usage metrics
+
+    std::optional<TavuNet::MediaType> queueType = {};  ///< none: see `QueueType`
+    std::optional<int> mediaIndex = {};                ///< the version of the selected item
+    std::optional<std::chrono::milliseconds> offset = {};
+
+    bool shuffle = false;
+    bool unwatched = false;   ///< only what the user has not watched, if there is any
+    bool continuous = false;  ///< the server adds what follows in the library
+
+    // Not the whole container, but …
+    bool createFromChildren = false;                        ///< exactly the items that are in it now
+    QString directoryAddressToCreateFrom = {};              ///< what the server lists there
+    Item playlist = {};                                     ///< this one. No container is needed then
+    TavuNet::TavuContainer::Items multiSelectedItems = {};  ///< what the user has picked, which is in the container
+
+    /// `queueType`, else that of the selected or first item; none when there is nothing to play.
+    std::optional<TavuNet::MediaType> QueueType() const;
+};
+
+/// How a queue gets to the page that plays it.
+struct PlayQueuePageNavigationParams {
+    std::shared_ptr<PlayQueue> queue;
+    QString playbackOrigin;
+    std::optional<int> mediaIndex = {};
+    std::optional<std::chrono::milliseconds> viewOffset = {};
+    bool isLocallyStarted = false;  ///< by the user of this device, not by another device
+};
+
+}  // namespace Tavu

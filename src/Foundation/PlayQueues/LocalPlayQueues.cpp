@@ -1,0 +1,121 @@
+#include "LocalPlayQueues.h"
+
+#include <Net/Model/ItemQueries.h>
+#include <Net/Model/SavedItems.h>
+
+#include <QRandomGenerator>
+
+#include <algorithm>
+#include <map>
+#include <random>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr std::string_view seedName = "playQueueShuffleSeed";
+
+/// Asks for each key once, in the present order. Children with the same key stay in it.
+template <class GetKey>
+void SortChildren(TavuContainer& queue, GetKey getKey) {
+    std::multimap<int, std::shared_ptr<TavuItem>> sorted;
+    for (const auto& child : queue.Children()) sorted.emplace(getKey(*child), child);
+    std::ranges::transform(sorted, queue.Children().begin(), [](const auto& entry) { return entry.second; });
+}
+
+/// Null for one that we made ourselves, of a server that nobody knows any more.
+std::shared_ptr<TavuItem> CopyOf(const TavuItem& item) {
+    if (!item.SourceDocument()) return ToItem(ToState(item));
+    const auto copy = item.ReadItem(item.SourceElement());
+    static_cast<PropertyContainer&>(*copy) = item;
+    copy->addressParameters = item.addressParameters;
+    copy->isDetailedItem = item.isDetailedItem;
+    return copy;
+}
+
+std::shared_ptr<TavuContainer> NextVersion(const TavuContainer& queue, TavuContainer::Items items) {
+    const auto next = std::make_shared<TavuContainer>(queue, std::move(items));
+    if (const auto version = queue.Get<std::optional<int>>("playQueueVersion"))
+        next->Set("playQueueVersion", *version + 1);
+    return next;
+}
+
+}  // namespace
+
+std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
+                                                    const std::shared_ptr<TavuItem>& selectedItem,
+                                                    LocalPlayQueueOrder order, const Async::Clock& clock) {
+    TavuContainer::Items items;
+    std::shared_ptr<TavuItem> selected;
+    for (const auto& item : source.Children()) {
+        const auto copy = item->IsMediaItem() ? CopyOf(*item) : nullptr;
+        if (!copy) continue;
+        items.push_back(copy);
+        copy->Set("playQueueItemID", items.size());
+        if (item == selectedItem) selected = copy;
+    }
+
+    const auto queue = std::make_shared<TavuContainer>(source, std::move(items));
+    queue->Set("playQueueID", QRandomGenerator::global()->bounded(std::numeric_limits<int>::max()));
+    queue->Set("playQueueVersion", 1);
+    queue->Set("playQueueShuffled", order.isShuffled);
+    if (order.isShuffled) ShuffleLocalPlayQueueChildren(*queue, clock);
+
+    const auto& children = queue->Children();
+    const auto select = [&](auto isIt) {
+        const auto found = std::ranges::find_if(children, isIt);
+        if (!selected && found != children.end()) selected = *found;
+    };
+    if (selectedItem) select([&](const auto& item) { return item->Address() == selectedItem->Address(); });
+    if (order.beginsUnwatched)
+        select([](const auto& item) { return GetItemWatchedStatus(*item) != ItemWatchedStatus::Watched; });
+    select([](const auto&) { return true; });
+    if (selected) queue->Set("playQueueSelectedItemID", selected->Get("playQueueItemID"));
+    return queue;
+}
+
+std::shared_ptr<TavuContainer> DeleteFromLocalPlayQueue(const TavuContainer& queue, int playQueueItemId) {
+    auto items = queue.Children();
+    const auto entry = std::ranges::find_if(items, [&](const auto& item) {
+        return item->template Get<std::optional<int>>("playQueueItemID") == playQueueItemId;
+    });
+    if (entry == items.end()) return std::make_shared<TavuContainer>(queue, std::move(items));
+    const auto next = items.erase(entry);
+    const QString heir =
+        items.empty() ? QString() : (next == items.end() ? items.back() : *next)->Get("playQueueItemID");
+    const auto rest = NextVersion(queue, std::move(items));
+    if (queue.Get<std::optional<int>>("playQueueSelectedItemID") == playQueueItemId)
+        rest->Set("playQueueSelectedItemID", heir);
+    return rest;
+}
+
+std::shared_ptr<TavuContainer> ShuffleLocalPlayQueue(const TavuContainer& queue, bool shuffle,
+                                                     const Async::Clock& clock) {
+    const auto next = NextVersion(queue, queue.Children());
+    if (shuffle) ShuffleLocalPlayQueueChildren(*next, clock);
+    else UnshuffleLocalPlayQueueChildren(*next);
+    next->Set("playQueueShuffled", shuffle);
+    return next;
+}
+
+void ShuffleLocalPlayQueueChildren(TavuContainer& queue, const Async::Clock& clock) {
+    using Ticks = std::chrono::duration<std::int64_t, std::ratio<1, 10'000'000>>;
+    const auto now = static_cast<int>(std::chrono::duration_cast<Ticks>(clock.Now().time_since_epoch()).count());
+    const int seed = queue.Get<std::optional<int>>(seedName).value_or(now);
+    queue.Set(seedName, seed);
+    ShuffleLocalPlayQueueChildren(queue, seed);
+}
+
+void ShuffleLocalPlayQueueChildren(TavuContainer& queue, int seed) {
+    std::mt19937 random(static_cast<std::uint32_t>(seed));  // the standard fixes its numbers
+    SortChildren(queue, [&](const TavuItem&) { return static_cast<int>(random() >> 1); });
+}
+
+void UnshuffleLocalPlayQueueChildren(TavuContainer& queue) {
+    queue.Delete(seedName);
+    SortChildren(queue, [](const TavuItem& item) { return item.Get<int>("playQueueItemID"); });
+}
+
+}  // namespace Tavu

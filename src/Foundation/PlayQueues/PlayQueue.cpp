@@ -1,0 +1,84 @@
+#include "PlayQueue.h"
+
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuClient.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+PlayQueue::PlayQueue(Container container, MediaType type, Origin origin)
+    : container_(std::move(container)), type_(type), origin_(std::move(origin)) {
+    // The query was that of a request, not of the queue.
+    if (PathParser(container_->address).IsPlayQueuePath()) container_->address = StripQueryString(container_->address);
+}
+
+QString PlayQueue::Title() const {
+    return IsPlaylist() || WasPlaylist() ? tr("Playlist - %1").arg(origin_.sourcePlaylist->GetTitle())
+                                         : tr("Now Playing");
+}
+
+std::optional<int> PlayQueue::Id() const {
+    return IsPlaylist() ? origin_.sourcePlaylist->MetadataId() : container_->Get<std::optional<int>>("playQueueID");
+}
+
+QString PlayQueue::ServerId() const {
+    return container_->Client() ? TavuClient::FromItem(*container_)->DeviceId() : QString();
+}
+
+bool PlayQueue::IsSameAs(const PlayQueue& other) const {
+    return Id() && Id() == other.Id() && IsLocal() == other.IsLocal() && IsPlaylist() == other.IsPlaylist() &&
+           ServerId() == other.ServerId();
+}
+
+void PlayQueue::SetSelectedItemId(std::optional<int> playQueueItemId) {
+    if (!playQueueItemId) return void(container_->Delete("playQueueSelectedItemID"));
+    const auto isIt = [&](const Item& item) {
+        return item->Get<std::optional<int>>("playQueueItemID") == playQueueItemId;
+    };
+    if (std::ranges::any_of(container_->Children(), isIt)) container_->Set("playQueueSelectedItemID", *playQueueItemId);
+}
+
+PlayQueue::Item PlayQueue::SelectedItem() const {
+    const auto& items = container_->Children();
+    if (const auto selected = SelectedItemId())
+        for (const Item& item : items)
+            if (item->Get<std::optional<int>>("playQueueItemID") == selected) return item;
+    return items.empty() ? nullptr : items.front();
+}
+
+PlayQueue::Item PlayQueue::GetItem(const QString& address) const {
+    const auto& items = container_->Children();
+    const auto found = std::ranges::find(items, address, &TavuItem::Address);
+    return found == items.end() ? nullptr : *found;
+}
+
+int PlayQueue::GetIndexOfItem(const TavuItem& item) const {
+    const auto& items = container_->Children();
+    for (const char* name : {"playQueueItemID", "ratingKey"}) {
+        const auto key = item.Find(name);
+        if (!key) continue;
+        const auto found = std::ranges::find(items, key, [&](const Item& other) { return other->Find(name); });
+        if (found != items.end()) return static_cast<int>(found - items.begin());
+    }
+    return -1;
+}
+
+int PlayQueue::ItemCount() const {
+    if (const auto count = container_->Get<std::optional<int>>("playQueueTotalCount")) return *count;
+    return IsWhole() ? static_cast<int>(container_->Children().size()) : 0;
+}
+
+QString PlayQueue::FormattedItemCountTitle() const {
+    const int shown = static_cast<int>(container_->Children().size()), all = ItemCount();
+    if (IsWhole() || !all) return (shown == 1 ? tr("%1 item") : tr("%1 items")).arg(shown);
+    return (all == 1 ? tr("Showing %1 of %2 item") : tr("Showing %1 of %2 items")).arg(shown).arg(all);
+}
+
+Async::Task<std::shared_ptr<PlayQueue>> LoadPlaylistAsync(PlayQueue::Item playlist, std::stop_token token) {
+    const auto type = ToMediaType(playlist->GetEnum<PlaylistType>("playlistType"));
+    const auto items = co_await TavuClient::FromItem(*playlist)->GetContainerAsync(playlist->Address(), token);
+    co_return std::make_shared<PlayQueue>(items, type, PlayQueue::Origin{.sourcePlaylist = playlist});
+}
+
+}  // namespace Tavu

@@ -1,0 +1,365 @@
+#include "PlayQueueManager.h"
+
+#include "ApplicationPlayQueueManager.h"
+#include "LocalPlayQueues.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Http/Paths.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto managerTag = "PlayQueueManager";
+
+using Container = PlayQueue::Container;
+using Item = PlayQueue::Item;
+
+TavuClient::Pointer ClientOf(const PlayQueue& queue) { return TavuClient::FromItem(*queue.GetContainer()); }
+
+QStringList AddressesOf(const TavuContainer::Items& items) {
+    QStringList addresses;
+    for (const Item& item : items) addresses << item->Address();
+    return addresses;
+}
+
+/// What a server can make a queue of: it has no list of "the children of 12".
+QString GetQueueableAddress(const QString& address, MetadataType containerType, int librarySectionId) {
+    const PathParser path(address);
+    const auto id = path.MetadataId();
+    if (!id || !path.IsMetadataItemChildrenPath()) return address;
+    if (containerType == MetadataType::Album || containerType == MetadataType::Photo)
+        return QStringLiteral("/library/metadata/%1").arg(*id);
+    const QString type = QString::fromLatin1(EnumName(containerType)).toLower();
+    return QStringLiteral("/library/sections/%1/all?%2.id=%3").arg(librarySectionId).arg(type).arg(*id);
+}
+
+/// How many trailers come before the film. They take the place of the request to begin with it, so it has to be the one
+/// with which the queue begins anyway.
+int CountTrailers(const CreatePlayQueueParameters& wish) {
+    const auto& items = wish.container->Children();
+    if (wish.shuffle || items.empty() || items.front()->Type() != TavuItemType::MovieItem) return 0;
+    const TavuItem& first = *items.front();
+    if (wish.selectedItem && wish.selectedItem->Address() != first.Address()) return 0;
+    if (GetActualViewOffset(first).value_or(std::chrono::milliseconds()).count()) return 0;
+    return std::max(0, Preferences::Current()->NumberOfCinemaTrailers());
+}
+
+/// The server was asked to begin with `item`, but may have queued it more than once.
+void SelectItem(TavuContainer& queue, const TavuItem& item) {
+    QString selected;
+    for (const Item& entry : queue.Children()) {
+        if (entry->Get("key") != item.Get("key")) continue;
+        const QString id = entry->Get("playQueueItemID");
+        if (selected.isEmpty() || id == item.Get("playQueueItemID")) selected = id;
+    }
+    if (!selected.isEmpty()) queue.Set("playQueueSelectedItemID", selected);
+}
+
+/// What was taken along is played from here, whatever its server could do.
+bool LivesOnServer(const CreatePlayQueueParameters& wish) {
+    const auto& items = wish.container->Children();
+    if (!items.empty() && IsLocallySyncedItem(*items.front())) return false;
+    return !wish.directoryAddressToCreateFrom.isEmpty() || PlayQueueManager::CanUseServerPlayQueue(*wish.container);
+}
+
+Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType type, std::stop_token token) {
+    const TavuContainer& container = *wish.container;
+    const auto& children = container.Children();
+    const PlayQueueClient client(TavuClient::FromItem(container));
+    const auto childType = children.empty() ? MetadataType::Unknown : ToMetadataType(children.front()->Type());
+    const auto orChildType = [&](MetadataType known) { return known == MetadataType::Unknown ? childType : known; };
+    const auto containerType = orChildType(ToMetadataType(container.type));
+    const auto leafType = orChildType(ToMetadataType(ToLeafType(container.type)));
+    const QString sectionUuid = container.Get("librarySectionUUID");
+    const int sectionId = container.Get<int>("librarySectionID");
+    const PlayQueueClient::Order order{.isShuffled = wish.shuffle, .isContinuous = wish.continuous};
+
+    if (wish.createFromChildren) {
+        PlayQueueClient::LibrarySubset subset{sectionUuid,   sectionId, leafType,      childType,
+                                              containerType, {},        wish.unwatched};
+        for (const Item& child : children)
+            if (const auto id = child->MetadataId()) subset.metadataIds << *id;
+        const auto queue = co_await client.CreatePlayQueueFromLibrarySubsetAsync(type, order, subset, token);
+        if (wish.selectedItem) SelectItem(*queue, *wish.selectedItem);
+        co_return queue;
+    }
+
+    const QString& directory = wish.directoryAddressToCreateFrom;
+    const QString address =
+        GetQueueableAddress(directory.isEmpty() ? container.address : directory, containerType, sectionId);
+    const int trailers = type == MediaType::Video ? CountTrailers(wish) : 0;
+    const Item first = trailers ? nullptr : wish.selectedItem;
+    const auto queue =
+        co_await client.CreatePlayQueueAsync({.mediaType = type,
+                                              .order = order,
+                                              .content = {sectionUuid, address, leafType, wish.unwatched},
+                                              .extrasPrefixCount = trailers,
+                                              .firstItemKey = first ? first->Address() : QString()},
+                                             token);
+    if (first) SelectItem(*queue, *first);
+    co_return queue;
+}
+
+Async::Task<Container> CreateFromPlaylist(CreatePlayQueueParameters wish, MediaType type, std::stop_token token) {
+    const PlayQueueClient client(TavuClient::FromItem(*wish.playlist));
+    const Item first = wish.selectedItem;
+    const auto queue = co_await client.CreatePlayQueueAsync({.mediaType = type,
+                                                             .order = {.isShuffled = wish.shuffle},
+                                                             .playlistId = wish.playlist->Get("ratingKey"),
+                                                             .firstItemKey = first ? first->Address() : QString()},
+                                                            token);
+    if (first) SelectItem(*queue, *first);
+    co_return queue;
+}
+
+Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_token token) {
+    Container items = wish.container;
+    if (!items->Children().empty() && IsLocallySyncedItem(*items->Children().front()))
+        items = co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token);
+    co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
+}
+
+bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
+    const bool canBeEdited = queue && (queue->IsLocal() || queue->IsOnServer());
+    Invariant::Assert(!queue || canBeEdited, "nobody edits what another player reports, and playlists in another way");
+    return canBeEdited;
+}
+
+}  // namespace
+
+PlayQueueManager* PlayQueueManager::Get() {
+    // TODO(players): the queues of the player that the user controls.
+    return ApplicationPlayQueueManager::Current();
+}
+
+PlayQueueManager::Queue PlayQueueManager::GetPlayQueue(std::optional<MediaType> type) const {
+    const auto place = std::ranges::find(HandledMediaTypes, type);
+    return place == HandledMediaTypes.end() ? nullptr : queues_[std::size_t(place - HandledMediaTypes.begin())];
+}
+
+void PlayQueueManager::StorePlayQueue(MediaType type, Queue queue) {
+    const auto place = std::ranges::find(HandledMediaTypes, type);
+    if (place == HandledMediaTypes.end()) return;
+    queues_[std::size_t(place - HandledMediaTypes.begin())] = std::move(queue);
+    emit playQueueChanged(type);
+}
+
+// New queues.
+
+bool PlayQueueManager::CanUseServerPlayQueue(const TavuContainer& container) {
+    if (!container.IsLibraryContainer() || !container.Client()) return false;
+    const auto server = TavuClient::FromItem(container)->Server();
+    return server && MeetsRequirementsForPlayQueues(*server);
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreatePlayQueueAsync(CreatePlayQueueParameters parameters) {
+    if (!parameters.container && !parameters.playlist) throw std::invalid_argument("container");
+    return CreateAsync(std::move(parameters), creation_.Begin());
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQueueParameters wish,
+                                                                   std::stop_token token) {
+    const auto type = wish.QueueType();
+    PlayQueue::Origin origin{.sourcePlaylist = wish.playlist,
+                             .selectedAddresses = AddressesOf(wish.multiSelectedItems)};
+    Container queue;
+    if (type && wish.playlist) {
+        queue = co_await CreateFromPlaylist(wish, *type, token);
+    } else if (type && LivesOnServer(wish)) {
+        queue = co_await CreateOnServer(wish, *type, token);
+    } else if (type) {
+        queue = co_await CreateHere(wish, token);
+        origin.isLocal = true;
+    }
+    if (queue && !queue->Children().empty()) {
+        const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
+        SetCurrentPlayQueue(created);
+        co_return created;
+    }
+    // He has watched it all.
+    if (type && std::exchange(wish.unwatched, false)) co_return co_await CreateAsync(wish, token);
+    throw TavuException(tr("The Play Queue does not contain any media"));
+}
+
+// The present state.
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::RefreshPlayQueueAsync(MediaType type, Related related) {
+    const Queue queue = GetPlayQueue(type);
+    if (!queue) co_return co_await LoadPlayQueueAsync(type, related);
+    if (queue->IsPlaylist() || queue->IsSynthetic() || !queue->SelectedItemId()) co_return queue;
+    co_return co_await CenterPlayQueueAsync(type, *queue->SelectedItemId(), related);
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::TryRefreshPlayQueueAsync(MediaType type, Related related) {
+    try {
+        co_return co_await RefreshPlayQueueAsync(type, related);
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - {1} refreshing {2} play queue: {3}", managerTag,
+                           GetInnerExceptionChainText(std::current_exception()), EnumName(type), failure.what());
+    }
+    co_return GetPlayQueue(type);
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(MediaType type, int playQueueItemId,
+                                                                            Related related, std::stop_token token) {
+    const Queue queue = GetPlayQueue(type);
+    if (!queue || !queue->IsOnServer()) co_return queue;
+    const auto window =
+        co_await PlayQueueClient(ClientOf(*queue))
+            .GetPlayQueueAsync(*queue->Id(), playQueueItemId, related, token.stop_possible() ? token : Token());
+    QStringList ids;
+    for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
+    TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
+                       playQueueItemId, ids.join(','));
+    co_return Replace(*queue, window,
+                      {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginningAsync(MediaType type, Related related) {
+    const Queue queue = GetPlayQueue(type);
+    if (!queue || !queue->IsOnServer()) co_return queue;
+    const auto beginning =
+        co_await PlayQueueClient(ClientOf(*queue)).GetPlayQueueAsync(*queue->Id(), {}, related, Token());
+    if (beginning->Children().empty()) co_return nullptr;
+    const auto first = beginning->Children().front()->Get<std::optional<int>>("playQueueItemID");
+    if (!first) co_return nullptr;
+    co_return co_await CenterPlayQueueAsync(type, *first, related);
+}
+
+// Edits.
+
+/// Puts what became of `queue` in its place, unless something else plays there by now or a later edit was answered
+/// before this one. Returns what plays.
+PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin) {
+    const Queue current = GetPlayQueue(queue.Type());
+    if (!current || !current->IsSameAs(queue)) return current;
+    const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
+    if (replaced->Version() && replaced->Version() < current->Version()) return current;
+    SetCurrentPlayQueue(replaced);
+    return replaced;
+}
+
+bool PlayQueueManager::CanAddToUpNext(const Container& container, std::optional<MediaType> type) const {
+    const Queue queue = GetPlayQueue(type);
+    if (!queue || !container || container->Children().empty() || !container->Client()) return false;
+    if (queue->IsShuffled() || queue->IsLocal() || queue->IsSynthetic()) return false;
+    const QString server = TavuClient::FromItem(*container)->DeviceId();
+    return queue->GetContainer()->IsLibraryContainer() && !server.isEmpty() && server == ClientOf(*queue)->DeviceId();
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Container container, MediaType type,
+                                                                           bool unwatched, Place place) {
+    const auto client = container->IsLibraryContainer() ? TavuClient::FromItem(*container) : nullptr;
+    return AddAsync(client,
+                    {container->Get("librarySectionUUID"), container->address,
+                     ToMetadataType(ToLeafType(container->type)), unwatched},
+                    type, place);
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Item item, MediaType type, bool unwatched,
+                                                                           Place place, QString directoryAddress) {
+    const QString address =
+        directoryAddress.isEmpty() ? item->Address() : ToFullUrl(directoryAddress, {{"excludeSeedItem", "1"}});
+    return AddAsync(TavuClient::FromItem(*item),
+                    {item->LibrarySectionUuid(), address, ToMetadataType(ToLeafType(item->Type())), unwatched}, type,
+                    place);
+}
+
+/// `client` is that of the content; null for what no queue of a server can have.
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(TavuClient::Pointer client,
+                                                                PlayQueueClient::LibraryContent content, MediaType type,
+                                                                Place place) {
+    const Queue queue = GetPlayQueue(type);
+    if (queue && queue->IsSynthetic()) throw TavuException(tr("Cannot add to synthetic Play Queue"));
+    // Another server may have a queue with this number, too, and it is somebody else's.
+    if (!queue || !queue->IsOnServer() || queue->IsShuffled() || !client ||
+        client->DeviceId() != ClientOf(*queue)->DeviceId())
+        throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
+    const auto answer =
+        co_await PlayQueueClient(client).AddToPlayQueueAsync(*queue->Id(), type, content, place, Token());
+    co_return Replace(*queue, answer, {.hasBeenEdited = true});
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
+                                                                              std::optional<int> afterItemId) {
+    const Queue queue = GetPlayQueue(type);
+    Invariant::Assert(!queue || queue->IsOnServer(), "only servers move entries");
+    if (!queue || !queue->IsOnServer()) co_return queue;
+    const auto answer = co_await PlayQueueClient(ClientOf(*queue))
+                            .MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
+    co_return Replace(*queue, answer, {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(MediaType type, int playQueueItemId) {
+    const Queue queue = GetPlayQueue(type);
+    if (!CanBeEdited(queue)) co_return queue;
+    PlayQueue::Origin origin = queue->GetOrigin();
+    origin.hasBeenEdited = true;
+    if (queue->IsLocal()) {
+        const auto& items = queue->GetContainer()->Children();
+        const auto isIt = [&](const Item& item) { return item->Get<int>("playQueueItemID") == playQueueItemId; };
+        if (const auto item = std::ranges::find_if(items, isIt); item != items.end())
+            origin.selectedAddresses.removeOne((*item)->Address());
+        co_return Replace(*queue, DeleteFromLocalPlayQueue(*queue->GetContainer(), playQueueItemId), origin);
+    }
+    origin.selectedAddresses.clear();
+    const auto answer =
+        co_await PlayQueueClient(ClientOf(*queue)).DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
+    co_return Replace(*queue, answer, origin);
+}
+
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(MediaType type, bool shuffle) {
+    const Queue queue = GetPlayQueue(type);
+    if (!CanBeEdited(queue)) co_return queue;
+    if (queue->IsLocal())
+        co_return Replace(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
+                          queue->GetOrigin());
+    const auto answer =
+        co_await PlayQueueClient(ClientOf(*queue)).ShufflePlayQueueAsync(*queue->Id(), shuffle, type, Token());
+    answer->Set("playQueueShuffled", shuffle);  // not every server says so
+    co_return Replace(*queue, answer, queue->GetOrigin());
+}
+
+Async::Task<bool> PlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) {
+    Invariant::Assert(queue->IsOnServer(), "a server has the queue");
+    if (!queue->IsOnServer()) co_return false;
+    try {
+        co_await PlayQueueClient(ClientOf(*queue)).SetPlayQueueOwnerAsync(*queue->Id(), ownerId, Token());
+        co_return true;
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - {1} setting {2} play queue ownership to {3}: {4}", managerTag,
+                           GetInnerExceptionChainText(std::current_exception()), EnumName(queue->Type()), ownerId,
+                           failure.what());
+    }
+    co_return false;
+}
+
+// Playlists.
+
+Async::Task<PlayQueueManager::Container> PlayQueueManager::MovePlaylistItemAsync(Queue playlist, int playlistItemId,
+                                                                                 std::optional<int> afterItemId) {
+    return PlayQueueClient(ClientOf(*playlist))
+        .MovePlaylistItemAsync(playlist->Id().value(), playlistItemId, afterItemId, Token());
+}
+
+Async::Task<PlayQueueManager::Container> PlayQueueManager::DeletePlaylistItemAsync(Queue playlist, int playlistItemId) {
+    return PlayQueueClient(ClientOf(*playlist))
+        .DeletePlaylistItemAsync(playlist->Id().value(), playlistItemId, Token());
+}
+
+Async::Task<bool> PlayQueueManager::DeletePlaylistAsync(Item playlist, AskUser ask) {
+    const QString question = tr("Are you sure you want to delete %1?").arg(playlist->GetTitle());
+    if (!co_await ask(tr("Delete Playlist"), question)) co_return false;
+    co_await PlayQueueClient(TavuClient::FromItem(*playlist))
+        .DeletePlaylistAsync(playlist->MetadataId().value(), Token());
+    co_return true;
+}
+
+}  // namespace Tavu

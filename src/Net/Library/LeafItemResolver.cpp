@@ -1,0 +1,61 @@
+#include "LeafItemResolver.h"
+
+#include <Net/Http/TavuClient.h>
+
+namespace TavuNet {
+
+namespace {
+
+/// The list in which leaves like this one are usually found.
+TavuItemType TypeOfListWith(const TavuContainer::Items& leaves) {
+    if (leaves.empty()) return TavuItemType::Directory;
+    switch (leaves.front()->Type()) {
+        case TavuItemType::MovieItem: return TavuItemType::MovieSection;
+        case TavuItemType::EpisodeItem: return TavuItemType::SeasonDirectory;
+        case TavuItemType::TrackItem: return TavuItemType::AlbumDirectory;
+        case TavuItemType::PhotoItem: return TavuItemType::PhotoDirectory;
+        default: return TavuItemType::Directory;
+    }
+}
+
+/// A directory on the way from the container to a leaf.
+struct Level {
+    std::shared_ptr<TavuContainer> container;
+    QString address;
+    std::size_t next = 0;  ///< the child to look at
+};
+
+}  // namespace
+
+Async::Task<std::shared_ptr<TavuContainer>> LeafItemResolver::ResolveAsync(std::shared_ptr<TavuContainer> container,
+                                                                           std::stop_token token) {
+    TavuContainer::Items leaves;
+    std::vector<Level> way{{container, container->address}};
+    while (!way.empty()) {
+        Level& level = way.back();
+        const auto& children = level.container->Children();
+        if (level.next == children.size()) {
+            way.pop_back();
+            continue;
+        }
+        const auto child = children[level.next++];
+        if (!child->IsDirectory()) {
+            leaves.push_back(child);
+            continue;
+        }
+        const QString address = child->Address();
+        if (std::ranges::find(way, address, &Level::address) != way.end()) continue;  // it lists itself
+        const auto client = TavuClient::FromItem(*level.container);
+        way.push_back({co_await client->GetContainerAsync(address, token), address});
+    }
+
+    const auto resolved =
+        std::make_shared<TavuContainer>(TavuClient::FromItem(*container), TypeOfListWith(leaves), QString());
+    resolved->isArtificial = true;
+    resolved->Set("size", leaves.size());
+    if (!leaves.empty() && leaves.front()->IsLibraryItem()) resolved->SetLibraryContainer(true);
+    resolved->Children() = std::move(leaves);
+    co_return resolved;
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,196 @@
+#include "PlayQueueClient.h"
+
+#include "ExpectSuccess.h"
+#include "LeafItemResolver.h"
+
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Services/Resources.h>
+
+namespace TavuNet {
+
+namespace {
+
+using Container = TavuClient::Container;
+
+/// What servers call a queue's kind; they have no word for photos.
+QString GetTypeString(std::optional<MediaType> mediaType) {
+    if (mediaType == MediaType::Video) return "video";
+    return mediaType == MediaType::Music ? "audio" : "";
+}
+
+/// "episode.unwatched"
+QString GetScopedAttribute(MetadataType type, const QString& name) {
+    if (type == MetadataType::Unknown) return name;
+    return QString::fromLatin1(EnumName(type)).toLower() + '.' + name;
+}
+
+QString GetDefaultSortString(MetadataType type) {
+    switch (type) {
+        case MetadataType::Show: return "show.titleSort,season.index,episode.index";
+        case MetadataType::Season: return "season.index,episode.index";
+        case MetadataType::Artist: return "artist.titleSort,album.index,track.index";
+        case MetadataType::Album: return "album.index,track.index";
+        case MetadataType::Episode:
+        case MetadataType::Track: return "index";
+        default: return "titleSort";
+    }
+}
+
+/// Music brings what goes with it: lyrics, videos.
+void SetRelated(QueryStringBuilder& query, std::optional<MediaType> mediaType) {
+    if (mediaType == MediaType::Music) query.Set("includeRelated", "1");
+}
+
+/// The queue has an address of its own, which the one that was asked need not be. Its items' addresses begin there.
+Async::Task<Container> AtItsAddress(Async::Task<Container> answer) {
+    const auto queue = co_await answer;
+    queue->address = "/playQueues/" + queue->Get("playQueueID");
+    for (const auto& item : queue->Children()) item->containerAddress = queue->address;
+    co_return queue;
+}
+
+Async::Task<Container> ExplainLongAddress(Async::Task<Container> answer) {
+    try {
+        co_return co_await answer;
+    } catch (const TavuHttpException& failure) {
+        constexpr int contentTooLarge = 413, uriTooLong = 414, headersTooLarge = 431;
+        if (failure.statusCode != contentTooLarge && failure.statusCode != uriTooLong &&
+            failure.statusCode != headersTooLarge)
+            throw;
+        throw TavuException(Resources::GetString("TooManyItemsForPlayQueue"));
+    }
+}
+
+Async::Task<> IgnoreAnswer(Async::Task<Container> answer) { co_await answer; }
+
+QString MoveAddress(const QString& entry, std::optional<int> afterItemId) {
+    return entry + "/move" + (afterItemId ? QStringLiteral("?after=%1").arg(*afterItemId) : QString());
+}
+
+}  // namespace
+
+bool MeetsRequirementsForPlayQueues(const TavuServer& server) {
+    return !server.IsSecondary() && server.IsVersionOrGreater(ServerKnowledge::PlayQueuesVersion);
+}
+
+QString PlayQueueClient::GetLibraryUri(const LibraryContent& content) {
+    QString address = content.address;
+    if (content.isUnwatched) {
+        auto query = ParseQueryString(address);
+        query.Set(GetScopedAttribute(content.leafType, "unwatched"), "1");
+        query.Set("type", QString::number(static_cast<int>(content.leafType)));
+        address = StripQueryString(address) + query.ToString();
+    }
+    return "library://" + content.librarySectionUuid + "/directory/" + EscapeDataString(address);
+}
+
+Async::Task<Container> PlayQueueClient::CreatePlayQueueAsync(const NewPlayQueue& queue, std::stop_token token) const {
+    QueryStringBuilder query{{"type", GetTypeString(queue.mediaType)},
+                             {"shuffle", ToTavuBoolean(queue.order.isShuffled)},
+                             {"continuous", ToTavuBoolean(queue.order.isContinuous)}};
+    if (queue.content.leafType != MetadataType::Unknown) query.Set("uri", GetLibraryUri(queue.content));
+    SetRelated(query, queue.mediaType);
+    if (!queue.playlistId.isNull()) query.Set("playlistID", queue.playlistId);
+    if (queue.extrasPrefixCount) query.Set("extrasPrefixCount", QString::number(queue.extrasPrefixCount));
+    else if (!queue.firstItemKey.isEmpty()) query.Set("key", queue.firstItemKey);
+    return AtItsAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token));
+}
+
+Async::Task<Container> PlayQueueClient::CreatePlayQueueFromLibrarySubsetAsync(MediaType mediaType, Order order,
+                                                                              const LibrarySubset& subset,
+                                                                              std::stop_token token) const {
+    QStringList ids;
+    for (const int id : subset.metadataIds) ids << QString::number(id);
+    const QueryStringBuilder listing{{"sourceType", QString::number(static_cast<int>(subset.sourceType))},
+                                     {GetScopedAttribute(subset.itemType, "id"), ids.join(',')},
+                                     {"sort", GetDefaultSortString(subset.sourceType)}};
+    const LibraryContent content{
+        .librarySectionUuid = subset.librarySectionUuid,
+        .address = QStringLiteral("/library/sections/%1/all").arg(subset.librarySectionId) + listing.ToString(),
+        .leafType = subset.leafType,
+        .isUnwatched = subset.isUnwatched};
+    QueryStringBuilder query{{"uri", GetLibraryUri(content)},
+                             {"type", GetTypeString(mediaType)},
+                             {"shuffle", ToTavuBoolean(order.isShuffled)},
+                             {"continuous", ToTavuBoolean(order.isContinuous)}};
+    SetRelated(query, mediaType);
+    return AtItsAddress(ExplainLongAddress(client_->PostContainerAsync("/playQueues" + query.ToString(), {}, token)));
+}
+
+Async::Task<Container> PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(Container items, std::stop_token token) {
+    const auto queue = co_await LeafItemResolver::ResolveAsync(items, token);
+    queue->address = items->address;
+    co_return queue;
+}
+
+Async::Task<Container> PlayQueueClient::GetPlayQueueAsync(int playQueueId, std::optional<int> centeredPlayQueueItemId,
+                                                          Related related, std::stop_token token) const {
+    QueryStringBuilder query;
+    if (centeredPlayQueueItemId)
+        query = {{"center", QString::number(*centeredPlayQueueItemId)},
+                 {"includeRelated", ToTavuBoolean(related == Related::Include)}};
+    const QString path = QStringLiteral("/playQueues/%1").arg(playQueueId) + query.ToString();
+    return AtItsAddress(client_->GetContainerAsync(path, token));
+}
+
+Async::Task<Container> PlayQueueClient::AddToPlayQueueAsync(int playQueueId, std::optional<MediaType> mediaType,
+                                                            const LibraryContent& content, Place place,
+                                                            std::stop_token token) const {
+    QueryStringBuilder query{{"uri", GetLibraryUri(content)},
+                             {"type", GetTypeString(mediaType)},
+                             {"next", ToTavuBoolean(place == Place::Next)}};
+    SetRelated(query, mediaType);
+    const QString path = QStringLiteral("/playQueues/%1").arg(playQueueId) + query.ToString();
+    return AtItsAddress(client_->PutAndGetContainerAsync(path, token));
+}
+
+Async::Task<Container> PlayQueueClient::ShufflePlayQueueAsync(int playQueueId, bool shuffle, MediaType mediaType,
+                                                              std::stop_token token) const {
+    QueryStringBuilder query;
+    SetRelated(query, mediaType);
+    const QString path =
+        QStringLiteral("/playQueues/%1/%2").arg(playQueueId).arg(shuffle ? "shuffle" : "unshuffle") + query.ToString();
+    return AtItsAddress(client_->PutAndGetContainerAsync(path, token));
+}
+
+Async::Task<Container> PlayQueueClient::MovePlayQueueItemAsync(int playQueueId, int playQueueItemId,
+                                                               std::optional<int> afterItemId,
+                                                               std::stop_token token) const {
+    const QString entry = QStringLiteral("/playQueues/%1/items/%2").arg(playQueueId).arg(playQueueItemId);
+    return AtItsAddress(client_->PutAndGetContainerAsync(MoveAddress(entry, afterItemId), token));
+}
+
+Async::Task<Container> PlayQueueClient::DeletePlayQueueItemAsync(int playQueueId, int playQueueItemId,
+                                                                 std::stop_token token) const {
+    const QString path =
+        QStringLiteral("/playQueues/%1/items/%2?includeRelated=1").arg(playQueueId).arg(playQueueItemId);
+    return AtItsAddress(client_->DeleteAsyncAndGetContainerAsync(path, token));
+}
+
+Async::Task<> PlayQueueClient::SetPlayQueueOwnerAsync(int playQueueId, const QString& ownerId,
+                                                      std::stop_token token) const {
+    const QueryStringBuilder query{{"own", "1"}, {"owner", ownerId}, {"window", "1"}};
+    const QString path = QStringLiteral("/playQueues/%1").arg(playQueueId) + query.ToString();
+    return IgnoreAnswer(client_->GetContainerAsync(path, token));
+}
+
+Async::Task<> PlayQueueClient::DeletePlaylistAsync(int playlistId, std::stop_token token) const {
+    return ExpectSuccess(client_->DeleteAsync(QStringLiteral("/playlists/%1").arg(playlistId), token), token);
+}
+
+Async::Task<Container> PlayQueueClient::MovePlaylistItemAsync(int playlistId, int playlistItemId,
+                                                              std::optional<int> afterItemId,
+                                                              std::stop_token token) const {
+    const QString entry = QStringLiteral("/playlists/%1/items/%2").arg(playlistId).arg(playlistItemId);
+    return client_->PutAndGetContainerAsync(MoveAddress(entry, afterItemId), token);
+}
+
+Async::Task<Container> PlayQueueClient::DeletePlaylistItemAsync(int playlistId, int playlistItemId,
+                                                                std::stop_token token) const {
+    const QString path = QStringLiteral("/playlists/%1/items/%2").arg(playlistId).arg(playlistItemId);
+    return AtItsAddress(client_->DeleteAsyncAndGetContainerAsync(path, token));
+}
+
+}  // namespace TavuNet

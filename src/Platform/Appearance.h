@@ -1,0 +1,39 @@
+#pragma once
+
+#include <Async/Completion.h>
+
+#include <QDBusConnection>
+#include <QObject>
+
+namespace Platform {
+
+/// How people want to see everything on this desktop, as its portal has it. Without a portal nobody wants anything.
+/// Made with `Async::Make`; main thread.
+class Appearance : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    struct Wishes {
+        double textScale = 1;
+        bool reducedMotion = false;
+        bool highContrast = false;
+
+        bool operator==(const Wishes&) const = default;
+    };
+
+    Appearance();
+
+    const Wishes& Present() const { return present_; }
+
+signals:
+    void changed(QPrivateSignal);
+
+private:
+    Async::Task<> FollowAsync(std::stop_token token);
+    Async::Task<> ReadAsync(std::stop_token token);
+    Q_SLOT void Read();
+
+    QDBusConnection bus_{QString()};
+    Wishes present_;
+};
+
+}  // namespace Platform

@@ -1,0 +1,315 @@
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Servers/OpenServer.h>
+#include <Platform/Folders.h>
+
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Containers.h>
+
+#include <QRegularExpression>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+namespace {
+
+using Queue = PlayQueueManager::Queue;
+using Related = PlayQueueClient::Related;
+using Place = PlayQueueClient::Place;
+
+QStringList Titles(const TavuContainer& container) {
+    QStringList titles;
+    for (const auto& item : container.Children()) titles << item->GetTitle();
+    return titles;
+}
+QStringList Titles(const Queue& queue) { return queue ? Titles(*queue->GetContainer()) : QStringList("none"); }
+int IdAt(const Queue& queue, std::size_t place) {
+    return queue->GetContainer()->Children().at(place)->Get<int>("playQueueItemID");
+}
+QString Selected(const Queue& queue) { return queue ? queue->SelectedItem()->GetTitle() : "none"; }
+
+struct PlayQueueManagerTest : testing::Test {
+    PlayQueueManagerTest() { SignIn(1); }
+
+    /// The next process finds what this one has left.
+    void Restart() {
+        queues.reset();
+        preferences.reset();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        preferences = Async::Make<Preferences>(MediaResolution{1920, 1080});
+        preferences->SetAccount(manager.MyTavuAccount());
+        queues = Async::Make<ApplicationPlayQueueManager>(*preferences, manager);
+    }
+    void SignIn(qint64 id, bool isRestricted = false) {
+        manager.SetMyTavuAccount({.accessToken = "token", .id = id, .isRestricted = isRestricted});
+        preferences->SetAccount(manager.MyTavuAccount());
+    }
+    void Open(const HttpServer& opened) { Await(OpenServerAsync(opened.Url().toString(), {})); }
+
+    /// A season of "The Varne Inquiry", as its page has it.
+    std::shared_ptr<TavuContainer> Season(std::size_t index) {
+        const auto client = TavuClient::FromPrimaryServer();
+        const auto shows = Await(client->GetContainerAsync("/library/sections/2/all?type=2"));
+        const auto isIt = [](const auto& show) { return show->GetTitle() == "The Varne Inquiry"; };
+        const auto show = std::ranges::find_if(shows->Children(), isIt);
+        const auto seasons = Await(client->GetContainerAsync((*show)->Address()));
+        return Await(client->GetContainerAsync(seasons->Children().at(index)->Address()));
+    }
+    /// What the server has, whatever we think.
+    QStringList TitlesOnServer(const Queue& queue) {
+        const PlayQueueClient client(TavuClient::FromPrimaryServer());
+        return Titles(*Await(client.GetPlayQueueAsync(*queue->Id(), {}, Related::Exclude)));
+    }
+    Queue Play(std::shared_ptr<TavuContainer> container, std::size_t index) {
+        const auto selected = container->Children().at(index);
+        return Await(queues->CreatePlayQueueAsync({.container = container, .selectedItem = selected}));
+    }
+
+    StandIn::MediaServer server;
+    EventManager events;
+    TavuServerManager manager;
+    std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(MediaResolution{1920, 1080});
+    std::shared_ptr<ApplicationPlayQueueManager> queues =
+        Async::Make<ApplicationPlayQueueManager>(*preferences, manager);
+};
+
+}  // namespace
+
+TEST_F(PlayQueueManagerTest, GoesOnAfterARestart) {
+    Open(server);
+    const auto season = Season(1);
+    const Queue queue = Play(season, 2);
+    EXPECT_EQ(Titles(queue), Titles(*season));
+    EXPECT_EQ(Selected(queue), season->Children()[2]->GetTitle());
+    queues->SetSelectedItem(MediaType::Video, IdAt(queue, 7));
+
+    Restart();
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    Await(queues->InitializeAsync());
+    const Queue restored = queues->GetPlayQueue(MediaType::Video);
+    EXPECT_EQ(restored->Id(), queue->Id());
+    EXPECT_EQ(Selected(restored), season->Children().back()->GetTitle());
+}
+
+TEST_F(PlayQueueManagerTest, BelongsToTheUserWhoPlaysIt) {
+    Open(server);
+    const auto mine = Season(1), his = Season(2);
+    Play(mine, 0);
+
+    SignIn(7, true);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    const auto restoration = queues->InitializeAsync();
+    Open(server);  // is found a while after the switch
+    Await(restoration);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    Play(his, 0);
+
+    SignIn(1);
+    Open(server);
+    Await(queues->InitializeAsync());
+    EXPECT_EQ(Titles(queues->GetPlayQueue(MediaType::Video)), Titles(*mine));
+    SignIn(2);
+    Open(server);
+    Await(queues->InitializeAsync());
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr) << "not restricted either, but somebody else";
+}
+
+TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
+    Open(server);
+    const Queue queue = Play(Season(1), 0);
+    const QStringList titles = Titles(queue);
+    EXPECT_FALSE(queue->HasBeenEdited());
+
+    Queue edited = Await(queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2)));
+    EXPECT_EQ(Titles(edited), QStringList(titles).filter(QRegularExpression("^(?!A Lamp in the Trees)")));
+    EXPECT_EQ(Titles(edited), TitlesOnServer(queue));
+    EXPECT_EQ(Titles(queue), titles) << "who shows the old queue still may";
+
+    edited = Await(queues->MovePlayQueueItemAsync(MediaType::Video, IdAt(edited, 4), IdAt(edited, 0)));
+    EXPECT_EQ(Titles(edited).at(1), "Lowtown");
+    EXPECT_EQ(edited->OriginatingContainerAddress(), QStringLiteral("/playQueues/%1").arg(*queue->Id()));
+
+    const auto next = Season(2)->Children().at(0);
+    edited = Await(queues->AddToPlayQueueAsync(next, MediaType::Video, false, Place::Next));
+    EXPECT_EQ(Titles(edited).at(1), "A Borrowed Coat");
+    EXPECT_EQ(Titles(edited), TitlesOnServer(queue));
+    EXPECT_TRUE(queues->CanAddToUpNext(Season(2), MediaType::Video));
+
+    const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Video, true));
+    EXPECT_NE(Titles(shuffled), Titles(edited));
+    EXPECT_EQ(Titles(shuffled), TitlesOnServer(queue));
+    EXPECT_EQ(Selected(shuffled), titles.first());
+    EXPECT_TRUE(shuffled->HasBeenEdited());
+    EXPECT_FALSE(queues->CanAddToUpNext(Season(2), MediaType::Video));
+    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(Season(2), MediaType::Video, false, Place::Next)), TavuException);
+
+    server.Disturb("/playQueues/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(MediaType::Video, false)), TavuException);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), shuffled);
+    EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Exclude)), shuffled);
+}
+
+TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
+    Open(server);
+    const Queue queue = Play(Season(1), 0);
+    server.Disturb("DELETE /**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto edit = queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2));
+    const Queue other = Play(Season(2), 0);
+    server.Release();
+    EXPECT_EQ(Await(edit), other);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), other);
+
+    const auto season = Season(3);
+    server.Disturb("POST /**", [](HttpAnswer& answer) { answer.late = std::chrono::milliseconds(300); });
+    const auto creation = queues->CreatePlayQueueAsync({.container = season});
+    SignIn(8, true);
+    EXPECT_THROW(Await(creation), std::exception);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    EXPECT_EQ(preferences->VideoPlayQueueServerUuid(), "") << "the next start does not play it for him either";
+}
+
+/// How a server is asked for a queue.
+TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
+    HttpServer asked({.address = "127.0.0.3"});
+    asked.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='asked' version='0.9.17.0'/>"));
+    asked.On("POST /playQueues", HttpAnswer::Xml("<MediaContainer playQueueID='5'><Video key='/library/metadata/8' "
+                                                 "playQueueItemID='11'/></MediaContainer>"));
+    Open(asked);
+    preferences->NumberOfCinemaTrailers.Set(2);
+    const auto read = [](const char* viewGroup, const QByteArray& items, const char* address) {
+        return ReadContainer(QByteArray("<MediaContainer identifier='com.tavuapp.plugins.library' librarySectionID='3' "
+                                        "librarySectionUUID='u' viewGroup='") +
+                                 viewGroup + "'>" + items + "</MediaContainer>",
+                             address, TavuClient::FromPrimaryServer());
+    };
+    const QByteArray films =
+        "<Video type='movie' key='/library/metadata/8' ratingKey='8'/>"
+        "<Video type='movie' key='/library/metadata/9' ratingKey='9'/>";
+    const auto movies = read("movie", films, "/library/sections/3/all");
+    const auto album = read("track", "<Track key='/library/metadata/8'/>", "/library/metadata/7/children");
+    const auto show = read("season", "<Directory type='season' key='/c'/>", "/library/metadata/12/children");
+    const auto begun = read("movie", "<Video type='movie' key='/m' viewOffset='5'/>", "/library/metadata/8");
+
+    const QString video = "type=video&shuffle=0&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252F";
+    const struct {
+        CreatePlayQueueParameters wish;
+        QString query;
+    } cases[] = {
+        {{.container = movies, .selectedItem = movies->Children()[0]},
+         video + "sections%252F3%252Fall&extrasPrefixCount=2"},
+        {{.container = movies, .selectedItem = movies->Children()[1]},
+         video + "sections%252F3%252Fall&key=%2Flibrary%2Fmetadata%2F9"},  // trailers would make it the first film
+        {{.container = begun}, video + "metadata%252F8"},
+        {{.container = show}, video + "sections%252F3%252Fall%253Fshow.id%253D12"},
+        {{.container = show, .unwatched = true},
+         video + "sections%252F3%252Fall%253Fshow.id%253D12%2526episode.unwatched%253D1%2526type%253D4"},
+        {{.container = album, .shuffle = true},
+         "type=audio&shuffle=1&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fmetadata%252F7&"
+         "includeRelated=1"},
+        {{.container = movies, .createFromChildren = true},
+         "uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fsections%252F3%252Fall%253FsourceType%253D1%2526movie.id"
+         "%253D8%25252C9%2526sort%253DtitleSort&type=video&shuffle=0&continuous=0"},
+    };
+    for (const auto& [wish, query] : cases) {
+        const Queue queue = Await(queues->CreatePlayQueueAsync(wish));
+        EXPECT_EQ(QString(asked.Log("POST /playQueues").back().target), "/playQueues?" + query);
+        EXPECT_EQ(queue->Title(), "Now Playing");
+    }
+
+    const auto playlist =
+        ReadItem("<Playlist title='Late' ratingKey='42' key='/playlists/42/items' playlistType='video'/>", {},
+                 TavuClient::FromPrimaryServer());
+    const Queue late = Await(queues->CreatePlayQueueAsync({.playlist = playlist}));
+    EXPECT_EQ(asked.Log().back().target, "/playQueues?type=video&shuffle=0&continuous=0&playlistID=42");
+    EXPECT_EQ(late->Title(), "Playlist - Late");
+
+    asked.On("POST /playQueues", [](const HttpRequest& request) {
+        const bool isUnwatched = request.target.contains("unwatched");
+        return HttpAnswer::Xml(isUnwatched ? "<MediaContainer/>"
+                                           : "<MediaContainer playQueueID='6'><Video/></MediaContainer>");
+    });
+    EXPECT_EQ(Await(queues->CreatePlayQueueAsync({.container = show, .unwatched = true}))->Id(), 6) << "all watched";
+    asked.On("POST /playQueues", HttpAnswer::Xml("<MediaContainer/>"));
+    EXPECT_THROW(Await(queues->CreatePlayQueueAsync({.container = show})), TavuException);
+}
+
+struct LocalPlayQueueTest : PlayQueueManagerTest {
+    LocalPlayQueueTest() {
+        old.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='old' version='0.9.9.10'/>"));
+        Open(old);
+    }
+
+    std::shared_ptr<TavuContainer> Tracks(int count) const {
+        QByteArray text = "<MediaContainer identifier='com.tavuapp.plugins.library' viewGroup='track'>";
+        for (int i = 1; i <= count; ++i) {
+            const QByteArray id = QByteArray::number(i);
+            text += "<Track ratingKey='" + id + "' key='/library/metadata/" + id + "' title='" + id +
+                    "'><Media><Part key='/f'/></Media></Track>";
+        }
+        return ReadContainer(text + "</MediaContainer>", "/library/sections/4/all", TavuClient::FromPrimaryServer());
+    }
+    QString File() const { return Platform::DataFolder() + "/PlayQueues/1/MusicPlayQueue.xml"; }
+    /// A process ends only when its queue is on the disk.
+    bool IsOnDisk(const Queue& queue) const {
+        const QByteArray version = "playQueueVersion=\"" + QByteArray::number(queue->Version().value()) + '"';
+        return Eventually([&] {
+            QFile file(File());
+            return file.open(QIODevice::ReadOnly) && file.readAll().contains(version);
+        });
+    }
+    Queue Restore() {
+        Restart();
+        return Await(queues->RefreshPlayQueueAsync(MediaType::Music, Related::Include));
+    }
+
+    HttpServer old{{.address = "127.0.0.3"}};
+};
+
+TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
+    const auto tracks = Tracks(2000);
+    const Queue queue = Play(tracks, 4);
+    EXPECT_TRUE(queue->IsLocal());
+    EXPECT_EQ(queue->FormattedItemCountTitle(), "2000 items");
+    EXPECT_FALSE(tracks->Children()[4]->Has("playQueueItemID")) << "others show these items";
+
+    const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Music, true));
+    EXPECT_NE(Titles(shuffled), Titles(queue));
+    EXPECT_EQ(Selected(shuffled), "5");
+    EXPECT_EQ(Titles(Await(queues->ShufflePlayQueueAsync(MediaType::Music, false))), Titles(queue));
+
+    const Queue shorter = Await(queues->DeletePlayQueueItemAsync(MediaType::Music, 5));
+    EXPECT_EQ(shorter->ItemCount(), 1999);
+    EXPECT_EQ(Selected(shorter), "6") << "not the first one again";
+    EXPECT_EQ(shorter->Version(), 4);
+    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(tracks, MediaType::Music, false, Place::Next)), TavuException);
+    queues->SetSelectedItem(MediaType::Music, 1500);
+
+    ASSERT_TRUE(IsOnDisk(shorter));
+    const Queue restored = Restore();
+    EXPECT_EQ(Titles(restored), Titles(shorter));
+    EXPECT_EQ(Selected(restored), "1500");
+    EXPECT_EQ(restored->Version(), 4);
+    EXPECT_TRUE(old.Log("/playQueues/**").empty());
+}
+
+TEST_F(LocalPlayQueueTest, IgnoresAFileThatIsOfNoUse) {
+    const Queue queue = Play(Tracks(3), 0);
+    ASSERT_TRUE(IsOnDisk(queue));
+    EXPECT_EQ(Titles(Restore()), Titles(queue));
+
+    QFile file(File());
+    ASSERT_TRUE(file.open(QIODevice::ReadWrite));
+    const QByteArray text = file.readAll();
+    file.resize(text.size() / 2);
+    file.close();
+    EXPECT_EQ(Restore(), nullptr);
+
+    preferences->MusicPlayQueueId.Set(*queue->Id() ^ 1);
+    ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+    file.write(text);
+    file.close();
+    EXPECT_EQ(Restore(), nullptr) << "not the last one";
+    EXPECT_EQ(preferences->MusicPlayQueueServerUuid(), preferences->DeviceUuid());
+}
