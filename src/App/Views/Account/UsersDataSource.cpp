@@ -47,13 +47,6 @@ UserDataSource::UserDataSource(const MyTavuAccount& account)
       isRestricted(account.isRestricted),
       image_(ToImage(account.thumb)) {}
 
-void UserDataSource::ReloadImage() {
-    const QString image = std::exchange(image_, {});
-    emit propertiesChanged();
-    image_ = image;
-    emit propertiesChanged();
-}
-
 UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager) {
     ShowAccountAlone();
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
@@ -63,12 +56,6 @@ UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager)
         if (!IsSignedIn()) users_->Clear();
         emit activeUserChanged();
     });
-    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto&, const auto& connection, ConnectionState, ConnectionState state) {
-                if (!connection || connection->type != TavuConnectionType::Local || state != ConnectionState::Available)
-                    return;
-                for (const auto& user : *users_) user->ReloadImage();
-            });
 }
 
 Async::Task<> UsersDataSource::InitializeAsync() {

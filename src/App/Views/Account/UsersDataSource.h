@@ -16,7 +16,7 @@ class UserDataSource : public BindableBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString title MEMBER title CONSTANT)
-    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image CONSTANT)
     Q_PROPERTY(bool isAdmin MEMBER isAdmin CONSTANT)
     Q_PROPERTY(bool isProtected MEMBER isProtected CONSTANT)
 
@@ -33,8 +33,6 @@ public:
 
     /// The key of his picture; empty without one.
     const QString& Image() const { return image_; }
-    /// For a picture that did not arrive.
-    void ReloadImage();
 
 private:
     QString image_;
