@@ -3,6 +3,7 @@
 #include "UserInterface.h"
 
 #include <Core/Application/AppCore.h>
+#include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
 
 namespace Tavu {
@@ -20,15 +21,15 @@ public:
     AppCore& Core() { return *core_; }
 
 private:
-    void KeepFullScreen(QWindow& window);
     void AddBehaviors(QWindow& window);
     void FollowVisibility(QWindow& window);
 
     Process& process_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
+    Platform::GamePads gamePads_;
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
-    const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();
+    const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
 };
 

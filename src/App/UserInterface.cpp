@@ -16,6 +16,7 @@
 #include <QDesktopServices>
 #include <QFont>
 #include <QGuiApplication>
+#include <QIcon>
 #include <QQuickWindow>
 
 #include <stdexcept>
@@ -28,26 +29,29 @@ const QString rootFrameKey = QStringLiteral("AppFrame");
 
 }  // namespace
 
-UserInterface::UserInterface(const QUrl& window)
+UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& window)
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
       toast_(Async::Make<Toast>(Async::Clock::Current())) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
+    QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
     RegisterPages();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
-    engine_.setInitialProperties({
+    QVariantMap properties = placement.Properties();
+    properties.insert({
         {"popups", QVariant::fromValue(popups_.get())},
         {"dialogs", QVariant::fromValue(dialogs_.get())},
         {"toast", QVariant::fromValue(toast_.get())},
         {"rootFrame", QVariant::fromValue(rootFrame_.get())},
     });
+    engine_.setInitialProperties(properties);
     engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
-    window_->setProperty("feedbackPage", helpPages.feedback);
+    window_->setProperty("feedbackPage", helpPages.feedback.toString());
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),

@@ -10,8 +10,8 @@ namespace Tavu {
 /// and pixel by pixel for a touchpad. True when `event` is dealt with; `receiver` may be anything.
 bool HandleWheel(QObject& receiver, QWheelEvent& event);
 
-/// Nobody presses or types into what he cannot see: when scrolling has left the keyboard behind, such a key brings it back
-/// into sight, and presses nothing. True when `event` is used up so; `receiver` may be anything.
+/// Nobody presses or types into what he cannot see: when scrolling has left the keyboard behind, such a key brings it
+/// back into sight, and presses nothing. True when `event` is used up so; `receiver` may be anything.
 bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event);
 
 }  // namespace Tavu

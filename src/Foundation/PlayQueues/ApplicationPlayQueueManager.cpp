@@ -15,15 +15,21 @@ namespace {
 
 constexpr auto applicationTag = "ApplicationPlayQueueManager";
 
-/// The server may still be looked for, as after a switch to another user. Null when it does not come.
-Async::Task<TavuClient::Pointer> WaitForServerAsync(TavuServerManager* manager, QString id, std::stop_token token) {
+bool IsKnown(const QString& connectionDeviceId) {
+    try {
+        TavuClient::Restore(connectionDeviceId, Timeouts::ClientDefault);
+        return true;
+    } catch (const TavuException&) {
+        return false;
+    }
+}
+
+/// It may still be looked for, as after a switch to another user. Gives up after a while.
+Async::Task<> WaitForServerAsync(TavuServerManager* manager, QString connectionDeviceId, std::stop_token token) {
     Async::Scope wait(token);
     wait.EndAfter(Timeouts::ClientDefault);
-    while (!wait.Token().stop_requested()) {
-        if (auto client = co_await TavuClient::FromServerAsync(id, Timeouts::ClientDefault, token)) co_return client;
+    while (!IsKnown(connectionDeviceId) && !wait.Token().stop_requested())
         co_await Async::Emitted(manager, &TavuServerManager::stateChanged, wait.Token()).Ended();
-    }
-    co_return nullptr;
 }
 
 }  // namespace
@@ -72,8 +78,7 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(Medi
         if (!GetPlayQueue(type)) ResetCurrentPlayQueue(type);
         co_return GetPlayQueue(type);
     }
-    const Queue queue =
-        isLocal ? co_await Storage(type).ReadAsync() : co_await LoadFromServerAsync(type, related, user);
+    const Queue queue = co_await (isLocal ? LoadFromFileAsync(type, user) : LoadFromServerAsync(type, related, user));
     const auto now = preferences_.GetLastPlayQueue(type);
     if (!queue) {
         TavuTrace::Debug("[{0}] - {1} PlayQueue is null", applicationTag, EnumName(type));
@@ -89,11 +94,27 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(Medi
     co_return GetPlayQueue(type);
 }
 
+Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromFileAsync(MediaType type,
+                                                                                    std::stop_token user) {
+    const auto state = co_await Storage(type).ReadAsync();
+    if (!state) co_return nullptr;
+    const QString sender = state->container.source.connectionDeviceId;
+    if (!sender.isEmpty()) co_await WaitForServerAsync(&serverManager_, sender, user);
+    const auto container = co_await Async::RunInBackground([state] { return ToContainer(state->container); });
+    if (!container || container->Children().empty()) co_return nullptr;  // the log says why
+    co_return std::make_shared<PlayQueue>(
+        container, type,
+        PlayQueue::Origin{
+            .isLocal = true, .hasBeenEdited = state->hasBeenEdited, .selectedAddresses = state->selectedAddresses});
+}
+
 Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromServerAsync(MediaType type, Related related,
                                                                                       std::stop_token user) {
     const auto last = preferences_.GetLastPlayQueue(type);
-    const auto client = co_await WaitForServerAsync(&serverManager_, last.serverUuid, user);
-    if (!client || !last.id) co_return nullptr;
+    if (!last.id) co_return nullptr;
+    co_await WaitForServerAsync(&serverManager_, last.serverUuid, user);
+    const auto client = co_await TavuClient::FromServerAsync(last.serverUuid, Timeouts::ClientDefault, user);
+    if (!client) co_return nullptr;
     const auto container =
         co_await PlayQueueClient(client).GetPlayQueueAsync(*last.id, last.selectedItemId, related, user);
     co_return std::make_shared<PlayQueue>(container, type,

@@ -37,6 +37,7 @@ private:
     void OnUserChanged();
     Async::Task<> TryLoadPlayQueueAsync(MediaType type, Related related);
     Async::Task<Queue> LoadAsync(MediaType type, Related related, std::stop_token user);
+    Async::Task<Queue> LoadFromFileAsync(MediaType type, std::stop_token user);
     Async::Task<Queue> LoadFromServerAsync(MediaType type, Related related, std::stop_token user);
     /// Makes it the current one, and that of the next start.
     void Remember(const Queue& queue);

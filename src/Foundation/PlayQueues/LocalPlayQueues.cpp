@@ -63,10 +63,10 @@ std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
     queue->Set("playQueueShuffled", order.isShuffled);
     if (order.isShuffled) ShuffleLocalPlayQueueChildren(*queue, clock);
 
-    const auto& children = queue->Children();
-    const auto select = [&](auto isIt) {
+    const auto select = [&, &children = queue->Children()](auto isIt) {
+        if (selected) return;
         const auto found = std::ranges::find_if(children, isIt);
-        if (!selected && found != children.end()) selected = *found;
+        if (found != children.end()) selected = *found;
     };
     if (selectedItem) select([&](const auto& item) { return item->Address() == selectedItem->Address(); });
     if (order.beginsUnwatched)
@@ -82,12 +82,11 @@ std::shared_ptr<TavuContainer> DeleteFromLocalPlayQueue(const TavuContainer& que
         return item->template Get<std::optional<int>>("playQueueItemID") == playQueueItemId;
     });
     if (entry == items.end()) return std::make_shared<TavuContainer>(queue, std::move(items));
-    const auto next = items.erase(entry);
-    const QString heir =
-        items.empty() ? QString() : (next == items.end() ? items.back() : *next)->Get("playQueueItemID");
+    const auto behind = items.erase(entry);
+    const auto heir = behind != items.end() ? *behind : items.empty() ? nullptr : items.back();
     const auto rest = NextVersion(queue, std::move(items));
-    if (queue.Get<std::optional<int>>("playQueueSelectedItemID") == playQueueItemId)
-        rest->Set("playQueueSelectedItemID", heir);
+    if (heir && queue.Get<std::optional<int>>("playQueueSelectedItemID") == playQueueItemId)
+        rest->Set("playQueueSelectedItemID", heir->Get("playQueueItemID"));
     return rest;
 }
 

@@ -1,5 +1,6 @@
 #include "PlayQueueStorage.h"
 
+#include <Net/Tools/Chunks.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -16,6 +17,19 @@ QString FileName(MediaType type, std::optional<qint64> userId) {
     return folder + QString::fromLatin1(EnumName(type)) + "PlayQueue.xml";
 }
 
+/// Piece by piece: the items belong to this thread, and a whole library takes longer than a frame.
+Async::Task<TavuContainerState> ToStateAsync(PlayQueue::Container queue) {
+    constexpr std::size_t itemsAtOnce = 200;
+    TavuContainer heading(*queue, {});
+    heading.CopyProperties(*queue);
+    TavuContainerState state = ToState(heading);
+    for (const auto& items : Chunks(queue->Children(), itemsAtOnce)) {
+        state.items += ToState(TavuContainer(*queue, items)).items;
+        co_await Async::Delay({});
+    }
+    co_return state;
+}
+
 }  // namespace
 
 void PlayQueueState::Members(Saved& saved) {
@@ -27,18 +41,12 @@ void PlayQueueState::Members(Saved& saved) {
 PlayQueueStorage::PlayQueueStorage(MediaType type, std::optional<qint64> userId)
     : type_(type), file_(FileName(type, userId)) {}
 
-Async::Task<std::shared_ptr<PlayQueue>> PlayQueueStorage::ReadAsync() {
+Async::Task<std::shared_ptr<PlayQueueState>> PlayQueueStorage::ReadAsync() {
     const auto turn = co_await writing_.Obtain();
     if (!co_await file_.IsAvailableAsync()) co_return nullptr;
     try {
-        const auto state = co_await file_.ReadAsync();
-        const auto container = co_await Async::RunInBackground([state] { return ToContainer(state->container); });
-        if (!container) throw TavuException("Its server is not known any more");
-        co_return std::make_shared<PlayQueue>(
-            container, type_,
-            PlayQueue::Origin{
-                .isLocal = true, .hasBeenEdited = state->hasBeenEdited, .selectedAddresses = state->selectedAddresses});
-    } catch (const std::exception& failure) {
+        co_return co_await file_.ReadAsync();
+    } catch (const FileStorageException& failure) {
         const auto exception = std::current_exception();
         TavuTrace::Error("[{0}] - {1} while deserializing {2} PQ: {3}", "ApplicationPlayQueueManager",
                          GetInnerExceptionChainText(exception), EnumName(type_), failure.what());
@@ -53,9 +61,10 @@ Async::Task<> PlayQueueStorage::WriteAsync(std::shared_ptr<PlayQueue> queue) {
     const auto next = std::exchange(next_, nullptr);
     if (!next) co_return;  // whoever had the turn before has written it
     try {
-        co_await file_.WriteAsync({.container = ToState(*next->GetContainer()),
-                                   .hasBeenEdited = next->HasBeenEdited(),
-                                   .selectedAddresses = next->GetOrigin().selectedAddresses});
+        PlayQueueState state{.container = co_await ToStateAsync(next->GetContainer()),
+                             .hasBeenEdited = next->HasBeenEdited(),
+                             .selectedAddresses = next->GetOrigin().selectedAddresses};
+        co_await file_.WriteAsync(std::move(state));
     } catch (const FileStorageException&) {
         // It is in the log.
     }

@@ -23,7 +23,7 @@ public:
     PlayQueueStorage(TavuNet::MediaType type, std::optional<qint64> userId);
 
     /// Null when there is no file, or none that anybody can read: then the log has a line about it.
-    Async::Task<std::shared_ptr<PlayQueue>> ReadAsync();
+    Async::Task<std::shared_ptr<PlayQueueState>> ReadAsync();
     /// Of the versions that come faster than the disk takes them, only the last one is written. What goes wrong is
     /// logged.
     Async::Task<> WriteAsync(std::shared_ptr<PlayQueue> queue);

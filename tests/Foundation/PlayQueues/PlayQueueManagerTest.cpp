@@ -91,6 +91,8 @@ TEST_F(PlayQueueManagerTest, GoesOnAfterARestart) {
     const Queue restored = queues->GetPlayQueue(MediaType::Video);
     EXPECT_EQ(restored->Id(), queue->Id());
     EXPECT_EQ(Selected(restored), season->Children().back()->GetTitle());
+    EXPECT_EQ(server.Log("GET /playQueues/*").back().target,
+              QStringLiteral("/playQueues/%1?center=%2&includeRelated=1").arg(*queue->Id()).arg(IdAt(queue, 7)));
 }
 
 TEST_F(PlayQueueManagerTest, BelongsToTheUserWhoPlaysIt) {
@@ -100,18 +102,18 @@ TEST_F(PlayQueueManagerTest, BelongsToTheUserWhoPlaysIt) {
 
     SignIn(7, true);
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
-    const auto restoration = queues->InitializeAsync();
-    Open(server);  // is found a while after the switch
-    Await(restoration);
+    Await(queues->InitializeAsync());
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    Open(server);
     Play(his, 0);
 
     SignIn(1);
+    manager.RemoveServer(manager.PrimaryServer());  // is found a while after the switch
+    const auto restoration = queues->InitializeAsync();
     Open(server);
-    Await(queues->InitializeAsync());
+    Await(restoration);
     EXPECT_EQ(Titles(queues->GetPlayQueue(MediaType::Video)), Titles(*mine));
     SignIn(2);
-    Open(server);
     Await(queues->InitializeAsync());
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr) << "not restricted either, but somebody else";
 }
@@ -168,6 +170,51 @@ TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
     EXPECT_THROW(Await(creation), std::exception);
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
     EXPECT_EQ(preferences->VideoPlayQueueServerUuid(), "") << "the next start does not play it for him either";
+}
+
+TEST_F(PlayQueueManagerTest, ForgetsWhatAnotherPlayerGoesOnWith) {
+    Open(server);
+    const Queue queue = Play(Season(1), 0);
+    const auto container = std::make_shared<TavuContainer>(Attic{}.Client(), TavuItemType::PlayQueue, "/playQueues/1");
+    container->CopyProperties(*queue->GetContainer());
+    queues->ResetApplicationPlayQueueIfNecessary(PlayQueue(container, MediaType::Video, {}));
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), queue) << "another server's has the same number";
+    queues->ResetApplicationPlayQueueIfNecessary(PlayQueue(queue->GetContainer(), MediaType::Video, {}));
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    EXPECT_EQ(preferences->VideoPlayQueueServerUuid(), "");
+}
+
+TEST_F(PlayQueueManagerTest, EditsPlaylists) {
+    Open(server);
+    const auto client = TavuClient::FromPrimaryServer();
+    const auto playlists = Await(client->GetContainerAsync("/playlists/all"));
+    const auto isPlain = [](const auto& playlist) { return !playlist->GetBoolean("smart"); };
+    const auto playlist = *std::ranges::find_if(playlists->Children(), isPlain);
+    const auto load = [&] { return Await(LoadPlaylistAsync(playlist, {})); };
+    const auto entryAt = [](const Queue& list, std::size_t place) {
+        return list->GetContainer()->Children().at(place)->Get<int>("playlistItemID");
+    };
+
+    const Queue list = load();
+    EXPECT_TRUE(list->IsPlaylist());
+    EXPECT_EQ(list->Id(), playlist->MetadataId());
+    Await(queues->MovePlaylistItemAsync(list, entryAt(list, 0), entryAt(list, 1)));
+    EXPECT_EQ(entryAt(load(), 1), entryAt(list, 0));
+    Await(queues->DeletePlaylistItemAsync(list, entryAt(list, 0)));
+    EXPECT_EQ(load()->ItemCount(), list->ItemCount() - 1);
+
+    QString asked;
+    const auto ask = [&](bool answer) {
+        return [&asked, answer](const QString&, const QString& question) {
+            asked = question;
+            return [](bool answer) -> Async::Task<bool> { co_return answer; }(answer);
+        };
+    };
+    EXPECT_FALSE(Await(queues->DeletePlaylistAsync(playlist, ask(false))));
+    EXPECT_EQ(asked, "Are you sure you want to delete " + playlist->GetTitle() + '?');
+    EXPECT_TRUE(server.Log("DELETE /playlists/*").empty());
+    EXPECT_TRUE(Await(queues->DeletePlaylistAsync(playlist, ask(true))));
+    EXPECT_THROW(load(), TavuException);
 }
 
 /// How a server is asked for a queue.
@@ -261,7 +308,10 @@ struct LocalPlayQueueTest : PlayQueueManagerTest {
     }
     Queue Restore() {
         Restart();
-        return Await(queues->RefreshPlayQueueAsync(MediaType::Music, Related::Include));
+        manager.RemoveServer(manager.PrimaryServer());  // is found a while after the start
+        const auto restored = queues->RefreshPlayQueueAsync(MediaType::Music, Related::Include);
+        Open(old);
+        return Await(restored);
     }
 
     HttpServer old{{.address = "127.0.0.3"}};

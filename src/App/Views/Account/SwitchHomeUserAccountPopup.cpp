@@ -6,6 +6,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -57,7 +58,7 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
             co_return Answer::WrongPin;
         }
         TavuTrace::Error("[{0}] - HTTP error {1} ({2}) while switching home user account (will log off): {3}",
-                         switchTag, refusal->statusCode, refusal->StatusName(), failure.what());
+                         switchTag, refusal->statusCode, StatusName(refusal->statusCode), failure.what());
         co_return refusal->statusCode == 404 ? Answer::UnknownUser : Answer::No;
     }
 }
@@ -146,8 +147,14 @@ void SwitchHomeUserAccountPopup::SetPin(const QString& pin) {
     if (pin.size() == pinLength) SetState(SwitchingToProtectedAccount);
 }
 
+bool SwitchHomeUserAccountPopup::CanGoBack() const {
+    const bool isPinVisible =
+        uiState_ == PinEntry || uiState_ == WrongPinEntered || uiState_ == SwitchingToProtectedAccount;
+    return isPinVisible && users_->Users().Count() > 1;
+}
+
 bool SwitchHomeUserAccountPopup::OnBackPress() {
-    if (!CanGoBack()) return false;
+    if (uiState_ != PinEntry || !CanGoBack()) return false;
     SetState(AccountSelection);
     return true;
 }
@@ -155,6 +162,7 @@ bool SwitchHomeUserAccountPopup::OnBackPress() {
 void SwitchHomeUserAccountPopup::SetState(UiState state) {
     if (state == AccountSelection || state == PinEntry) SetProperty(pin_, {}, &SwitchHomeUserAccountPopup::pinChanged);
     if (!SetProperty(uiState_, state, &SwitchHomeUserAccountPopup::uiStateChanged)) return;
+    emit canBeDismissedChanged();
     TavuTrace::Verbose("[{0}] - GoToStateAsync({1})", ClassName(), EnumName(state));
     SetHeader(GetHeaderTextFromUiState());
     if (state == SwitchingAccount || state == SwitchingToProtectedAccount)
