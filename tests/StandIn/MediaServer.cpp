@@ -281,6 +281,22 @@ void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues
     });
 }
 
+/// "disturb?route=/library/parts/**&cutAfter=3000000", for those who have no test to call `HttpServer::Disturb` in.
+void DisturbByHand(HttpServer& server, const Address& trouble) {
+    if (trouble.query.empty()) return server.EndDisturbances();
+    const auto number = [&](const char* name) {
+        const QByteArray value = trouble.Value(name);
+        return value.isEmpty() ? std::optional<qint64>() : value.toLongLong();
+    };
+    server.Disturb(trouble.Value("route"), [=, status = number("status"), cutAfter = number("cutAfter"),
+                                            late = number("late"), isDamaged = trouble.IsSet("damaged")](auto& answer) {
+        if (status) answer = {.status = int(*status)};
+        if (isDamaged) answer = {.body = QByteArray(1'000'000, '?')};
+        answer.cutAfter = cutAfter;
+        answer.late = std::chrono::milliseconds(late.value_or(0));
+    });
+}
+
 }  // namespace
 
 MediaServer::MediaServer(const Place& place, Traits traits)
@@ -305,6 +321,10 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePictures(*this, library);
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
         instructions->Give(request.target.mid(10));
+        return HttpAnswer();
+    });
+    On("/instruct/disturb", [this](const HttpRequest& request) {
+        DisturbByHand(*this, Address(request.target));
         return HttpAnswer();
     });
 }
