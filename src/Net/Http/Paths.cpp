@@ -1,5 +1,6 @@
 #include "Paths.h"
 
+#include <Net/Devices/Addresses.h>
 #include <Net/Tracing/Invariant.h>
 
 #include <algorithm>
@@ -7,6 +8,25 @@
 #include <string_view>
 
 namespace TavuNet {
+
+namespace {
+
+/// Escapes the characters that no address may hold, a "%" without two digits among them.
+QByteArray EscapeForbidden(const QString& address) {
+    static constexpr std::string_view allowed =
+        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=";
+    const QByteArray text = address.toUtf8();
+    const auto isHex = [&](qsizetype place) { return place < text.size() && std::isxdigit(uchar(text[place])); };
+    QByteArray escaped;
+    for (qsizetype place = 0; place < text.size(); ++place) {
+        const bool isEscape = text[place] == '%' && isHex(place + 1) && isHex(place + 2);
+        if (isEscape || allowed.find(text[place]) != allowed.npos) escaped += text[place];
+        else escaped += '%' + text.mid(place, 1).toHex().toUpper();
+    }
+    return escaped;
+}
+
+}  // namespace
 
 bool UriSchemes::IsHttpOrHttps(const QString& scheme) { return scheme == Http || scheme == Https; }
 
@@ -32,19 +52,16 @@ QString ToPathSegment(const QString& identifier) {
 }
 
 QUrl ParseAddress(const QString& address) {
-    static constexpr std::string_view allowed =
-        "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789-._~:/?#[]@!$&'()*+,;=";
     if (!address.contains(QLatin1StringView(UriSchemes::Delimiter))) return {};
-    const QByteArray text = address.toUtf8();
-    const auto isHex = [&](qsizetype place) { return place < text.size() && std::isxdigit(uchar(text[place])); };
-    QByteArray escaped;
-    for (qsizetype place = 0; place < text.size(); ++place) {
-        const bool isEscape = text[place] == '%' && isHex(place + 1) && isHex(place + 2);
-        if (isEscape || allowed.find(text[place]) != allowed.npos) escaped += text[place];
-        else escaped += '%' + text.mid(place, 1).toHex().toUpper();
-    }
-    const QUrl url = QUrl::fromEncoded(escaped, QUrl::StrictMode);
+    const QUrl url = QUrl::fromEncoded(EscapeForbidden(address), QUrl::StrictMode);
     return url.host().isEmpty() ? QUrl() : url;
+}
+
+QUrl ParseRequestTarget(const QString& target) {
+    QByteArray path = EscapeForbidden(ToRelativeUri(target));
+    if (!path.startsWith('/')) return {};
+    while (path.startsWith("//")) path.remove(0, 1);  // would begin a host
+    return QUrl::fromEncoded(path, QUrl::StrictMode);
 }
 
 QString StripQueryString(const QString& address) { return address.section('?', 0, 0); }

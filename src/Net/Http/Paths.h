@@ -34,6 +34,9 @@ QString ToPathSegment(const QString& identifier);
 /// stray "%".) Invalid for anything else.
 QUrl ParseAddress(const QString& address);
 
+/// The same for what a request line names: path and query. Of a complete address these are left.
+QUrl ParseRequestTarget(const QString& target);
+
 /// The text before the query.
 QString StripQueryString(const QString& address);
 

@@ -6,6 +6,7 @@
 namespace TavuNet {
 
 class TavuContainer;
+class TavuHttpResponse;
 
 /// What our own listener answers to others: plain data, which it writes out as it stands. Any thread.
 struct TavuHttpAnswer {
@@ -28,6 +29,8 @@ struct TavuHttpAnswer {
     QByteArray statusReason = {};  ///< the usual one when empty
     HeaderTable headers = {};
     std::shared_ptr<QIODevice> body = {};
+    /// Instead of a body of our own: passes on what another server answered, as it comes in.
+    std::shared_ptr<TavuHttpResponse> relayed = {};
 };
 
 }  // namespace TavuNet

@@ -28,19 +28,6 @@ public:
         : TavuHttpException(statusCode, QStringLiteral("HTTP error code %1").arg(statusCode)) {}
     TavuHttpException(int statusCode, const QString& message) : TavuException(message), statusCode(statusCode) {}
 
-    /// For the log: "NotFound"; the number for a rare one.
-    std::string StatusName() const {
-        switch (statusCode) {
-            case 400: return "BadRequest";
-            case 401: return "Unauthorized";
-            case 403: return "Forbidden";
-            case 404: return "NotFound";
-            case 422: return "UnprocessableEntity";
-            case 500: return "InternalServerError";
-            default: return std::to_string(statusCode);
-        }
-    }
-
     int statusCode;
     std::shared_ptr<const TavuConnection> connection;  ///< a copy of the one it happened on; null when nobody noted it
 };

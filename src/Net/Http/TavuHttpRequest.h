@@ -2,15 +2,26 @@
 
 #include "HeaderTable.h"
 #include "HttpVerb.h"
+#include "QueryString.h"
 
+#include <QHostAddress>
 #include <QIODevice>
 #include <QNetworkCookie>
 #include <QNetworkRequest>
 #include <QUrl>
+#include <QVersionNumber>
 
 #include <memory>
+#include <optional>
 
 namespace TavuNet {
+
+/// The two ends of the connection that a request came on.
+struct SocketInfo {
+    QHostAddress remoteAddress;
+    quint16 remotePort = 0;
+    QHostAddress localAddress;
+};
 
 /// A request, sent by us or received by our own listener.
 struct TavuHttpRequest {
@@ -28,6 +39,14 @@ struct TavuHttpRequest {
 
     /// A page that somebody waits for goes before the pictures of the last one.
     QNetworkRequest::Priority priority = QNetworkRequest::NormalPriority;
+
+    // What came to our listener also tells where from. Its `url` is a path with a query.
+    SocketInfo info = {};
+    QVersionNumber version = {};
+
+    QueryStringBuilder Query() const;
+    /// Of the body; none when the request does not say it, or no number.
+    std::optional<qint64> ContentLength() const;
 };
 
 /// `data` as the body of a request or an answer.

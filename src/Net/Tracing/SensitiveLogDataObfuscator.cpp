@@ -1,5 +1,7 @@
 #include "SensitiveLogDataObfuscator.h"
 
+#include <QLatin1StringView>
+
 #include <algorithm>
 #include <string_view>
 
@@ -9,34 +11,59 @@ namespace {
 
 constexpr std::string_view mask = "xxxxxxxxxxxxxxxxxxxx";
 
-/// Where the token that begins at `begin` is over.
-std::size_t EndOfToken(std::string_view text, std::size_t begin) {
-    const std::size_t end = std::min(text.find_first_of("& \t\r\n\v\f\"'<,;", begin), text.size());
-    const std::size_t escapedAmpersand = text.substr(begin, end - begin).find("%26");
-    return escapedAmpersand == std::string_view::npos ? end : begin + escapedAmpersand;
+/// What stands around the value of a parameter: in an address, in one that is a parameter itself, and in one inside
+/// that.
+struct Escaping {
+    std::string_view equals, ampersand;
+};
+constexpr Escaping escapings[] = {{"=", "&"}, {"%3D", "%26"}, {"%253D", "%2526"}};
+
+bool IsSame(std::string_view a, std::string_view b) {
+    return QLatin1StringView(a).compare(QLatin1StringView(b), Qt::CaseInsensitive) == 0;
 }
 
-std::string ObscurePattern(std::string text, std::string_view pattern) {
-    std::size_t found = text.find(pattern);
-    if (found == std::string::npos) return text;
+/// "X-Tavu-Token", "queryToken", "password" and the like at the end of `text`.
+bool EndsWithSecretName(std::string_view text) {
+    return std::ranges::any_of(std::initializer_list<std::string_view>{"token", "password", "cookies"}, [&](auto name) {
+        return text.size() >= name.size() && IsSame(text.substr(text.size() - name.size()), name);
+    });
+}
 
-    std::string masked;
-    std::size_t rest = 0;
-    for (; found != std::string::npos; found = text.find(pattern, rest)) {
-        std::size_t token = found + pattern.size();
-        if (text[token] == '"' || text[token] == '\'') ++token;  // token="…"
-        masked.append(text, rest, token - rest).append(mask);
-        rest = EndOfToken(text, token);
+/// Where the secret begins and ends whose name is over at `place`; nothing when there is none.
+std::pair<std::size_t, std::size_t> FindSecret(std::string_view text, std::size_t place) {
+    std::size_t begin = 0;
+    std::size_t level = 0;
+    if (text.substr(0, place).ends_with("Token") && text.substr(place).starts_with(": ")) {  // a header
+        begin = place + 2;
+    } else {
+        const auto isHere = [&](const Escaping& e) { return IsSame(text.substr(place, e.equals.size()), e.equals); };
+        const auto found = std::ranges::find_if(escapings, isHere);
+        if (found == std::end(escapings) || !EndsWithSecretName(text.substr(0, place))) return {};
+        begin = place + found->equals.size();
+        level = found - escapings;
     }
-    return masked.append(text, rest);
+    if (begin < text.size() && (text[begin] == '"' || text[begin] == '\'')) ++begin;  // token="…"
+    std::size_t end = std::min(text.find_first_of("& \t\r\n\v\f\"'<,;", begin), text.size());
+    for (std::size_t i = 1; i <= level; ++i) end = std::min(end, text.find(escapings[i].ampersand, begin));
+    return {begin, end};
 }
 
 }  // namespace
 
 std::string Obscure(std::string text) {
-    for (const std::string_view pattern : {"X-Tavu-Token=", "X-Tavu-Token%3D", "Token: "})  // address, escaped, header
-        text = ObscurePattern(std::move(text), pattern);
-    return text;
+    constexpr auto separators = "=%:";
+    std::string masked;
+    std::size_t rest = 0;
+    for (std::size_t place = text.find_first_of(separators); place != std::string::npos;) {
+        const auto [begin, end] = FindSecret(text, place);
+        if (begin) {
+            masked.append(text, rest, begin - rest).append(mask);
+            rest = end;
+        }
+        place = text.find_first_of(separators, std::max(place + 1, rest));
+    }
+    if (!rest) return text;
+    return masked.append(text, rest);
 }
 
 }  // namespace TavuNet::SensitiveLogDataObfuscator

@@ -4,7 +4,8 @@
 
 namespace TavuNet::SensitiveLogDataObfuscator {
 
-/// Masks every access token in `text`, however long, with twenty x. Whatever is logged or reported passes here.
+/// Masks every access token, password and cookie in `text`, however long, with twenty x. Whatever is logged or reported
+/// passes here.
 std::string Obscure(std::string text);
 
 }  // namespace TavuNet::SensitiveLogDataObfuscator

@@ -17,6 +17,13 @@ TEST(SensitiveLogDataObfuscator, MasksTheWholeTokenAndNothingElse) {
         {"<a href=\"/?X-Tavu-Token=abc\">", "<a href=\"/?X-Tavu-Token=" + x + "\">"},
         {"X-Tavu-Token=\"abc\"", "X-Tavu-Token=\"" + x + "\""},
         {"ends in Token: ", "ends in Token: " + x},
+        {"ends in token=", "ends in token=" + x},
+        {"url=a%3Furl%3Db%253FX-Tavu-Token%253Dabc%2526c%253Dd%26e",
+         "url=a%3Furl%3Db%253FX-Tavu-Token%253D" + x + "%2526c%253Dd%26e"},
+        {"/proxy?url=a&password=b&cookies=c%3Dd%26e%3B%20f&g=1",
+         "/proxy?url=a&password=" + x + "&cookies=" + x + "&g=1"},
+        {"<Command queryToken=\"abc\" queryKey=\"1\"/>", "<Command queryToken=\"" + x + "\" queryKey=\"1\"/>"},
+        {"[Lock] - token: 5", "[Lock] - token: 5"},
     };
     for (const auto& [text, masked] : texts) EXPECT_EQ(Obscure(text), masked);
 }

@@ -6,6 +6,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -57,7 +58,7 @@ Async::Task<Answer> AskAccountServiceAsync(std::shared_ptr<UserDataSource> user,
             co_return Answer::WrongPin;
         }
         TavuTrace::Error("[{0}] - HTTP error {1} ({2}) while switching home user account (will log off): {3}",
-                         switchTag, refusal->statusCode, refusal->StatusName(), failure.what());
+                         switchTag, refusal->statusCode, StatusName(refusal->statusCode), failure.what());
         co_return refusal->statusCode == 404 ? Answer::UnknownUser : Answer::No;
     }
 }

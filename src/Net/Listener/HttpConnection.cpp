@@ -1,0 +1,268 @@
+#include "HttpConnection.h"
+
+#include "RequestHead.h"
+
+#include <Async/Clock.h>
+#include <Async/Together.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/HttpStatus.h>
+#include <Net/Http/TavuHttpResponse.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <fmt/chrono.h>
+
+#include <algorithm>
+#include <system_error>
+
+#include <sys/socket.h>
+
+namespace TavuNet {
+
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr auto listenerTag = "HttpListener";
+
+constexpr qsizetype maximumHead = 64 << 10;
+constexpr int maximumHeadLines = 100;
+constexpr qint64 maximumBody = 256 << 10;
+constexpr qint64 pieceSize = 256 << 10;  // smaller ones cost speed, larger ones keep other clients waiting
+
+constexpr auto dataTime = 15s;       // for a head, or until the next piece of a body
+constexpr auto keepAliveTime = 60s;  // until the next request begins
+constexpr auto farewellTime = 2s;    // until the client has read the last answer
+
+/// An IPv4 client as such, whichever kind of socket took the call.
+QHostAddress Plain(const QHostAddress& address) {
+    bool isIpv4 = false;
+    const quint32 ipv4 = address.toIPv4Address(&isIpv4);
+    return isIpv4 ? QHostAddress(ipv4) : address;
+}
+
+std::optional<qint64> BodyLength(const TavuHttpAnswer& answer) {
+    bool isNumber = false;
+    const qint64 length = answer.headers.Get("Content-Length").toLongLong(&isNumber);
+    return isNumber ? std::optional(length) : std::nullopt;
+}
+
+/// Whether the connection stays open, which the answer tells the client.
+bool DecideKeepAlive(const TavuHttpRequest* request, bool hasEnd, TavuHttpAnswer& answer) {
+    const auto isConnection = [](const HeaderTable& headers, const char* wish) {
+        return headers.Get("Connection").compare(wish, Qt::CaseInsensitive) == 0;
+    };
+    const bool isModern = request && IsHttp11OrGreater(request->version);
+    const bool isWished =
+        request && (isModern ? !isConnection(request->headers, "close") : isConnection(request->headers, "keep-alive"));
+    const bool keepAlive = isWished && hasEnd && !isConnection(answer.headers, "close");
+    answer.headers.Remove("Connection");
+    if (!keepAlive) answer.headers.Add("Connection", "Close");
+    else if (!isModern) answer.headers.Add("Connection", "Keep-Alive");
+    return keepAlive;
+}
+
+/// Lets pages of other origins read the answer, and those of its headers that mean something.
+void GrantOtherOrigins(TavuHttpAnswer& answer) {
+    if (!answer.headers.Has("Access-Control-Expose-Headers")) {
+        QByteArrayList names;
+        for (const auto& [name, value] : answer.headers)
+            if (name.startsWith("X-Tavu-") || name == "Location") names << name;
+        if (!names.isEmpty()) answer.headers.Add("Access-Control-Expose-Headers", names.join(", "));
+    }
+    if (!answer.headers.Has("Access-Control-Allow-Origin")) answer.headers.Add("Access-Control-Allow-Origin", "*");
+}
+
+void IntroduceUs(TavuHttpAnswer& answer) {
+    if (!answer.headers.Has("Server")) answer.headers.Add("Server", "Tavu/Windows");  // as our requests say it
+    if (answer.headers.Has("Date")) return;
+    const auto now = std::chrono::floor<std::chrono::seconds>(Async::Clock::Current().Now());
+    answer.headers.Add("Date", QByteArray::fromStdString(fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", now)));
+}
+
+QByteArray WriteHead(const TavuHttpAnswer& answer) {
+    const QByteArray reason = answer.statusReason.isEmpty() ? StandardReason(answer.statusCode) : answer.statusReason;
+    QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.statusCode) + ' ' + reason + "\r\n";
+    for (const auto& [name, value] : answer.headers) head += name + ": " + value + "\r\n";
+    return head + "\r\n";
+}
+
+}  // namespace
+
+HttpConnection::HttpConnection(qintptr descriptor, const HttpRequestHandlers& handlers) : handlers_(handlers) {
+    socket_.setReadBufferSize(maximumHead);
+    socket_.setSocketDescriptor(descriptor);
+    socket_.setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    info_ = {Plain(socket_.peerAddress()), socket_.peerPort(), Plain(socket_.localAddress())};
+    client_ = info_.remoteAddress.toString().toStdString() + ':' + std::to_string(info_.remotePort);
+    Expect(dataTime);
+    TavuTrace::Debug("[{0}] - Connection received from {1}", listenerTag, client_);
+}
+
+Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
+    try {
+        for (int number = 0; co_await ExchangeAsync(number, token);) ++number;
+        co_await CloseAsync(token);
+    } catch (const Async::OperationCanceled&) {
+        TavuTrace::Verbose("[{0}] - Disposed socket from {1}", listenerTag, client_);
+    } catch (const std::exception&) {
+        const auto failure = std::current_exception();
+        TavuTrace::Error("[{0}] - {1} while serving requests: {2}", listenerTag, GetInnerExceptionChainText(failure),
+                         GetMessage(failure));
+        // With a reset, so that nobody takes half an answer for a whole one.
+        const linger reset{1, 0};
+        ::setsockopt(int(socket_.socketDescriptor()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
+        socket_.abort();
+    }
+}
+
+Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token token) {
+    std::optional<TavuHttpRequest> request;
+    std::optional<TavuHttpAnswer> answer;
+    std::shared_ptr<IHttpRequestHandler> handler;
+    try {
+        request = co_await ReadRequestAsync(number, token);
+    } catch (const TavuHttpException& refusal) {
+        TavuTrace::Error("[{0}] - {1} parsing request: {2}", listenerTag,
+                         GetInnerExceptionChainText(std::current_exception()), refusal.what());
+        answer.emplace(refusal.statusCode);
+    }
+    Expect(std::nullopt);
+
+    if (request) {
+        const PathParser path(SafeToString(request->url));
+        const auto claims = [&](const auto& other) { return other->CanHandleRequest(path); };
+        const auto found = std::ranges::find_if(handlers_, claims);
+        if (found != handlers_.end()) handler = *found;
+        answer = co_await AnswerAsync(handler, *request, token);
+        if (handler && handler->SupportsCorsRequests() && request->method != HttpVerb::Options &&
+            request->headers.Has("Origin"))
+            GrantOtherOrigins(*answer);
+    }
+
+    const bool hasBody =
+        !(request && request->method == HttpVerb::Head) && answer->statusCode != 204 && answer->statusCode != 304;
+    const bool keepAlive = DecideKeepAlive(request ? &*request : nullptr, !hasBody || BodyLength(*answer), *answer);
+    IntroduceUs(*answer);
+    TavuTrace::Debug("[{0}] - Response {1} ({2}) from {3} (keep-alive = {4}) to client at {5}", listenerTag,
+                     answer->statusCode, StatusName(answer->statusCode), handler ? handler->Name() : "none", keepAlive,
+                     client_);
+    socket_.write(WriteHead(*answer));
+    if (hasBody) co_await SendBodyAsync(std::move(*answer), token);
+    socket_.flush();
+    co_return keepAlive;
+}
+
+Async::Task<TavuHttpRequest> HttpConnection::ReadRequestAsync(int number, std::stop_token token) {
+    TavuHttpRequest request = ParseRequestHead(co_await ReadHeadAsync(number, token));
+    request.info = info_;
+    if (request.headers.Has("Transfer-Encoding")) throw TavuHttpException(411, "The body has no length");
+    const qint64 length = request.ContentLength().value_or(0);
+    if (length < 0 || length > maximumBody) throw TavuHttpException(413, "The body is too long");
+    if (length > 0) {
+        const QByteArray body = co_await ReadBodyAsync(length, token);
+        if (request.method == HttpVerb::Post) request.postData = ToDevice(body);  // what others send means nothing
+    }
+    TavuTrace::Debug("[{0}] - {1} request from {2} for {3}", listenerTag, ToText(request.method), client_, request.url);
+    co_return request;
+}
+
+Async::Task<QByteArray> HttpConnection::ReadHeadAsync(int number, std::stop_token token) {
+    if (number > 0 && !socket_.bytesAvailable()) {
+        Expect(keepAliveTime);
+        co_await ReceiveAsync(token);
+    }
+    Expect(dataTime);
+    QByteArray head;
+    for (int lines = 0; !head.endsWith("\r\n\r\n"); ++lines) {
+        if (lines == maximumHeadLines) throw TavuHttpException(400, "Endless request");
+        while (!socket_.canReadLine()) {
+            if (head.size() + socket_.bytesAvailable() >= maximumHead) throw TavuHttpException(400, "Endless request");
+            co_await ReceiveAsync(token);
+        }
+        head += socket_.readLine();
+    }
+    co_return head;
+}
+
+Async::Task<QByteArray> HttpConnection::ReadBodyAsync(qint64 length, std::stop_token token) {
+    QByteArray body;
+    while (true) {
+        body += socket_.read(length - body.size());
+        if (body.size() == length) co_return body;
+        Expect(dataTime);
+        co_await ReceiveAsync(token);
+    }
+}
+
+Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpRequestHandler> handler,
+                                                        TavuHttpRequest request, std::stop_token token) {
+    if (!handler) {
+        // TODO(sync): what nobody claims goes to the media server for synced content.
+        TavuTrace::Warning("[{0}] - No handler for request {1}", listenerTag, request.url);
+        co_return TavuHttpAnswer(404);
+    }
+    if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
+        co_return TavuHttpAnswer::AccessGranted(request);
+    const auto logFailure = [&](const char* message) {
+        TavuTrace::Error("[{0}] - {1} thrown by handler {2} for request {3} from client at {4}: {5}", listenerTag,
+                         GetInnerExceptionChainText(std::current_exception()), handler->Name(), request.url, client_,
+                         message);
+    };
+    try {
+        co_return co_await handler->HandleRequestAsync(request, token);
+    } catch (const Async::OperationCanceled&) {
+        throw;
+    } catch (const TavuException& failure) {
+        logFailure(failure.what());
+    } catch (const std::system_error& failure) {
+        logFailure(failure.what());
+    } catch (const std::exception& failure) {
+        logFailure(failure.what());
+        throw;
+    }
+    co_return TavuHttpAnswer(500);
+}
+
+Async::Task<> HttpConnection::SendBodyAsync(TavuHttpAnswer answer, std::stop_token token) {
+    const std::optional<qint64> length = BodyLength(answer);
+    qint64 sent = 0;
+    while (sent < length.value_or(std::numeric_limits<qint64>::max())) {
+        const qint64 limit = length ? std::min(pieceSize, *length - sent) : pieceSize;
+        QByteArray piece;
+        if (answer.relayed) piece = co_await answer.relayed->ReadAsync(limit, token);
+        else if (answer.body) piece = answer.body->read(limit);
+        if (piece.isEmpty()) break;
+        sent += piece.size();
+        Async::ThrowIfCanceled(token);  // once the client has gone, nothing below waits
+        socket_.write(piece);
+        while (socket_.bytesToWrite() > pieceSize) {
+            co_await Async::Emitted(&socket_, &QTcpSocket::bytesWritten, token);
+            lastProgress_ = Async::Clock::Current().Uptime();
+        }
+    }
+    if (sent < length.value_or(0)) throw TavuException("The body ended early");
+}
+
+/// Without this the connection would be reset when the client is still sending, and he might never see the answer.
+Async::Task<> HttpConnection::CloseAsync(std::stop_token token) {
+    while (socket_.bytesToWrite() > 0) co_await Async::Emitted(&socket_, &QTcpSocket::bytesWritten, token);
+    ::shutdown(int(socket_.socketDescriptor()), SHUT_WR);
+    Expect(farewellTime);
+    while (true) {
+        socket_.readAll();
+        co_await ReceiveAsync(token);
+    }
+}
+
+Async::Task<> HttpConnection::ReceiveAsync(std::stop_token token) {
+    co_await Async::Emitted(&socket_, &QTcpSocket::readyRead, token);
+    lastProgress_ = Async::Clock::Current().Uptime();
+}
+
+void HttpConnection::Expect(std::optional<std::chrono::milliseconds> within) {
+    lastProgress_ = Async::Clock::Current().Uptime();
+    expected_ = within ? std::optional(lastProgress_ + *within) : std::nullopt;
+}
+
+}  // namespace TavuNet

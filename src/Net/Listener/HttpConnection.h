@@ -1,0 +1,54 @@
+#pragma once
+
+#include "IHttpRequestHandler.h"
+
+#include <QTcpSocket>
+
+#include <chrono>
+#include <vector>
+
+namespace TavuNet {
+
+/// Whoever comes first among those that claim a path answers for it.
+using HttpRequestHandlers = std::vector<std::shared_ptr<IHttpRequestHandler>>;
+
+/// One client of the listener, from the first request to the last. The listener ends it by letting go of it: when the
+/// socket is disconnected, when the client takes too long, or when others need the place.
+class HttpConnection : public QObject, public Async::Object {
+public:
+    HttpConnection(qintptr descriptor, const HttpRequestHandlers& handlers);
+
+    const QTcpSocket& Socket() const { return socket_; }
+    /// Answers one request after the other, and then disconnects the socket.
+    Async::Task<> ServeAsync(std::stop_token token);
+
+    /// Something was to come from the client by now.
+    bool IsOverdue(std::chrono::milliseconds uptime) const { return expected_ && uptime >= *expected_; }
+    /// Clients that are being answered come before those of whom we wait for something, and then whoever moved last.
+    /// (A player that pauses reads nothing for hours.)
+    std::pair<bool, std::chrono::milliseconds> Importance() const { return {!expected_, lastProgress_}; }
+
+private:
+    /// False when the connection ends with this exchange.
+    Async::Task<bool> ExchangeAsync(int number, std::stop_token token);
+    Async::Task<TavuHttpRequest> ReadRequestAsync(int number, std::stop_token token);
+    Async::Task<QByteArray> ReadHeadAsync(int number, std::stop_token token);
+    Async::Task<QByteArray> ReadBodyAsync(qint64 length, std::stop_token token);
+    Async::Task<TavuHttpAnswer> AnswerAsync(std::shared_ptr<IHttpRequestHandler> handler, TavuHttpRequest request,
+                                            std::stop_token token);
+    Async::Task<> SendBodyAsync(TavuHttpAnswer answer, std::stop_token token);
+    Async::Task<> CloseAsync(std::stop_token token);
+
+    /// Waits for more from the client, until `Expect` says.
+    Async::Task<> ReceiveAsync(std::stop_token token);
+    void Expect(std::optional<std::chrono::milliseconds> within);
+
+    const HttpRequestHandlers& handlers_;
+    QTcpSocket socket_;
+    SocketInfo info_;
+    std::string client_;  ///< for log lines
+    std::chrono::milliseconds lastProgress_{};
+    std::optional<std::chrono::milliseconds> expected_;
+};
+
+}  // namespace TavuNet

@@ -1,0 +1,58 @@
+#include "RangedAnswer.h"
+
+#include "MimeType.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QFile>
+
+#include <algorithm>
+
+namespace TavuNet {
+
+namespace {
+
+constexpr auto rangeTag = "TavuHttpResponse";
+
+struct Part {
+    qint64 begin, end;  ///< the end is the first byte behind it
+};
+
+/// None for the whole. The part is empty when the request asks for what lies behind the end.
+std::optional<Part> AskedPart(const TavuHttpRequest& request, qint64 length) {
+    const auto [begin, end] = std::pair(request.rangeBegin, request.rangeEnd);
+    if (begin) return Part{std::min(*begin, length), std::min(end.value_or(length), length - 1) + 1};
+    if (!end || *end == 0 || length == 0) return std::nullopt;
+    return Part{std::max<qint64>(length - *end, 0), length};  // that many of the last ones
+}
+
+}  // namespace
+
+TavuHttpAnswer AnswerWithRange(const TavuHttpRequest& request, std::shared_ptr<QIODevice> body,
+                               const QByteArray& contentType) {
+    const qint64 length = body->size();
+    const auto part = AskedPart(request, length);
+    if (part && part->begin >= part->end) return TavuHttpAnswer(416);
+    if (part && !body->seek(part->begin)) {
+        TavuTrace::Error("[{0}] - seeking to {1}: {2}", rangeTag, part->begin, body->errorString());
+        return TavuHttpAnswer(500);
+    }
+
+    TavuHttpAnswer answer(part ? 206 : 200, std::move(body), part ? part->end - part->begin : length, contentType);
+    if (part)
+        answer.headers.Add("Content-Range",
+                           QStringLiteral("bytes %1-%2/%3").arg(part->begin).arg(part->end - 1).arg(length).toLatin1());
+    answer.headers.Add("Accept-Ranges", "bytes");
+    return answer;
+}
+
+TavuHttpAnswer AnswerWithFile(const TavuHttpRequest& request, const QString& path) {
+    auto file = std::make_shared<QFile>(path);
+    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
+        TavuTrace::Error("[{0}] - opening file {1} for read: {2}", rangeTag, path, file->errorString());
+        return TavuHttpAnswer(500);
+    }
+    return AnswerWithRange(request, std::move(file), MimeType::MimeTypeFromFilename(path).toLatin1());
+}
+
+}  // namespace TavuNet
