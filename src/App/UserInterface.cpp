@@ -54,6 +54,23 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     keys_.emplace(*window_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
+    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged,
+                     rootFrame_.get(), [this](TavuNet::AccountChange change) {
+                         if (IsAnotherUser(change)) TavuNet::LogExceptionIfFaulted(suspension_->ForgetAsync());
+                     });
+    CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
+}
+
+UserInterface::~UserInterface() { CrashClient::takeShellSnapshot = nullptr; }
+
+CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    QStringList names = (page && page->Frame() ? *page->Frame() : *rootFrame_).PageNames();
+    CrashClient::ShellSnapshot snapshot{.windowSize = window_->size(),
+                                        .isFullScreen = window_->visibility() == QWindow::FullScreen};
+    if (!names.isEmpty()) snapshot.sourcePage = names.takeLast();
+    for (const QString& name : names) snapshot.backStack.append({name, {}});
+    return snapshot;
 }
 
 SplashScreenPage* UserInterface::NavigateToSplashPage() {

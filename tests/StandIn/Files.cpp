@@ -32,7 +32,7 @@ QString PictureOf(Item item) {
 }
 
 /// kbit/s of a film with so many lines.
-int BitrateOf(int height) { return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : 1'000; }
+int BitrateOf(int height) { return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : 2'000; }
 
 qint64 PieceSize(int bitrate) { return bitrate * 1000 / 8 * Studio::pieceDuration.count(); }
 

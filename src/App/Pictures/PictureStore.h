@@ -3,6 +3,7 @@
 #include "PictureFiles.h"
 #include "PictureRequest.h"
 
+#include <Async/Scope.h>
 #include <Async/Thread.h>
 #include <Platform/ProcessWide.h>
 
@@ -52,6 +53,7 @@ private:
     void BeginLoads();
     Async::Task<> LoadAsync(std::shared_ptr<Load> load);
     Async::Task<QImage> BringAsync(std::shared_ptr<Load> load);
+    Async::Task<QByteArray> DownloadAsync(PictureRequest request);
 
     const Async::Home thread_;
     const PictureFiles files_;
@@ -61,6 +63,9 @@ private:
     std::vector<std::shared_ptr<Load>> fresh_;  ///< since the last event
     int wishes_ = 0;                            ///< so far
     std::map<QString, Server> servers_;         ///< by host and port
+    const QObject context_;
+    Async::Latest user_{Token()};
+    std::stop_token userToken_ = user_.Begin();  ///< of requests in the name of who is here
 };
 
 }  // namespace Tavu

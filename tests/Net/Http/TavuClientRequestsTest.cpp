@@ -129,6 +129,14 @@ TEST_F(TavuClientRequestsTest, SayWhatIsWrongWithADocument) {
     EXPECT_EQ(Outcome(TavuClient(std::make_shared<TavuConnection>()).GetContainerAsync("/x")), "Invalid path: /x");
 }
 
+TEST_F(TavuClientRequestsTest, FailWhenTheyAreAwaitedAndNotBefore) {
+    const auto nowhere = TavuClient(std::make_shared<TavuConnection>()).GetAsync("/x");
+    EXPECT_THROW(Await(nowhere), TavuException);
+    const auto endless = Client().SendAsync(HttpVerb::Get, "/f", {.range = {.begin = 1000}});
+    EXPECT_THROW(Await(endless), std::logic_error);
+    EXPECT_TRUE(server.Log().empty());
+}
+
 TEST_F(TavuClientRequestsTest, EndWhenADocumentTakesTooLong) {
     server.Disturb("/halts", [](HttpAnswer& answer) { answer.haltAfter = 10; });
     QElapsedTimer timer;

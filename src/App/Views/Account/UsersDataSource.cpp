@@ -19,8 +19,6 @@ namespace {
 
 constexpr int avatarSize = 176;  // the largest on any page, so that all share one picture
 
-QString ToImage(const QString& address) { return ToAvatar(address, avatarSize, qGuiApp->devicePixelRatio()); }
-
 bool IsRefusal(const std::exception& failure) {
     const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
     return answer && answer->statusCode == 401;
@@ -33,10 +31,8 @@ UserDataSource::UserDataSource(const TavuItem& user)
       title(user.Get("title")),
       isAdmin(user.GetBoolean("admin")),
       isProtected(user.GetBoolean("protected")),
-      isRestricted(user.GetBoolean("restricted")) {
-    const QString thumb = user.Get("thumb");
-    if (!thumb.isEmpty()) image_ = ToImage(TavuClient::FromItem(user)->MakeAbsoluteUrl(thumb));
-}
+      isRestricted(user.GetBoolean("restricted")),
+      image_(ToAvatar(*TavuClient::FromItem(user), user.Get("thumb"), avatarSize, qGuiApp->devicePixelRatio())) {}
 
 UserDataSource::UserDataSource(const MyTavuAccount& account)
     : id(account.id),
@@ -44,7 +40,7 @@ UserDataSource::UserDataSource(const MyTavuAccount& account)
       isAdmin(account.isAdmin),
       isProtected(account.IsPinProtected()),
       isRestricted(account.isRestricted),
-      image_(ToImage(account.thumb)) {}
+      image_(ToAvatar(account.thumb, avatarSize, qGuiApp->devicePixelRatio())) {}
 
 void UserDataSource::ReloadImage() {
     const QString image = std::exchange(image_, {});

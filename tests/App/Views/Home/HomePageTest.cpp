@@ -1,4 +1,5 @@
 #include <App/Views/Home/MainPage.h>
+#include <App/Views/Library/SectionPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -116,6 +117,23 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 }
 
+TEST_F(HomePage, RefreshesASectionWhereItsServerIsNow) {
+    Open();
+    Press("Movies");
+    const auto isSectionShown = [] {
+        const auto* page = dynamic_cast<SectionPage*>(PageNavigation::Current());
+        return page && page->DataSource().Items() && !page->DataSource().Items()->IsEmpty();
+    };
+    ASSERT_TRUE(Eventually(isSectionShown));
+    StandIn::MediaServer moved({.address = "127.0.0.5"});
+    Await(OpenServerAsync(moved.Url().toString(), {}));
+    const auto attic = Manager().PrimaryServer();
+    ASSERT_TRUE(attic->TrySetActiveConnection(attic->GetConnectionForAddress(moved.Url())));
+    moved.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_F5);
+    EXPECT_TRUE(Eventually([&] { return !moved.Log("/library/sections/*/all").empty(); }));
+}
+
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Await(OpenServerAsync(server->Url().toString(), {}));
@@ -161,6 +179,29 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
     QFile session(Platform::DataFolder() + "/_sessionState.xml");
     ASSERT_TRUE(session.open(QIODevice::ReadOnly));
     EXPECT_FALSE(session.readAll().contains("Movies"));
+}
+
+TEST_F(HomePage, LeavesNoSessionToTheNextUser) {
+    Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
+    Open();
+    Await(Interface().SaveSessionAsync());
+    const QString session = Platform::DataFolder() + "/_sessionState.xml";
+    ASSERT_TRUE(QFile::exists(session));
+    Manager().SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
+    EXPECT_TRUE(Eventually([&] { return !QFile::exists(session); })) << "whether or not the next one can be written";
+}
+
+TEST_F(HomePage, IsNamedInCrashReports) {
+    Open();
+    Press("Movies");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    const auto snapshot = CrashClient::takeShellSnapshot();
+    EXPECT_EQ(snapshot.sourcePage, "SectionPage");
+    ASSERT_EQ(snapshot.backStack.size(), 1);
+    EXPECT_EQ(snapshot.backStack.front().page, "MainPage");
+    EXPECT_EQ(snapshot.windowSize, Window().size());
+    program.reset();
+    EXPECT_FALSE(CrashClient::takeShellSnapshot);
 }
 
 TEST_F(HomePage, LiesBelowAllOthersAfterARestart) {
