@@ -117,6 +117,7 @@ Item {
         Item {
             Layout.fillWidth: true
             implicitHeight: Theme.control
+            visible: account.users.isSignedIn || account.users.canSignIn
 
             AbstractButton {
                 id: account
