@@ -73,8 +73,8 @@ Card {
                 if (button) button.width = stackedWidth > 0 ? stackedWidth : undefined
             }
         }
-        onStackedWidthChanged: Qt.callLater(arrange)
-        onChildrenChanged: Qt.callLater(arrange)
+        onStackedWidthChanged: Qt.callLater(arrange)     // qmllint disable type
+        onChildrenChanged: Qt.callLater(arrange)     // qmllint disable type
 
         anchors { right: parent.right; bottom: parent.bottom; margins: frame.margin }
         width: Math.min(room, rowWidth)
