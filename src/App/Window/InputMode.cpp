@@ -28,7 +28,7 @@ void InputMode::ReturnFocus(QQuickItem* before) {
 }
 
 /// The extra buttons of a mouse leave a menu, not the page below it.
-bool InputMode::LeavesMenu(const QObject& receiver, const QMouseEvent& event) {
+bool InputMode::LeavesMenu(const QObject& receiver, const QSinglePointEvent& event) {
     const bool isWay = event.button() == Qt::BackButton || event.button() == Qt::ForwardButton;
     return isWay && receiver.inherits("QQuickWindow") && WindowState::CloseMenus();
 }
@@ -45,7 +45,7 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
         case QEvent::Shortcut: return watched->inherits("QQuickAbstractButton");
         case QEvent::MouseButtonPress:
             SetKeyboardInUse(false);
-            return LeavesMenu(*watched, *static_cast<QMouseEvent*>(event));
+            return LeavesMenu(*watched, *static_cast<QSinglePointEvent*>(event));
         case QEvent::TouchBegin:
         case QEvent::TabletPress: SetKeyboardInUse(false); break;
         default: break;

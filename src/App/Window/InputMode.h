@@ -3,7 +3,7 @@
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
 
-class QMouseEvent;
+class QSinglePointEvent;
 class QQuickItem;
 
 namespace Tavu {
@@ -33,7 +33,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    static bool LeavesMenu(const QObject& receiver, const QMouseEvent& event);
+    static bool LeavesMenu(const QObject& receiver, const QSinglePointEvent& event);
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;
