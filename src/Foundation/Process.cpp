@@ -5,6 +5,7 @@
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Foundation/Texts/HelpPages.h>
+#include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -97,7 +98,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     ServiceRepository::RegisterService<IDisplayInfoService>(display);
     preferences = Async::Make<Preferences>(display->ScreenResolution());
     if (role != ProcessRole::Background) migration_ = preferences->MigrateAsync();
-    TavuTrace::Initialize(log, preferences->LogFileTraceLevel());
+    networkLogging = Async::Make<PapertrailManager>(installation, *preferences, Async::Clock::Current());
+    TavuTrace::Initialize(log, preferences->LogFileTraceLevel(), networkLogging);
     if (role == ProcessRole::Window) RaiseLevelAfterGap(*preferences);
     preferences->LogDamage();
     SentryAdapter::EnsureAsyncHandlerContextRegistered();
@@ -154,6 +156,7 @@ std::vector<std::string> Process::End() {
         // Their work ends now. They themselves stay until the last coroutine that may use them is over.
         const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(), network->KeepAlive(),
                                                     accountFollower->KeepAlive(), serverStorage->KeepAlive()};
+        networkLogging->SetValue(false);
         QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
         serverStorage.reset();
         accountFollower.reset();

@@ -10,6 +10,8 @@
 
 namespace Tavu {
 
+class PapertrailManager;
+
 enum class ProcessRole {
     Window,      ///< the application itself
     Share,       ///< takes a shared link, often while the application runs
@@ -44,6 +46,7 @@ public:
     ExtendedExecutionManager extendedExecution;
     const std::shared_ptr<DisplayInfoService> display;
     std::shared_ptr<Preferences> preferences;
+    std::shared_ptr<PapertrailManager> networkLogging;
     std::shared_ptr<Platform::DesktopNetwork> network;
     std::optional<TavuNet::TavuServerManager> serverManager;
     std::shared_ptr<AccountFollower> accountFollower;
