@@ -2,6 +2,7 @@
 
 #include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
+#include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Foundation/Texts/HelpPages.h>
@@ -15,6 +16,7 @@
 #include <Net/Services/ServiceRepository.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/DeviceInformation.h>
 #include <Platform/OpenSsl.h>
 
@@ -122,6 +124,10 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
+    metrics = Async::Make<TavuMetricsClient>(display, Async::Clock::Current());
+    preferences->EnableAnalytics.Follow(metrics.get(), [metrics = metrics.get(), preferences = preferences.get()] {
+        metrics->SetEnabled(preferences->EnableAnalytics());
+    });
 }
 
 Async::Task<> Process::RestoreAsync() {
@@ -156,6 +162,8 @@ std::vector<std::string> Process::End() {
         // Their work ends now. They themselves stay until the last coroutine that may use them is over.
         const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(), network->KeepAlive(),
                                                     accountFollower->KeepAlive(), serverStorage->KeepAlive()};
+        LogExceptionIfFaulted(metrics->FlushMetricsAsync());  // into their file: nobody waits for the service any more
+        metrics.reset();
         networkLogging->SetValue(false);
         QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
         serverStorage.reset();

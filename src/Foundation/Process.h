@@ -11,6 +11,7 @@
 namespace Tavu {
 
 class PapertrailManager;
+class TavuMetricsClient;
 
 enum class ProcessRole {
     Window,      ///< the application itself
@@ -51,6 +52,7 @@ public:
     std::optional<TavuNet::TavuServerManager> serverManager;
     std::shared_ptr<AccountFollower> accountFollower;
     std::shared_ptr<ServerManagerStorage> serverStorage;
+    std::shared_ptr<TavuMetricsClient> metrics;
 
 private:
     static Async::Task<> RestoreAsync(Process* process);
