@@ -1,12 +1,17 @@
 #pragma once
 
+#include <Foundation/Metrics/TavuMetricsUserInteractionMode.h>
+#include <Platform/ProcessWide.h>
+
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
+
+#include <chrono>
 
 namespace Tavu {
 
 /// Whether people use the keyboard or the pointer at the moment: the focus ring shows only for the keyboard.
-class InputMode : public QObject {
+class InputMode : public QObject, public Platform::ProcessWide<InputMode> {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
@@ -20,6 +25,9 @@ public:
     /// a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
 
+    /// With what the user did what is happening now; `Unknown` when he did nothing in the last second.
+    static TavuMetricsUserInteractionMode LastInteraction();
+
 signals:
     void keyboardInUseChanged();
 
@@ -30,6 +38,8 @@ private:
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;
+    TavuMetricsUserInteractionMode lastInteraction_ = TavuMetricsUserInteractionMode::Unknown;
+    std::chrono::milliseconds lastInteractionTime_{};  ///< by the clock's `Uptime`
 };
 
 }  // namespace Tavu
