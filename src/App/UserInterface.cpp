@@ -5,6 +5,7 @@
 #include "Views/Account/SplashScreenPage.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
+#include "Window/SecretFields.h"
 #include "Window/WindowState.h"
 
 #include <Foundation/Pages/PageNavigation.h>
@@ -37,6 +38,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     QGuiApplication::setFont(font);
     QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
     RegisterPages();
+    SecretFields::HideFromScreenReaders();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine

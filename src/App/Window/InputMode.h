@@ -8,6 +8,9 @@
 
 #include <chrono>
 
+class QMouseEvent;
+class QQuickItem;
+
 namespace Tavu {
 
 /// Whether people use the keyboard or the pointer at the moment: the focus ring shows only for the keyboard.
@@ -28,6 +31,9 @@ public:
     /// With what the user did what is happening now; `Unknown` when he did nothing in the last second.
     static TavuMetricsUserInteractionMode LastInteraction();
 
+    /// Gives the keyboard back to what had it before a popup, or else to the part of the window around it.
+    Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
+
 signals:
     void keyboardInUseChanged();
 
@@ -35,6 +41,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    static bool LeavesMenu(const QObject& receiver, const QMouseEvent& event);
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;

@@ -6,6 +6,8 @@
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QKeyEvent>
+
 namespace Tavu {
 
 using TavuNet::TavuServerManager;
@@ -25,6 +27,12 @@ void MainPage::Open(BindableBase* shown) {
     ReportItemClick(*tile->Item(), hub);
     const TavuItemPageNavigationParams parameter{tile->Item(), origin};
     TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, tile->Item(), parameter));
+}
+
+bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
+    const bool isMeant = event.key() == Qt::Key_S && event.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
+    if (isMeant && event.type() == QEvent::KeyPress && !event.isAutoRepeat()) CycleToNextAvailablePrimaryServer();
+    return isMeant;
 }
 
 void MainPage::CycleToNextAvailablePrimaryServer() {

@@ -14,8 +14,6 @@ RowsView {
     bottomPadding: Theme.s7
     spacing: Theme.narrow ? Theme.s5 : Theme.s6
 
-    Shortcut { sequence: "Ctrl+Shift+S"; autoRepeat: false; onActivated: home.page.CycleToNextAvailablePrimaryServer() }
-
     Item {
         width: home.width
         height: message.height

@@ -26,6 +26,9 @@ ApplicationWindow {
     font: Theme.body
     onIsCoveredChanged: dialogs.isCovered = isCovered
 
+    LayoutMirroring.enabled: Desktop.isRightToLeft
+    LayoutMirroring.childrenInherit: true
+
     palette {
         window: Theme.ink
         windowText: Theme.text

@@ -145,7 +145,7 @@ bool TavuShell::OnForwardPress() {
 bool TavuShell::OnKey(const QKeyEvent& event) {
     PageBase* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
     if (!page) return false;
-    if (page->OnAcceleratorKeyActivated(event)) return true;
+    if (!FlyoutContainer::Shown() && page->OnAcceleratorKeyActivated(event)) return true;
     if (event.type() != QEvent::KeyPress || event.isAutoRepeat()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     switch (event.key()) {
