@@ -149,7 +149,12 @@ void PictureStore::BeginLoads() {
     std::for_each(fresh.rbegin(), fresh.rend(), [this](const auto& load) { LogExceptionIfFaulted(LoadAsync(load)); });
 }
 
+void PictureStore::TryAgain() {
+    for (const auto& [request, viewer] : std::exchange(failures_, {})) Bring(request, *viewer);
+}
+
 void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) {
+    std::erase(failures_, std::pair(request, &viewer));
     const auto load = loads_.value(request);
     if (!load) return;
     std::erase(load->viewers, &viewer);
@@ -176,6 +181,7 @@ Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
     while (!load->viewers.empty()) {  // whoever is told may give up others
         PictureViewer* viewer = load->viewers.back();
         load->viewers.pop_back();
+        if (picture.isNull()) failures_.emplace_back(request, viewer);
         viewer->OnPictureArrived(picture);
     }
     if (loads_.value(request) == load) loads_.remove(request);

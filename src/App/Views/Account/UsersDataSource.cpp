@@ -1,6 +1,7 @@
 #include "UsersDataSource.h"
 
 #include <App/Pictures/Avatar.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -42,13 +43,6 @@ UserDataSource::UserDataSource(const MyTavuAccount& account)
       isRestricted(account.isRestricted),
       image_(ToAvatar(account.thumb, avatarSize, qGuiApp->devicePixelRatio())) {}
 
-void UserDataSource::ReloadImage() {
-    const QString image = std::exchange(image_, {});
-    emit propertiesChanged();
-    image_ = image;
-    emit propertiesChanged();
-}
-
 UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager) {
     ShowAccountAlone();
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
@@ -58,12 +52,6 @@ UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager)
         if (!IsSignedIn()) users_->Clear();
         emit activeUserChanged();
     });
-    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto&, const auto& connection, ConnectionState, ConnectionState state) {
-                if (!connection || connection->type != TavuConnectionType::Local || state != ConnectionState::Available)
-                    return;
-                for (const auto& user : *users_) user->ReloadImage();
-            });
 }
 
 Async::Task<> UsersDataSource::InitializeAsync() {
@@ -101,6 +89,8 @@ UserDataSource* UsersDataSource::ActiveUser() const {
 }
 
 bool UsersDataSource::IsSignedIn() const { return manager_.MyTavuAccount().IsSignedIn(); }
+
+bool UsersDataSource::CanSignIn() const { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
 
 bool UsersDataSource::IsInHome() const { return IsSignedIn() && manager_.MyTavuAccount().isInHome; }
 
