@@ -3,6 +3,7 @@
 #include "UserInterface.h"
 
 #include <Core/Application/AppCore.h>
+#include <Net/Listener/HttpListener.h>
 #include <Platform/MemoryPressure.h>
 
 namespace Tavu {
@@ -23,6 +24,7 @@ private:
     void KeepFullScreen(QWindow& window);
     void AddBehaviors(QWindow& window);
     void FollowVisibility(QWindow& window);
+    void OpenListener();
 
     Process& process_;
     const Platform::MemoryPressure memoryPressure_;
@@ -30,6 +32,7 @@ private:
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();
     const std::shared_ptr<AppCore> core_;
+    std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask
 };
 
 }  // namespace Tavu

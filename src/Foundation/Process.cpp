@@ -8,6 +8,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Listener/HttpListener.h>
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/ServiceRepository.h>
@@ -115,6 +116,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     network = Async::Make<Platform::DesktopNetwork>();
     LogNetworkStatus();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);  // the application may be running
     MyTavuHosts::Initialize(installation);
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;

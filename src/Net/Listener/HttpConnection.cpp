@@ -104,7 +104,6 @@ Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
         for (int number = 0; co_await ExchangeAsync(number, token);) ++number;
         co_await CloseAsync(token);
     } catch (const Async::OperationCanceled&) {
-        TavuTrace::Verbose("[{0}] - Disposed socket from {1}", listenerTag, client_);
     } catch (const std::exception&) {
         const auto failure = std::current_exception();
         TavuTrace::Error("[{0}] - {1} while serving requests: {2}", listenerTag, GetInnerExceptionChainText(failure),
@@ -112,8 +111,9 @@ Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
         // With a reset, so that nobody takes half an answer for a whole one.
         const linger reset{1, 0};
         ::setsockopt(int(socket_.socketDescriptor()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
-        socket_.abort();
     }
+    TavuTrace::Verbose("[{0}] - Disposed socket from {1}", listenerTag, client_);
+    socket_.abort();
 }
 
 Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token token) {
@@ -204,22 +204,17 @@ Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpReq
     }
     if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
         co_return TavuHttpAnswer::AccessGranted(request);
-    const auto logFailure = [&](const char* message) {
-        TavuTrace::Error("[{0}] - {1} thrown by handler {2} for request {3} from client at {4}: {5}", listenerTag,
-                         GetInnerExceptionChainText(std::current_exception()), handler->Name(), request.url, client_,
-                         message);
-    };
     try {
         co_return co_await handler->HandleRequestAsync(request, token);
     } catch (const Async::OperationCanceled&) {
         throw;
-    } catch (const TavuException& failure) {
-        logFailure(failure.what());
-    } catch (const std::system_error& failure) {
-        logFailure(failure.what());
     } catch (const std::exception& failure) {
-        logFailure(failure.what());
-        throw;
+        TavuTrace::Error("[{0}] - {1} thrown by handler {2} for request {3} from client at {4}: {5}", listenerTag,
+                         GetInnerExceptionChainText(std::current_exception()), handler->Name(), request.url, client_,
+                         failure.what());
+        const bool isExplained =
+            dynamic_cast<const TavuException*>(&failure) || dynamic_cast<const std::system_error*>(&failure);
+        if (!isExplained) throw;
     }
     co_return TavuHttpAnswer(500);
 }

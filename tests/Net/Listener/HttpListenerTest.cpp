@@ -84,6 +84,7 @@ protected:
         };
         const auto fail = [](TavuHttpRequest request, std::stop_token) -> Async::Task<TavuHttpAnswer> {
             if (request.url.path() == "/fail/known") throw TavuException("No film");
+            if (request.url.path() == "/fail/canceled") throw Async::OperationCanceled();
             throw std::invalid_argument("offset");
         };
         return {std::make_shared<TestHandler>("echo", true, echo), std::make_shared<TestHandler>("fail", false, fail)};
@@ -148,6 +149,7 @@ TEST_F(HttpListenerTest, SurvivesWhatGoesWrong) {
     Client client(listener);
     EXPECT_EQ(StatusLine(client.Ask("GET /fail/known HTTP/1.1\r\n\r\n")), "HTTP/1.1 500 Internal Server Error");
     EXPECT_EQ(client.Ask("GET /fail/unknown HTTP/1.1\r\n\r\n"), "") << "hangs up";
+    EXPECT_EQ(Client(listener).Ask("GET /fail/canceled HTTP/1.1\r\n\r\n"), "");
 
     const struct {
         const char* name;
