@@ -3,7 +3,9 @@
 #include "Pictures/ManageMemoryPressure.h"
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
+#include "Window/GamePadKeys.h"
 #include "Window/StartMarks.h"
+#include "Window/WindowPlacement.h"
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/PublishDevice.h>
@@ -25,28 +27,17 @@ namespace Tavu {
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
+      userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_,
                                                  Platform::RunMarker(Platform::StateFolder() + "/LastRun"),
                                                  Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
-    KeepFullScreen(window);
     LogWhenShown("window");
     AddBehaviors(window);
     core_->FollowSleep(*sleep_);
     FollowVisibility(window);
     OpenListener();
-}
-
-/// The next start fills the screen when this run did at its end.
-void Application::KeepFullScreen(QWindow& window) {
-    Preferences& preferences = *process_.preferences;
-    if (preferences.StartInFullScreen()) window.showFullScreen();
-    QObject::connect(&window, &QWindow::visibilityChanged, &preferences,
-                     [&preferences](QWindow::Visibility visibility) {
-                         if (visibility == QWindow::Hidden || visibility == QWindow::Minimized) return;
-                         preferences.StartInFullScreen.Set(visibility == QWindow::FullScreen);
-                     });
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
@@ -59,6 +50,8 @@ void Application::AddBehaviors(QWindow& window) {
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
+    behaviors.Add(Async::Make<KeepWindowPlacementApplicationBehavior>(window, preferences, clock));
+    behaviors.Add(Async::Make<GamePadApplicationBehavior>(window, gamePads_, clock));
     behaviors.Add(
         std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(serverManager, *playQueues_));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));

@@ -4,6 +4,7 @@
 
 #include <Core/Application/AppCore.h>
 #include <Net/Listener/HttpListener.h>
+#include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
 
 namespace Tavu {
@@ -21,7 +22,6 @@ public:
     AppCore& Core() { return *core_; }
 
 private:
-    void KeepFullScreen(QWindow& window);
     void AddBehaviors(QWindow& window);
     void FollowVisibility(QWindow& window);
     void OpenListener();
@@ -29,8 +29,9 @@ private:
     Process& process_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
+    Platform::GamePads gamePads_;
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
-    const std::shared_ptr<UserInterface> userInterface_ = Async::Make<UserInterface>();
+    const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
     std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask
 };

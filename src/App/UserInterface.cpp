@@ -15,6 +15,7 @@
 #include <QDesktopServices>
 #include <QFont>
 #include <QGuiApplication>
+#include <QIcon>
 #include <QQuickWindow>
 
 #include <stdexcept>
@@ -27,22 +28,25 @@ const QString rootFrameKey = QStringLiteral("AppFrame");
 
 }  // namespace
 
-UserInterface::UserInterface(const QUrl& window)
+UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& window)
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
       toast_(Async::Make<Toast>(Async::Clock::Current())) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
+    QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
     RegisterPages();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
-    engine_.setInitialProperties({
+    QVariantMap properties = placement.Properties();
+    properties.insert({
         {"popups", QVariant::fromValue(popups_.get())},
         {"dialogs", QVariant::fromValue(dialogs_.get())},
         {"toast", QVariant::fromValue(toast_.get())},
         {"rootFrame", QVariant::fromValue(rootFrame_.get())},
     });
+    engine_.setInitialProperties(properties);
     engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());

@@ -7,6 +7,7 @@
 #include "Popups/Toast.h"
 #include "Views/Account/HomeUserSelection.h"
 #include "Window/AcceleratorDispatcher.h"
+#include "Window/WindowPlacement.h"
 
 #include <Core/Application/IMainWindow.h>
 
@@ -23,7 +24,8 @@ class SplashScreenPage;
 /// this is made, the pages when the application core says so. Main thread only.
 class UserInterface : public IMainWindow, public Async::Object {
 public:
-    explicit UserInterface(const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
+    explicit UserInterface(const WindowPlacement& placement = {},
+                           const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
 
     QQuickWindow& Window() const { return *window_; }
     PageFrame& RootFrame() const { return *rootFrame_; }

@@ -1,4 +1,5 @@
 #include "Application.h"
+#include "CommandLine.h"
 #include "Window/DisplayMetrics.h"
 
 #include <Core/Application/ShareOperation.h>
@@ -21,6 +22,9 @@ using namespace TavuNet;
 
 namespace {
 
+/// For a question or two.
+const WindowPlacement smallWindow{.size = {520, 640}};
+
 std::shared_ptr<DisplayInfoService> ThisDisplay() {
     const auto display = std::make_shared<DisplayInfoService>();
     TellScreen(*QGuiApplication::primaryScreen(), *display);
@@ -38,8 +42,7 @@ void TellUnlockedUser(TavuServerManager& serverManager, Platform::UnlockedUser& 
 /// For a start beside a program that hangs, or that no session bus leads to.
 int RefuseToStart() {
     Process process(ProcessRole::Share, LogIdentifier::ShareTarget, ThisDisplay());
-    const auto userInterface = Async::Make<UserInterface>();
-    userInterface->Window().resize(520, 640);
+    const auto userInterface = Async::Make<UserInterface>(smallWindow);
     Platform::FollowTerminationSignals(&QGuiApplication::quit);
     TavuTrace::Error("[{0}] - Another Tavu uses the same files", "AppCore");
     const auto tell = [](UserInterface* userInterface) -> Async::Task<> {
@@ -95,8 +98,7 @@ Async::Task<> ShareAsync(Process* process, UserInterface* userInterface, ShareOp
 int RunShareTarget(ShareOperation& share) {
     const auto unlockedUser = Platform::UnlockedUser::Ask();
     Process process(ProcessRole::Share, LogIdentifier::ShareTarget, ThisDisplay());
-    const auto userInterface = Async::Make<UserInterface>();
-    userInterface->Window().resize(520, 640);
+    const auto userInterface = Async::Make<UserInterface>(smallWindow);
     Platform::FollowTerminationSignals(&QGuiApplication::quit);
     LogExceptionIfFaulted(ShareAsync(&process, userInterface.get(), &share, unlockedUser, userInterface->Token()));
     QGuiApplication::exec();
@@ -106,11 +108,13 @@ int RunShareTarget(ShareOperation& share) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    if (const auto status = CommandLine::Answer(argc > 1 ? argv[1] : "")) return *status;
     UnhandledErrors::Register();
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
     const QString arguments = application.arguments().value(1);
+    if (const auto status = CommandLine::Refuse(arguments)) return *status;
     auto share = ShareOperation::FromArgument(arguments);
     return share ? RunShareTarget(*share) : RunApplication(arguments);
 }

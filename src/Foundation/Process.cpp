@@ -36,14 +36,6 @@ void ReadReleaseInformation() {
     ReleaseInformation::InitializeFromText(QString::fromUtf8(file.readAll()));
 }
 
-/// "4.0.0.0-1f2e3d (beta)"
-QString VersionText() {
-    QString text = Preferences::Version().toString();
-    if (!ReleaseInformation::Hash().isEmpty()) text += '-' + ReleaseInformation::Hash();
-    if (!ReleaseInformation::PreReleaseTag().isEmpty()) text += " (" + ReleaseInformation::PreReleaseTag() + ')';
-    return text;
-}
-
 /// Sends what earlier runs have left, too.
 void StartCrashReporting(const QString& endpoint, const QString& deviceId) {
     if (endpoint.isEmpty()) return;
@@ -79,8 +71,8 @@ void RaiseLevelAfterGap(const Preferences& preferences) {
 void LogWhatThisIs() {
     const auto& device = Platform::ThisDevice();
     const QLocale language;
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Launching {1} {2}", processTag, device.systemName, VersionText());
-    TavuTrace::Info("Tavu for {0} {1}", device.systemName, VersionText());
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Launching {1} {2}", processTag, device.systemName, Process::Version());
+    TavuTrace::Info("Tavu for {0} {1}", device.systemName, Process::Version());
     TavuTrace::Info("{0} {1}", device.category, OSVersion::Get().toString());
     TavuTrace::Info("[{0}] - Current culture is {1} - {2}", processTag, language.bcp47Name(),
                     QLocale::languageToString(language.language()));
@@ -143,6 +135,14 @@ Async::Task<> Process::RestoreAsync(Process* process) {
     auto account = process->serverManager->MyTavuAccount();
     account.UnlockForBackgroundTask();
     process->serverManager->SetMyTavuAccount(account);
+}
+
+QString Process::Version() {
+    ReadReleaseInformation();
+    QString text = Preferences::Version().toString();
+    if (!ReleaseInformation::Hash().isEmpty()) text += '-' + ReleaseInformation::Hash();
+    if (!ReleaseInformation::PreReleaseTag().isEmpty()) text += " (" + ReleaseInformation::PreReleaseTag() + ')';
+    return text;
 }
 
 std::vector<std::string> Process::End() {

@@ -28,6 +28,9 @@ public:
     Process(const Process&) = delete;
     ~Process() { End(); }
 
+    /// "4.0.0.0-1f2e3d (beta)". Needs no process.
+    static QString Version();
+
     /// Takes it all down, once every coroutine of this thread is over; what they use beside this has to go later. Names
     /// those that nobody ends.
     std::vector<std::string> End();

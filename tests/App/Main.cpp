@@ -14,7 +14,9 @@ void FailWhenQmlComplains(QtMsgType type, const QMessageLogContext& context, con
 }  // namespace
 
 int main(int argc, char** argv) {
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+    // Its usual screen has no room for the window.
+    const char* platform = "offscreen:configfile=" FIXTURES "/screen.json";
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", platform);
     previousHandler = qInstallMessageHandler(FailWhenQmlComplains);
     return RunTests<SceneRules::Application>(argc, argv);
 }

@@ -19,9 +19,6 @@ ApplicationWindow {
     property string page: pages[0]
     property alias isStill: still.value            // nothing moves by itself
 
-    width: 1440
-    height: 900
-    visible: true
     title: "Tavu – " + page
     color: Theme.ink
     onWidthChanged: Theme.windowWidth = width

@@ -14,5 +14,6 @@ Async::Task<> OpenAsync(QString address, std::shared_ptr<Sample> sample) {
 }  // namespace
 
 GalleryWindow::GalleryWindow() : opening(OpenAsync(server.Url().toString(), sample)) {
+    window.resize(1440, 900);  // also where no screen has room for it
     window.setProperty("sample", QVariant::fromValue(sample.get()));
 }

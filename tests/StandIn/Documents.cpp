@@ -1,6 +1,6 @@
 #include "Documents.h"
 
-#include <QFileInfo>
+#include "Files.h"
 
 #include <algorithm>
 #include <cstring>
@@ -10,7 +10,7 @@ namespace StandIn {
 namespace {
 
 /// Attributes of the library's elements that only the server itself reads.
-constexpr const char* ownAttributes[] = {"resolution", "content", "audioStream", "subtitleStream"};
+constexpr const char* ownAttributes[] = {"resolution", "files", "bitrate", "content"};
 
 /// What an item tells of those around it: the attribute there, and its names here.
 constexpr const char* inherited[][3] = {
@@ -34,51 +34,12 @@ struct Printer : pugi::xml_writer {
     QByteArray bytes;
 };
 
-void Replace(Item element, const char* name, const QByteArray& value) {
-    element.remove_attribute(name);
-    Add(element, {{name, value}});
-}
-
 void AddAncestor(Item element, Item ancestor, int generation) {
     for (const auto& names : inherited)
         if (const char* name = names[generation]; name && !element.attribute(name))
             Add(element, {{name, Text(ancestor, names[0])}});
     const char* key = generation == 1 ? "parentKey" : "grandparentKey";
     Add(element, {{key, "/library/metadata/" + Text(ancestor, "ratingKey")}});
-}
-
-void CompleteStream(Item stream, Item item, int partId) {
-    const QByteArray id = Number(partId * 10 + stream.attribute("index").as_int());
-    Replace(stream, "id", id);
-    const int type = stream.attribute("streamType").as_int();
-    const auto chosen = item.attribute(type == 2 ? "audioStream" : "subtitleStream");
-    if (type > 1 && chosen) Replace(stream, "selected", chosen.value() == id ? "1" : "");
-}
-
-/// The media of an item: what the library's <Files> say of its type, in each of its resolutions.
-void AddMedia(Item element, Item item, ItemWriter::Detail detail) {
-    const auto isForItem = [&](Item media) { return Text(media, "for").split(' ').contains(Text(item, "type")); };
-    const Item model = item.root().first_child().child("Files").find_child(isForItem);
-    const QByteArray duration = Text(item, "duration");
-    const auto versions = Text(item, "resolution").split(',');
-    for (int version = 0; version < versions.size(); ++version) {
-        const int id = item.attribute("ratingKey").as_int() * 10 + version;
-        Item media = element.append_copy(model), part = media.child("Part");
-        Replace(media, "for", {});
-        Add(media, {{"id", Number(id)}, {"duration", duration}});
-        if (const int height = versions[version].toInt())
-            Add(media,
-                {{"width", Number(height * 16 / 9)}, {"height", Number(height)}, {"videoResolution", Number(height)}});
-        const QByteArray key = "/library/parts/" + Number(id) + "/file." + Text(part, "container");
-        Add(part, {{"id", Number(id)}, {"key", key}, {"duration", duration}, {"size", Number(FileOf(item).size)}});
-        if (detail == ItemWriter::Listed) part.remove_children();
-        for (Item stream : part.children()) CompleteStream(stream, item, id);
-        if (detail == ItemWriter::Whole && item.child("Lyrics"))
-            Add(part.append_child("Stream"), {{"id", Number(id * 10 + 9)},
-                                              {"streamType", "4"},
-                                              {"format", "lrc"},
-                                              {"key", "/library/streams/" + Text(item, "ratingKey")}});
-    }
 }
 
 }  // namespace
@@ -138,7 +99,7 @@ pugi::xml_node ItemWriter::Write(pugi::xml_node parent, Item item) const {
     }
     int people = 0;
     for (Item tag : item.children()) {
-        if (IsItem(tag) || tag.first_child() || IsNamed(tag, "Review")) continue;
+        if (IsItem(tag) || tag.first_child() || IsNamed(tag, "Review") || IsNamed(tag, "Choice")) continue;
         if (IsNamed(tag, "Role") && ++people > 3 && detail_ == Listed) continue;
         element.append_copy(tag);
     }
@@ -174,22 +135,6 @@ HttpAnswer Answer(const HttpRequest& request, const Items& items, const Attribut
     }
     answer.body = text.bytes + "</MediaContainer>";
     return answer;
-}
-
-MediaFile FileOf(Item item) {
-    static const auto clip = [](const char* name) {
-        const QString path = QStringLiteral(STAND_IN_CLIPS "/") + name;
-        return MediaFile{path, QFileInfo(path).size()};
-    };
-    static const MediaFile film = clip("film.mkv"), trailer = clip("trailer.mkv"), tone = clip("tone.mp3");
-    const QByteArray type = Text(item, "type");
-    if (type == "photo") {
-        const QString path = STAND_IN_LIBRARY + Text(item, "thumb").replace("/library/pictures", "");
-        return {path, QFileInfo(path).size()};
-    }
-    // 48 kbit/s: a tone of constant bit rate can be cut to the length of the track.
-    if (type == "track") return {tone.path, std::min(tone.size, item.attribute("duration").as_llong() * 6)};
-    return type == "clip" ? trailer : film;
 }
 
 }  // namespace StandIn

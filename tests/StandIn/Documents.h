@@ -32,11 +32,4 @@ HttpAnswer Answer(const pugi::xml_document& document);
 /// The window of `items` that the request asks for.
 HttpAnswer Answer(const HttpRequest& request, const Items& items, const Attributes& container = {});
 
-/// The file that a film, track or photo plays.
-struct MediaFile {
-    QString path;
-    qint64 size;  // only so much of it
-};
-MediaFile FileOf(Item item);
-
 }  // namespace StandIn

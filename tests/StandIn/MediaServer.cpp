@@ -1,12 +1,13 @@
 #include "MediaServer.h"
 
+#include "Files.h"
 #include "Hubs.h"
 #include "Pictures.h"
 #include "PlayQueues.h"
+#include "Transcoder.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
-#include <QFile>
 #include <QVersionNumber>
 
 #include <algorithm>
@@ -22,14 +23,18 @@ using Shared = std::shared_ptr<Library>;
 void ServeIdentity(MediaServer& server) {
     const Attributes identity = {{"machineIdentifier", server.Identifier()}, {"version", server.Version()}};
     server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
+    const auto isAtLeast = [version = QVersionNumber::fromString(server.Version())](const QVersionNumber& other) {
+        return version >= other;
+    };
     server.On("/", [=, name = server.Name()](const HttpRequest&) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document, identity);
-        Add(root, {{"friendlyName", name},
-                   {"multiuser", "1"},
-                   {"transcoderPhoto", "1"},
-                   {"allowMediaDeletion", "1"},
-                   {"allowChannelAccess", "0"}});
+        Add(root,
+            {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "0"}});
+        if (isAtLeast({0, 9, 13, 0}))  // the older ones do not mention it
+            for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
+                Add(root, {{("transcoder" + QByteArray(kind)).constData(), "1"}});
+        if (isAtLeast({0, 9, 17, 0})) Add(root, {{"streamingBrainVersion", "2"}});
         for (const char* key : {"hubs", "library", "playlists", "playQueues", "search"})
             Add(root.append_child("Directory"), {{"key", key}, {"title", key}});
         return Answer(document);
@@ -215,7 +220,8 @@ void ServeItems(HttpServer& server, Shared library) {
 }
 
 /// What users do with items.
-void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues) {
+void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues,
+                  std::shared_ptr<Transcoder> transcoder) {
     const auto on = [&](const QString& route, const char* key, auto action) {
         server.On(route, [=](const HttpRequest& request) {
             const Address address(request.target);
@@ -240,57 +246,53 @@ void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues
         const QByteArray rating = address.Value("rating");
         library->Set(item, "userRating", rating.toDouble() > 0 ? rating : "");
     });
-    on("/:/timeline", "ratingKey", [=](Item item, const Address& address) {
+    server.On("/:/timeline", [=](const HttpRequest& request) {
+        const Address address(request.target);
+        const Item item = library->Find(address.Value("ratingKey"));
+        if (!item) return HttpAnswer{.status = 404};
         queues->Follow(address);
         const int time = address.Value("time").toInt(), duration = item.attribute("duration").as_int();
         const bool isNews = item.attribute("viewOffset") || !item.attribute("viewCount");
-        if (duration && time > duration * 0.9) return isNews ? setWatched(item, true) : void();
-        library->Set(item, "viewOffset", time ? Number(time) : "");
-        library->Set(item, "lastViewedAt", Number(QDateTime::currentSecsSinceEpoch()));
-    });
-}
-
-/// What is played: the number of a part is its item's with the version behind it.
-void ServeFiles(HttpServer& server, Shared library) {
-    const auto itemOf = [=](const HttpRequest& request) { return library->Find(request.wildcards[0].chopped(1)); };
-    server.On("GET /library/parts/*/*", [=](const HttpRequest& request) {
-        const Item item = itemOf(request);
-        if (!item) return HttpAnswer{.status = 404};
-        const MediaFile media = FileOf(item);
-        QFile file(media.path);
-        if (media.size == file.size() || !file.open(QIODevice::ReadOnly)) return HttpAnswer{.file = media.path};
-        return HttpAnswer{.body = file.read(media.size)};
-    });
-    server.On("POST /library/parts/*", [=](const HttpRequest& request) {
-        const Item item = itemOf(request);
-        if (!item) return HttpAnswer{.status = 404};
-        const Address address(request.target);
-        for (const auto& [parameter, attribute] :
-             {std::pair("audioStreamID", "audioStream"), {"subtitleStreamID", "subtitleStream"}})
-            if (const QByteArray id = address.Value(parameter); !id.isEmpty()) library->Set(item, attribute, id);
-        return HttpAnswer();
-    });
-    server.On("/clips/*", [](const HttpRequest& request) {
-        return HttpAnswer{.file = STAND_IN_CLIPS + QString("/") + request.wildcards[0]};
+        if (duration && time > duration * 0.9) {
+            if (isNews) setWatched(item, true);
+        } else {
+            library->Set(item, "viewOffset", time ? Number(time) : "");
+            library->Set(item, "lastViewedAt", Number(QDateTime::currentSecsSinceEpoch()));
+        }
+        return transcoder->AnswerTimeline(request);
     });
 }
 
 }  // namespace
 
-MediaServer::MediaServer(const Place& place, Traits traits) : HttpServer(place), traits_(std::move(traits)) {
+MediaServer::MediaServer(const Place& place, Traits traits)
+    : HttpServer(place),
+      traits_(std::move(traits)),
+      studio_(std::make_shared<Studio>()),
+      instructions_(std::make_shared<Instructions>()) {
     const auto library = std::make_shared<Library>(traits_.films);
     const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
+    const auto transcoder = std::make_shared<Transcoder>(library, studio_, instructions_);
     ServeIdentity(*this);
     ServeSections(*this, library);
     ServeChoices(*this, library);
     ServeItems(*this, library);
-    ServeActions(*this, library, queues);
-    ServeFiles(*this, library);
+    ServeActions(*this, library, queues, transcoder);
+    ServeFiles(*this, library, studio_);
+    transcoder->Serve(*this);
     ServeHubs(*this, library);
     ServePlaylists(*this, library);
     if (QVersionNumber::fromString(Version()) >= QVersionNumber{0, 9, 9, 11}) queues->Serve(*this);
-    ServePictures(*this);
+    ServePictures(*this, library);
+    On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
+        instructions->Give(request.target.mid(10));
+        return HttpAnswer();
+    });
 }
+
+MediaServer::~MediaServer() { studio_->Close(); }
+
+void MediaServer::Instruct(const QByteArray& instruction) { instructions_->Give(instruction); }
 
 QByteArray MediaServer::Identifier() const {
     return QCryptographicHash::hash(Name(), QCryptographicHash::Sha1).toHex();

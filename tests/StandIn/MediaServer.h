@@ -4,6 +4,9 @@
 
 namespace StandIn {
 
+class Instructions;
+class Studio;
+
 /// What distinguishes one media server from another.
 struct Traits {
     int films = 0;                    // so many more, in section 5
@@ -17,15 +20,21 @@ struct Traits {
 class MediaServer : public HttpServer {
 public:
     explicit MediaServer(const Place& place = {}, Traits traits = {});
+    ~MediaServer();
 
     const QByteArray& Name() const { return traits_.name; }
     const QByteArray& Version() const { return traits_.version; }
     QByteArray Identifier() const;
+
+    /// What it shall say or do from now on: "decision?generalDecisionCode=2500", "transcoder?speed=0.8" (README.md).
+    void Instruct(const QByteArray& instruction);
     /// How a `Beacon` makes it known in the local network.
     HttpHeaders Announcement() const;
 
 private:
     const Traits traits_;
+    const std::shared_ptr<Studio> studio_;
+    const std::shared_ptr<Instructions> instructions_;
 };
 
 }  // namespace StandIn

@@ -1,10 +1,13 @@
+#include "FilmClock.h"
 #include "MediaServer.h"
 
+#include <Async/Clock.h>
 #include <Support/Await.h>
 
 #include <QImage>
 #include <QNetworkAccessManager>
 #include <QNetworkReply>
+#include <QProcess>
 
 #include <pugixml.hpp>
 
@@ -156,6 +159,43 @@ TEST_F(MediaServerTest, SendsPicturesInTheAskedSizeAndPartsOfFiles) {
     const auto piece = Send("GET", path, {{"Range", "bytes=1000-1999"}});
     EXPECT_EQ(piece->readAll().size(), 1000);
     EXPECT_EQ(piece->rawHeader("Content-Range"), "bytes 1000-1999/" + size);
+}
+
+/// The running time that a stream shows at `second`.
+static double Shown(const QUrl& stream, double second) {
+    QProcess player;
+    player.start("ffmpeg", {"-v", "error", "-ss", QString::number(second), "-i", stream.toString(QUrl::FullyEncoded),
+                            "-frames:v", "1", "-f", "image2pipe", "-c:v", "png", "pipe:1"});
+    EXPECT_TRUE(player.waitForFinished(-1));
+    const auto time = StandIn::ReadClock(QImage::fromData(player.readAllStandardOutput()));
+    return time ? double(time->count()) / 1000 : -1;
+}
+
+TEST_F(MediaServerTest, FilmsShowTheirRunningTime) {
+    const QByteArray key = Find("Overwinter");  // 116 minutes in two parts
+    const QByteArray part = Get(key).select_node("Video/Media/Part[2]").node().attribute("key").value();
+    const QByteArray plan = "session=1&partIndex=1&videoResolution=320x180&path=" + key.toPercentEncoding();
+    const double begin = 58 * 60;
+    EXPECT_EQ(Shown(server.Url(part), 1234.4), begin + 1234.4);
+    EXPECT_EQ(Shown(server.Url("/video/:/transcode/universal/start.m3u8?" + plan), 1232), begin + 1232);
+    EXPECT_EQ(Shown(server.Url("/video/:/transcode/universal/start?offset=600&" + plan), 0), begin + 600);
+}
+
+TEST_F(MediaServerTest, EndsASessionThatNobodyAsksFor) {
+    Async::TurnedClock clock;
+    const QByteArray key = Find("Overwinter");
+    const auto tell = [&] {
+        return Get("/:/timeline?state=paused&ratingKey=" + key.split('/').value(3),
+                   {{"X-Tavu-Client-Identifier", "player"}});
+    };
+    Send("GET", "/video/:/transcode/universal/start.m3u8?session=1&X-Tavu-Client-Identifier=player&path=" +
+                    key.toPercentEncoding());
+    clock.Turn(170s);
+    EXPECT_EQ(Send("GET", "/video/:/transcode/universal/ping?session=1")->error(), QNetworkReply::NoError);
+    clock.Turn(170s);
+    EXPECT_STREQ(tell().child("TranscodeSession").attribute("key").value(), "1");
+    clock.Turn(190s);
+    EXPECT_EQ(tell().attribute("terminationCode").as_int(), 2004);
 }
 
 // The example of README.md.

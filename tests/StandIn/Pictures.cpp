@@ -1,6 +1,6 @@
 #include "Pictures.h"
 
-#include "Library.h"
+#include "Files.h"
 
 #include <QBuffer>
 #include <QCache>
@@ -21,6 +21,12 @@ QString PictureFile(const QByteArray& address) {
     return name.isEmpty() ? QString() : STAND_IN_LIBRARY "/" + name;
 }
 
+QByteArray Jpeg(const QImage& picture) {
+    QBuffer bytes;
+    picture.save(&bytes, "jpg", 90);
+    return bytes.data();
+}
+
 /// Made smaller and larger again in steps of two, which leaves no blocks.
 QImage Blurred(QImage picture, unsigned radius) {
     const int steps = int(std::bit_width(radius)) - 1;
@@ -34,13 +40,26 @@ QImage Blurred(QImage picture, unsigned radius) {
     return picture;
 }
 
+/// The picture at an address, in the size that `scale` makes of its own; null when there is none.
+template <class Scale>
+QImage Read(const Library* library, const QByteArray& address, const Scale& scale) {
+    static const QRegularExpression previews("/library/parts/(\\d+)/indexes/sd/(\\d+)");
+    if (const auto preview = previews.match(QString::fromUtf8(address)); library && preview.hasMatch()) {
+        const MediaPart part(*library, preview.captured(1).toLatin1());
+        if (!part) return {};
+        const QImage picture = part.Preview(std::chrono::milliseconds(preview.captured(2).toLongLong()));
+        return picture.scaled(scale(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    }
+    QImageReader reader(PictureFile(address));
+    reader.setScaledSize(scale(reader.size()));
+    return reader.read();
+}
+
 /// In the asked size: the picture fills it with "minSize", else it fits in.
-QByteArray Transcoded(const Address& address) {
-    QImageReader reader(PictureFile(address.Value("url")));
+QByteArray Transcoded(const Library* library, const Address& address) {
     const QSize box(address.Value("width").toInt(), address.Value("height").toInt());
     const auto mode = address.IsSet("minSize") ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio;
-    reader.setScaledSize(reader.size().scaled(box, mode));
-    QImage picture = reader.read();
+    QImage picture = Read(library, address.Value("url"), [&](QSize size) { return size.scaled(box, mode); });
     if (picture.isNull()) return {};
 
     const auto share = [&](const char* name) {
@@ -56,22 +75,25 @@ QByteArray Transcoded(const Address& address) {
     if (painter.opacity() > 0) painter.drawImage(0, 0, picture.convertToFormat(QImage::Format_Grayscale8));
     painter.end();
 
-    QBuffer bytes;
-    result.save(&bytes, "jpg", 90);
-    return bytes.data();
+    return Jpeg(result);
 }
 
 }  // namespace
 
-void ServePictures(HttpServer& server) {
+void ServePictures(HttpServer& server, std::shared_ptr<Library> library) {
     server.On("/library/pictures/**", [](const HttpRequest& request) {
         const QString file = PictureFile(request.target);
         return file.isEmpty() ? HttpAnswer{.status = 404} : HttpAnswer{.file = file};
     });
+    server.On("/library/parts/*/indexes/sd/*", [=](const HttpRequest& request) {
+        const QImage picture = Read(library.get(), request.target, std::identity());
+        return picture.isNull() ? HttpAnswer{.status = 404}
+                                : HttpAnswer{.headers = {{"Content-Type", "image/jpeg"}}, .body = Jpeg(picture)};
+    });
     const auto cache = std::make_shared<QCache<QByteArray, QByteArray>>(64 << 20);
-    server.On("/photo/:/transcode", [cache](const HttpRequest& request) {
+    server.On("/photo/:/transcode", [=](const HttpRequest& request) {
         if (!cache->contains(request.target)) {
-            auto picture = std::make_unique<QByteArray>(Transcoded(Address(request.target)));
+            auto picture = std::make_unique<QByteArray>(Transcoded(library.get(), Address(request.target)));
             const qsizetype size = picture->size();
             if (!size) return HttpAnswer{.status = 404};
             cache->insert(request.target, picture.release(), size);

@@ -1,10 +1,12 @@
 #pragma once
 
+#include "Library.h"
+
 #include <Support/HttpServer.h>
 
 namespace StandIn {
 
-/// The library's pictures, as they are and through the photo transcoder.
-void ServePictures(HttpServer& server);
+/// The pictures of `library/`, as they are and through the photo transcoder; with a library, too, what its films show.
+void ServePictures(HttpServer& server, std::shared_ptr<Library> library = {});
 
 }  // namespace StandIn

@@ -19,6 +19,7 @@
 namespace {
 
 constexpr qint64 pieceSize = 256 * 1024;
+constexpr qint64 unlimited = std::numeric_limits<qint64>::max();
 
 /// `route` with its stars as a pattern for "METHOD /path".
 QRegularExpression RoutePattern(QString route) {
@@ -190,30 +191,38 @@ private:
         QIODevice& body = answer.file.isEmpty() ? static_cast<QIODevice&>(buffer) : file;
         body.open(QIODevice::ReadOnly);
 
-        const bool hasLength = answer.hasLength && !answer.isEndless;
-        const auto [begin, end] = hasLength ? Select(request, answer, body.size()) : std::pair(qint64(0), body.size());
+        std::optional<qint64> size = body.size();
+        if (answer.content) size = co_await answer.content->SizeAsync(token);
+        const bool hasLength = answer.hasLength && !answer.isEndless && size;
+        const auto [begin, end] = hasLength ? Select(request, answer, *size) : std::pair(qint64(0), unlimited);
         const bool isLast = !hasLength || answer.cutAfter || request.Line().endsWith("1.0") ||
                             request.Header("Connection").compare("close", Qt::CaseInsensitive) == 0;
         if (isLast) answer.headers.emplace_back("Connection", "close");
         socket->write(Head(answer));
         if (request.method == "HEAD") co_return !isLast;
 
-        body.seek(begin);
-        const auto until = [&](std::optional<qint64> place, qint64 sent) {
-            return place > sent ? *place - sent : std::numeric_limits<qint64>::max();
+        const auto until = [](std::optional<qint64> place, qint64 sent) {
+            return place > sent ? *place - sent : unlimited;
         };
-        for (qint64 sent = 0;;) {
+        qint64 sent = 0;
+        while (begin + sent < end) {
             if (sent == answer.haltAfter) co_await state->released.Awaited();
             if (sent == answer.cutAfter) break;
-            if (answer.isEndless && body.atEnd()) body.seek(0);
-            const QByteArray piece = body.read(
-                std::min({pieceSize, end - body.pos(), until(answer.haltAfter, sent), until(answer.cutAfter, sent)}));
+            const qint64 limit =
+                std::min({pieceSize, end - begin - sent, until(answer.haltAfter, sent), until(answer.cutAfter, sent)});
+            QByteArray piece;
+            if (answer.content) {
+                piece = co_await answer.content->ReadAsync(begin + sent, limit, token);
+            } else {
+                body.seek(answer.isEndless ? sent % std::max<qint64>(body.size(), 1) : begin + sent);
+                piece = body.read(limit);
+            }
             if (piece.isEmpty()) break;
             socket->write(piece);
             sent += piece.size();
             co_await HasRoomAsync(socket, token);
         }
-        co_return !isLast;
+        co_return !isLast && begin + sent == end;
     }
 
     static void Encode(HttpAnswer& answer) {

@@ -26,12 +26,24 @@ struct HttpRequest {
     QByteArray Header(QByteArrayView name) const;  // in any letter case; empty when there is none
 };
 
+/// A body that is made while it is sent.
+class HttpContent {
+public:
+    virtual ~HttpContent() = default;
+
+    /// Without one the body ends wherever it ends.
+    virtual Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) = 0;
+    /// Up to `limit` bytes from `position` on, as soon as there are any; none at the end.
+    virtual Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) = 0;
+};
+
 /// What a request gets, and what goes wrong on the way. A body of known length answers to ranges.
 struct HttpAnswer {
     int status = 200;
     HttpHeaders headers = {};  // Content-Length is added
     QByteArray body = {};
-    QString file = {};  // the body is the content of this file
+    QString file = {};                          // the body is the content of this file
+    std::shared_ptr<HttpContent> content = {};  // or it is made only now
 
     static constexpr auto untilReleased = std::chrono::milliseconds::max();
     std::chrono::milliseconds late{};      // before the status line

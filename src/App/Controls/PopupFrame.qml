@@ -54,5 +54,31 @@ Card {
             Column { id: body; width: parent.width }
         }
     }
-    Row { id: foot; anchors { right: parent.right; bottom: parent.bottom; margins: frame.margin } spacing: Theme.s2; visible: children.length > 0 }
+    // Side by side or, where that is too wide, one below the other.
+    Flow {
+        id: foot
+
+        readonly property real room: frame.width - 2 * frame.margin
+        readonly property real rowWidth: {
+            let width = 0
+            for (let i = 0; i < children.length; ++i)
+                width += children[i].implicitWidth + (width > 0 ? spacing : 0)
+            return width
+        }
+        readonly property real stackedWidth: rowWidth > room ? room : 0        // 0: each has its own
+
+        function arrange() {
+            for (let i = 0; i < children.length; ++i) {
+                const button = children[i] as ActionButton
+                if (button) button.width = stackedWidth > 0 ? stackedWidth : undefined
+            }
+        }
+        onStackedWidthChanged: Qt.callLater(arrange)
+        onChildrenChanged: Qt.callLater(arrange)
+
+        anchors { right: parent.right; bottom: parent.bottom; margins: frame.margin }
+        width: Math.min(room, rowWidth)
+        spacing: Theme.s2
+        visible: children.length > 0
+    }
 }

@@ -19,6 +19,7 @@ class ModalDialogBase : public BindableBase {
     Q_PROPERTY(QUrl view READ View CONSTANT)
     Q_PROPERTY(bool isOpen READ IsOpen NOTIFY closed)
     Q_PROPERTY(bool canBeDismissed READ CanBeDismissed NOTIFY canBeDismissedChanged)
+    Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY canBeDismissedChanged)
     Q_PROPERTY(bool isLightDismissEnabled READ IsLightDismissEnabled CONSTANT)
     Q_PROPERTY(SizingMode sizingMode READ Sizing CONSTANT)
     Q_PROPERTY(bool isAtButton READ IsAtButton CONSTANT)
@@ -43,6 +44,8 @@ public:
     virtual QUrl View() const = 0;
     /// By Escape and Back. Not while it does what cannot be taken back.
     virtual bool CanBeDismissed() const { return true; }
+    /// The title bar shows the way back, which is `OnBackPress`.
+    virtual bool CanGoBack() const { return CanBeDismissed(); }
     /// By a press outside, too. A form in the middle keeps what was typed into it.
     virtual bool IsLightDismissEnabled() const { return IsAtButton(); }
     virtual SizingMode Sizing() const { return SizingMode::AllowStretchingHorizontally; }

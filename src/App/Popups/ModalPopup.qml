@@ -7,8 +7,7 @@ import Tavu.App
 // Holds one thing that lies over the pages: a popup at its button or in the middle, or a panel at the end edge. In a
 // narrow window each takes the place of the page. It has the keyboard until it goes.
 //
-// Not "modal": that would also cover the title bar and switch off the window's shortcuts. What is dimmed takes the
-// presses instead.
+// Not "modal": beside some panels people go on using the page. What is dimmed takes the presses.
 Popup {
     id: popup
 

@@ -1,6 +1,7 @@
 import QtQuick
+import Tavu.App
 
-// What resizes a window that has no frame of its own.
+// The edge of a window that has no frame of its own: a line, and what resizes it.
 Item {
     id: frame
 
@@ -13,6 +14,8 @@ Item {
                    : edges & (Qt.LeftEdge | Qt.RightEdge) ? Qt.SizeHorCursor : Qt.SizeVerCursor
         onPressed: Window.window.startSystemResize(edges)
     }
+
+    Rectangle { anchors.fill: parent; color: "transparent"; border { width: 1; color: Theme.hairline } }
 
     Edge { edges: Qt.TopEdge; width: frame.width; height: frame.reach }
     Edge { edges: Qt.BottomEdge; width: frame.width; height: frame.reach; y: frame.height - height }

@@ -3,31 +3,51 @@
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QPointer>
-#include <QWindow>
+#include <QQuickItem>
+#include <QQuickWindow>
 
 namespace Tavu {
 
 namespace {
 
-QPointer<QWindow> followed;
+QPointer<QQuickWindow> followed;
 
-bool IsFullScreen() { return followed->windowStates().testFlag(Qt::WindowFullScreen); }
+bool Is(Qt::WindowState state) { return followed->windowStates().testFlag(state); }
+void Set(Qt::WindowState state, bool is) { followed->setWindowStates(followed->windowStates().setFlag(state, is)); }
+
+bool ClosesOnPressOutside(const QObject& popup) {
+    constexpr int closeOnPressOutside = 1;  // Popup.CloseOnPressOutside
+    return popup.property("closePolicy").toInt() & closeOnPressOutside;
+}
 
 }  // namespace
 
-void WindowState::Follow(QWindow& window) { followed = &window; }
+void WindowState::Follow(QQuickWindow& window) { followed = &window; }
 
 bool WindowState::SetFullScreenMode(bool isFullScreen) {
-    if (!followed || IsFullScreen() == isFullScreen) return false;
+    if (!followed || Is(Qt::WindowFullScreen) == isFullScreen) return false;
     if (!followed->isVisible()) {  // it must not open again
         TavuNet::TavuTrace::Warning("[{0}] - Could not {1} full-screen mode: the window is closed", "WindowState",
                                     isFullScreen ? "enter" : "leave");
         return false;
     }
-    followed->setWindowStates(followed->windowStates().setFlag(Qt::WindowFullScreen, isFullScreen));
+    Set(Qt::WindowFullScreen, isFullScreen);
     return true;
 }
 
-bool WindowState::ToggleFullScreenMode() { return followed && SetFullScreenMode(!IsFullScreen()); }
+bool WindowState::ToggleFullScreenMode() { return followed && SetFullScreenMode(!Is(Qt::WindowFullScreen)); }
+
+void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMaximized)); }
+
+void WindowState::Minimize() { Set(Qt::WindowMinimized, true); }
+
+void WindowState::CloseMenus() {
+    for (const QQuickItem* layer : followed->contentItem()->childItems()) {
+        if (!layer->inherits("QQuickOverlay")) continue;
+        for (const QQuickItem* item : layer->childItems())  // a popup's item belongs to the popup
+            if (QObject* popup = item->parent(); popup && ClosesOnPressOutside(*popup))
+                QMetaObject::invokeMethod(popup, "close");
+    }
+}
 
 }  // namespace Tavu

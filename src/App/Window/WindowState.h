@@ -3,7 +3,7 @@
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
 
-class QWindow;
+class QQuickWindow;
 
 namespace Tavu {
 
@@ -15,12 +15,19 @@ class WindowState : public QObject {
 
 public:
     /// From now on the others mean this window.
-    static void Follow(QWindow& window);
+    static void Follow(QQuickWindow& window);
 
     /// Lets the window fill the screen, without its title bar, or brings it back to what it was before. True when that
     /// changed anything.
     Q_INVOKABLE static bool SetFullScreenMode(bool isFullScreen);
     Q_INVOKABLE static bool ToggleFullScreenMode();
+    Q_INVOKABLE static void ToggleMaximized();
+    /// It comes back as it was, also from the full screen.
+    Q_INVOKABLE static void Minimize();
+
+    /// Closes the menus and lists that a press outside closes. For the frame of the window: it lies above them, so they
+    /// do not hear of a press there.
+    Q_INVOKABLE static void CloseMenus();
 };
 
 }  // namespace Tavu

@@ -41,8 +41,10 @@ void LimitQuality(PartDecision& decision) {
     decision.transcodeInfo =
         MediaTranscodeInfo{.transcodeReason = reason, .transcodeVideoReason = reason, .transcodeAudioReason = reason};
     decision.localProxyInfo.reset();
-    decision.videoQuality = *VideoQuality::Find(VideoQualitySetting::Q320Kbps240p);
-    decision.resolution = decision.videoQuality->resolution;
+    if (decision.item->IsVideoItem()) {
+        decision.videoQuality = *VideoQuality::Find(VideoQualitySetting::Q320Kbps240p);
+        decision.resolution = decision.videoQuality->resolution;
+    }
     if (decision.item->IsMusicItem())
         decision.musicBitrate =
             std::min(decision.musicBitrate.value_or(musicBitrateOfLimitedQuality), musicBitrateOfLimitedQuality);

@@ -211,6 +211,9 @@ public:
     Preference<int> StartupConsecutiveCrashCount{*this, "_StartupConsecutiveCrashCount", Local, 0};
     Preference<QDateTime> LastSuccessfulSessionTimestamp{*this, "_LastSuccessfulSessionTimestamp", Local};
     Preference<bool> StartInFullScreen{*this, "_StartInFullScreen", Local, false};
+    Preference<bool> StartMaximized{*this, "_StartMaximized", Local, false};
+    Preference<int> WindowWidth{*this, "_WindowWidth", Local, 1440};  ///< while it does not fill the screen
+    Preference<int> WindowHeight{*this, "_WindowHeight", Local, 900};
     Preference<Tavu::AppState> AppState{*this, "_AppState", Local, Tavu::AppState::Unknown};
 
 private:

@@ -1,5 +1,7 @@
 #include <App/Pages/PageFrame.h>
 #include <App/WindowTest.h>
+#include <Foundation/MediaDecision/MediaDecisionEngine.h>
+#include <Foundation/MediaDecision/PartPlaybackQualityDecisionEngine.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Addresses.h>
@@ -8,6 +10,7 @@
 #include <Net/Discovery/BcnServer.h>
 #include <Net/Discovery/DeviceDiscovery.h>
 #include <Net/Http/NetworkReply.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <StandIn/AccountService.h>
@@ -16,6 +19,7 @@
 
 #include <QSslConfiguration>
 
+using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
@@ -65,7 +69,7 @@ protected:
         const QByteArray claim =
             "<Video type='movie' title='Claim' key='/x' thumb='/t' machineIdentifier='mine' "
             "name='Mine' version='1.2.3' owned='1' " +
-            there + "/>";
+            there + "><Media><Part key='/film' container='mp4'/></Media></Video>";
         stranger.On("/**", HttpAnswer::Xml("<MediaContainer>" + claim + "</MediaContainer>"));
         const QByteArray lies = "<Directory type='movie' title='Link' key='" + account.Url("/x").toEncoded() +
                                 "' thumb='/t' path='" + stranger.Url("/second").toEncoded() + "'/>" + claim;
@@ -97,6 +101,25 @@ protected:
         Await(program->finder->RefreshAsync());
     }
 
+    /// What a player does with an item, as it is or converted by whoever can do that.
+    static Async::Task<> PlayAsync(std::shared_ptr<TavuItem> item, ForceMediaDecisions force) {
+        try {
+            const auto engine = Async::Make<MediaDecisionEngine>(item);
+            engine->forceMediaDecision = force;
+            const MediaChoice choice = co_await engine->ChooseMediaAsync({}, {});
+            const auto policies = Async::Make<PartPlaybackQualityDecisionEngine>(nullptr);
+            for (const auto& part : choice.parts) {
+                const auto plan = co_await policies->ChooseQualityAsync(part);
+                co_await plan->CheckServerMediaDecisionAsync("session", MediaSelection::ByUser, 0ms, {});
+                const auto source = co_await plan->GetMediaSourceAndClientAsync("session", 0ms, {});
+                if (source)
+                    co_await TavuHttpClient().SendAsync(
+                        {.method = HttpVerb::Head, .url = ParseAddress(source->address)});
+            }
+        } catch (const std::exception&) {
+        }
+    }
+
     /// What a page does with the items of a server, by itself and when somebody opens one.
     static Async::Task<> FollowAsync(TavuClient::Pointer client, QString path, int depth) {
         std::shared_ptr<TavuContainer> container;
@@ -107,6 +130,10 @@ protected:
         }
         for (const auto& item : container->Children()) {
             const auto best = TavuClient::FromItem(*item);
+            if (item->IsMediaItem()) {
+                co_await PlayAsync(item, {});
+                co_await PlayAsync(item, ForceMediaDecision::NoDirectPlay | ForceMediaDecision::NoDirectStream);
+            }
             for (const char* picture : {"thumb", "art"})
                 if (item->Has(picture))
                     co_await TavuHttpClient()

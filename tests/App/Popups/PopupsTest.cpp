@@ -78,6 +78,32 @@ TEST_F(Popups, AskOneQuestionAtATimeAndGiveTheFocusBack) {
     EXPECT_TRUE(IsPageBack());
 }
 
+TEST_F(Popups, HaveRoomForEveryAnswer) {
+    enum class Answer { Always, Here, Never };
+    const QStringList labels{"Always, wherever they are", "Only for servers in this network", "Never"};
+    for (const int width : {900, 360}) {
+        window->resize(width, 640);
+        const auto answer = Dialogs::AskAsync(Question<Answer>{
+            .name = "TestDialog",
+            .title = "Allow insecure connections?",
+            .content = "Others in the network could read along.",
+            .commands = {{labels[0], Answer::Always}, {labels[1], Answer::Here}, {labels[2], Answer::Never}},
+            .defaultOutcome = Answer::Never});
+        ASSERT_TRUE(Eventually([&] { return IsShown("Allow insecure connections?"); }));
+        const auto place = [](const QQuickItem* item) { return item->mapRectToScene(item->boundingRect()); };
+        const QQuickItem* card = Find("Never");
+        while (!card->inherits("QQuickPopupItem")) card = card->parentItem();
+        EXPECT_TRUE(Eventually([&] {
+            return std::ranges::all_of(labels, [&](const QString& label) {
+                return place(card).contains(place(Find(label))) && QRectF(0, 40, width, 600).contains(place(card));
+            });
+        })) << width;
+        TakePicture(*window, QString("dialog-answers-%1").arg(width));
+        Click(*Find("Never"));
+        EXPECT_EQ(Await(answer), Answer::Never);
+    }
+}
+
 TEST_F(Popups, TakeAQuestionBack) {
     std::stop_source reason;
     auto question = SimpleYesNoDialog("Connection lost", "Wait?");

@@ -32,12 +32,12 @@ struct PreferencesTest : testing::Test {
                      [this](const QString& name, const QVariant& value) {
                          changed += value.isNull() ? name : name + '=' + value.toString();
                      });
+        Changed();  // what the start itself writes
     }
 
-    /// What was announced since the last question. A thread that is just telling earlier changes takes ours along, so
-    /// they may arrive a moment later.
-    QStringList Changed(int count) {
-        EXPECT_TRUE(Eventually([&] { return changed.size() >= count; }));
+    /// What was announced since the last question. The thread that writes the file may tell some of it, a moment later.
+    QStringList Changed() {
+        Await(preferences->SavedAsync());
         return std::exchange(changed, {});
     }
 
@@ -112,17 +112,17 @@ TEST_F(PreferencesTest, KeepValuesOfEveryKind) {
 TEST_F(PreferencesTest, AnnounceWhatChanges) {
     preferences->EnableDirectPlay.Set(true);  // the default, but nobody had said so
     preferences->EnableDirectPlay.Set(true);
-    EXPECT_EQ(Changed(1), QStringList{"EnableDirectPlay=true"});
+    EXPECT_EQ(Changed(), QStringList{"EnableDirectPlay=true"});
 
     preferences->EnableDirectPlay.Follow(
         &page, [&] { preferences->EnableDirectStream.Set(!preferences->EnableDirectPlay()); });
     EXPECT_FALSE(preferences->EnableDirectStream());
-    EXPECT_EQ(Changed(1), QStringList{"EnableDirectStream=false"});
+    EXPECT_EQ(Changed(), QStringList{"EnableDirectStream=false"});
 
     Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
-    EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
+    EXPECT_EQ(Changed(), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
     preferences->EnableDirectPlay.Reset();
-    EXPECT_EQ(Changed(2), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
+    EXPECT_EQ(Changed(), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
 }
 
 TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
@@ -137,13 +137,13 @@ TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
     EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt);
     preferences->SubtitleSize.Set(80);
     preferences->AudioBoost.Set(3);  // for everyone
-    EXPECT_EQ(Changed(5).back(), "AudioBoost=3");
+    EXPECT_EQ(Changed().back(), "AudioBoost=3");
 
     preferences->SetAccount({.accessToken = "token", .id = 1});
     EXPECT_EQ(preferences->SubtitleSize(), 120);
     EXPECT_EQ(preferences->VideoPlayQueueId(), 5);
     EXPECT_EQ(preferences->AudioBoost(), 3);
-    EXPECT_EQ(Changed(2), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
+    EXPECT_EQ(Changed(), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
     preferences->EnableThemeMusic.Set(false);  // he who was here before does not inherit it
 
     preferences->SetAccount({.accessToken = "token", .id = 2});

@@ -147,8 +147,14 @@ void SwitchHomeUserAccountPopup::SetPin(const QString& pin) {
     if (pin.size() == pinLength) SetState(SwitchingToProtectedAccount);
 }
 
+bool SwitchHomeUserAccountPopup::CanGoBack() const {
+    const bool isPinVisible =
+        uiState_ == PinEntry || uiState_ == WrongPinEntered || uiState_ == SwitchingToProtectedAccount;
+    return isPinVisible && users_->Users().Count() > 1;
+}
+
 bool SwitchHomeUserAccountPopup::OnBackPress() {
-    if (!CanGoBack()) return false;
+    if (uiState_ != PinEntry || !CanGoBack()) return false;
     SetState(AccountSelection);
     return true;
 }
@@ -156,6 +162,7 @@ bool SwitchHomeUserAccountPopup::OnBackPress() {
 void SwitchHomeUserAccountPopup::SetState(UiState state) {
     if (state == AccountSelection || state == PinEntry) SetProperty(pin_, {}, &SwitchHomeUserAccountPopup::pinChanged);
     if (!SetProperty(uiState_, state, &SwitchHomeUserAccountPopup::uiStateChanged)) return;
+    emit canBeDismissedChanged();
     TavuTrace::Verbose("[{0}] - GoToStateAsync({1})", ClassName(), EnumName(state));
     SetHeader(GetHeaderTextFromUiState());
     if (state == SwitchingAccount || state == SwitchingToProtectedAccount)

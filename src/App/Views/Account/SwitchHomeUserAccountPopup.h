@@ -22,7 +22,6 @@ class SwitchHomeUserAccountPopup : public ModalDialog<std::optional<SwitchHomeUs
     Q_PROPERTY(int selectedIndex READ SelectedIndex WRITE SetSelectedIndex NOTIFY selectedUserChanged)
     Q_PROPERTY(Tavu::UserDataSource* selectedUser READ SelectedUser NOTIFY selectedUserChanged)
     Q_PROPERTY(QString pin READ Pin WRITE SetPin NOTIFY pinChanged)
-    Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY uiStateChanged)
 
 public:
     enum class UiState {
@@ -46,8 +45,8 @@ public:
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Account/SwitchHomeUserAccountPopup.qml"); }
     SizingMode Sizing() const override { return SizingMode::ForceFullscreen; }
     bool CanBeDismissed() const override { return false; }
-    /// From the PIN back to the users, when there are several.
-    bool CanGoBack() const { return uiState_ == UiState::PinEntry && users_->Users().Count() > 1; }
+    /// From the PIN to the users, when there are several. Shows also while a PIN is tried, so that nothing jumps.
+    bool CanGoBack() const override;
     bool OnBackPress() override;
 
     UiState State() const { return uiState_; }

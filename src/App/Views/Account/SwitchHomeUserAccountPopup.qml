@@ -8,7 +8,6 @@ FocusScope {
     id: view
 
     required property var popup
-    readonly property var mainWindow: Window.window
     readonly property bool isSmall: Theme.narrow || height < 600
     readonly property int uiState: popup.uiState
     readonly property bool isList: uiState === SwitchHomeUserAccountPopupDataSource.AccountSelection
@@ -41,14 +40,6 @@ FocusScope {
         anchors { fill: parent; topMargin: Theme.titleBar }
         acceptedButtons: Qt.AllButtons
         onClicked: mouse => { if (mouse.button === Qt.BackButton) view.popup.OnBackPress() }
-    }
-    TitleBar {
-        width: parent.width
-        name: view.mainWindow?.title ?? ""
-        hasMenu: false
-        hasFeedback: false
-        canGoBack: view.isPinVisible && users.count > 1         // for a moment it does nothing, but nothing jumps
-        onBackRequested: view.popup.OnBackPress()
     }
     BusyLine {
         anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: Theme.titleBar }

@@ -1,5 +1,6 @@
 import QtQuick
 import QtQuick.Controls.Basic
+import QtQuick.Templates as T
 import Tavu.App
 
 // The one window of the application. Its title bar is ours, so the desktop draws no frame around it.
@@ -13,14 +14,11 @@ ApplicationWindow {
     readonly property var root: host.item      // the splash page, or the shell
     // Nothing of a page can be seen, pressed or read aloud then.
     readonly property bool isCovered: popups.cover !== null || (root?.isLocked ?? false)
-    // In a narrow window what is open has the place of the page, and the way back leads out of it.
-    readonly property ModalDialogBase openPage: Theme.narrow ? popups.top : null
+    // What covers the page, or in a narrow window has its place. The way back leads out of it.
+    readonly property ModalDialogBase openPage: popups.cover ?? (Theme.narrow ? popups.top : null)
 
-    width: 1440
-    height: 900
     minimumWidth: 360
     minimumHeight: 480
-    visible: true
     title: "Tavu"
     color: Theme.ink
     flags: Qt.Window | Qt.FramelessWindowHint
@@ -41,8 +39,8 @@ ApplicationWindow {
     Binding { target: Theme; property: "highContrast"; value: Desktop.highContrast }
     Binding { target: Theme; property: "windowWidth"; value: window.width }
     Binding { target: Theme; property: "isFullScreen"; value: window.visibility === Window.FullScreen }
-    Shortcut { sequence: "F11"; onActivated: WindowState.ToggleFullScreenMode() }
-    Shortcut { sequence: "Ctrl+Q"; onActivated: window.close() }
+    // "ApplicationShortcut": also while a menu or a dialog is open.
+    Shortcut { sequence: "F11"; context: Qt.ApplicationShortcut; onActivated: WindowState.ToggleFullScreenMode() }
 
     Backdrop { anchors.fill: parent; source: Theme.sessionBackground; visible: window.isCovered || !(window.root?.hasArt ?? false) }
     Logo { anchors.centerIn: parent; height: 88; visible: !window.root && !window.isCovered }
@@ -54,21 +52,27 @@ ApplicationWindow {
         focus: true
         visible: !window.isCovered
     }
-    TitleBar {
-        visible: !window.popups.cover          // which has its own
-        width: parent.width
-        name: window.title
-        hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
-        canGoBack: !window.isCovered && (window.openPage ? window.openPage.canBeDismissed : window.root?.canGoBack ?? false)
-        hasFeedback: false
-        Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
-        onMenuToggled: window.root.toggleMenu()
-        onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
-    }
-
     PopupLayer { anchors { fill: parent; topMargin: Theme.titleBar } host: window.popups }
     DialogLayer { anchors { fill: parent; topMargin: Theme.titleBar } dialogs: window.dialogs }
     ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast; visible: !window.isCovered }
 
-    WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
+    // Above everything that opens, dialogs too, so that the window can always be moved, resized and closed.
+    Item {
+        parent: T.Overlay.overlay.parent
+        anchors.fill: parent
+        z: T.Overlay.overlay.z + 1
+
+        TitleBar {
+            width: parent.width
+            name: window.title
+            hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
+            canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
+            hasFeedback: false
+            isPageBlocked: window.dialogs.current !== null
+            Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
+            onMenuToggled: window.root.toggleMenu()
+            onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
+        }
+        WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
+    }
 }

@@ -11,6 +11,7 @@ Item {
     property bool hasMenu: true
     property bool canGoBack: false
     property bool hasFeedback: true
+    property bool isPageBlocked: false         // by a dialog
     readonly property bool isFullScreen: Window.visibility === Window.FullScreen
     property bool isWanted: false              // the pointer was at the edge and is still here
 
@@ -28,6 +29,7 @@ Item {
         glyphSize: 16
         foreground: Window.active ? Theme.textSoft : Theme.textFaint
         ringGap: -3
+        focusPolicy: Qt.TabFocus               // a click leaves the keyboard where it is
     }
 
     HoverHandler {
@@ -43,7 +45,24 @@ Item {
             if (bar.isWanted) strip.forceActiveFocus(Qt.OtherFocusReason)      // until another thing is pressed
         }
     }
-    DragHandler { target: null; enabled: !bar.isFullScreen; onActiveChanged: if (active) bar.Window.window.startSystemMove() }
+    PointHandler { acceptedButtons: Qt.AllButtons; onActiveChanged: if (active) WindowState.CloseMenus() }
+    // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
+    MouseArea {
+        property point start
+        property bool isMoving
+
+        anchors.fill: parent
+        enabled: !bar.isFullScreen
+        onPressed: mouse => { start = Qt.point(mouse.x, mouse.y); isMoving = false }
+        onPositionChanged: mouse => {
+            const way = Math.max(Math.abs(mouse.x - start.x), Math.abs(mouse.y - start.y))
+            if (isMoving || way < Qt.styleHints.startDragDistance)
+                return
+            isMoving = true
+            bar.Window.window.startSystemMove()
+        }
+        onDoubleClicked: WindowState.ToggleMaximized()
+    }
 
     FocusScope {
         id: strip
@@ -58,8 +77,8 @@ Item {
         Row {
             anchors { left: parent.left; leftMargin: Theme.s4; verticalCenter: parent.verticalCenter }
 
-            StripButton { glyph: "list"; glyphSize: 20; text: qsTr("Menu"); visible: bar.hasMenu; onClicked: bar.menuToggled() }
-            StripButton { glyph: "arrow-left"; glyphSize: 18; text: qsTr("Back"); visible: bar.canGoBack; onClicked: bar.backRequested() }
+            StripButton { glyph: "list"; glyphSize: 20; text: qsTr("Menu"); visible: bar.hasMenu; enabled: !bar.isPageBlocked; onClicked: bar.menuToggled() }
+            StripButton { glyph: "arrow-left"; glyphSize: 18; text: qsTr("Back"); visible: bar.canGoBack; enabled: !bar.isPageBlocked; onClicked: bar.backRequested() }
             PlainText {
                 anchors.verticalCenter: parent.verticalCenter
                 leftPadding: Theme.s2
@@ -79,17 +98,16 @@ Item {
                 text: bar.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen")
                 visible: bar.isFullScreen || !Theme.narrow
                 focus: true
-                focusPolicy: Qt.TabFocus       // the keyboard stays on the page
                 onClicked: WindowState.ToggleFullScreenMode()
             }
-            StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: bar.Window.window.showMinimized() }
+            StripButton { glyph: "dash-lg"; glyphSize: 14; text: qsTr("Minimise"); onClicked: WindowState.Minimize() }
             StripButton {
                 readonly property bool undoes: bar.Window.visibility === Window.Maximized
-                glyph: "square"
-                glyphSize: 12
+                glyph: undoes ? "files" : "square"
+                glyphSize: undoes ? 14 : 12
                 text: undoes ? qsTr("Restore") : qsTr("Maximise")
                 visible: !bar.isFullScreen
-                onClicked: undoes ? bar.Window.window.showNormal() : bar.Window.window.showMaximized()
+                onClicked: WindowState.ToggleMaximized()
             }
             StripButton { glyph: "x-lg"; glyphSize: 14; text: qsTr("Close"); onClicked: bar.Window.window.close() }
         }

@@ -94,11 +94,12 @@ TEST_F(Keys, StopOnceAtEachRow) {
 TEST_F(Keys, WalkThroughANarrowWindow) {
     Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
+    const std::string first = Where();
     Click(*Find("Menu"));
     EXPECT_EQ(Press(Qt::Key_Down), "Home");
     EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "it slides in";
     TakePicture(Window(), "keys-narrow-menu");
-    EXPECT_EQ(Press(Qt::Key_Escape), "Menu") << "closed";
+    EXPECT_EQ(Press(Qt::Key_Escape), first) << "closed";
     for (int row = 0; row < 6; ++row) Press(Qt::Key_Down);
     EXPECT_EQ(Where(), "Refresh");
     TakePicture(Window(), "keys-narrow-commands");

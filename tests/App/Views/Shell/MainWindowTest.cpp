@@ -56,6 +56,64 @@ TEST_F(MainWindow, GivesItsTitleBarAwayInFullScreen) {
     EXPECT_FALSE(Window().isVisible());
 }
 
+TEST_F(MainWindow, OpensAsItWasLeft) {
+    const auto has = [&](QSize size, QWindow::Visibility visibility) {
+        return Eventually([&] { return Window().size() == size && Window().visibility() == visibility; });
+    };
+    const QSize screen = Window().screen()->size();
+    EXPECT_TRUE(has({1440, 900}, QWindow::Windowed));
+    Window().resize(900, 700);
+    Start();
+    EXPECT_TRUE(has({900, 700}, QWindow::Windowed));
+
+    QTest::mouseDClick(&Window(), Qt::LeftButton, {}, {450, 20});
+    EXPECT_TRUE(has(screen, QWindow::Maximized));
+    Start();
+    EXPECT_TRUE(has(screen, QWindow::Maximized));
+    EXPECT_EQ(program->process.preferences->WindowWidth(), 900) << "for when it is restored";
+
+    QTest::keyClick(&Window(), Qt::Key_F11);
+    EXPECT_TRUE(has(screen, QWindow::FullScreen));
+    Start();
+    EXPECT_TRUE(has(screen, QWindow::FullScreen));
+    QTest::keyClick(&Window(), Qt::Key_F11);
+    Window().resize(screen * 2);
+    Start();
+    EXPECT_TRUE(has(screen, QWindow::Windowed)) << "on a smaller screen";
+}
+
+TEST_F(MainWindow, ObeysWhateverIsOpen) {
+    using Tavu::Dialogs, Tavu::SimpleYesNoDialogOutcome;
+    const auto is = [&](QWindow::Visibility visibility) {
+        return Eventually([&] { return Window().visibility() == visibility; });
+    };
+    const auto tryAll = [&](const char* what) {
+        Click(*Find("Maximise"));
+        EXPECT_TRUE(is(QWindow::Maximized)) << what;
+        QTest::keyClick(&Window(), Qt::Key_F11);
+        EXPECT_TRUE(is(QWindow::FullScreen)) << what;
+        QTest::keyClick(&Window(), Qt::Key_F11);
+        QTest::mouseDClick(&Window(), Qt::LeftButton, {}, {450, 20});
+        EXPECT_TRUE(is(QWindow::Windowed)) << what;
+    };
+    const auto question = Tavu::SimpleYesNoDialog("Delete", "Really?");
+    const auto answer = Dialogs::AskAsync(question);
+    ASSERT_TRUE(Shows("Really?"));
+    const QQuickItem* focused = Window().activeFocusItem();
+    tryAll("a dialog");
+    EXPECT_EQ(Window().activeFocusItem(), focused) << "the keyboard stays there";
+    TakePicture(Window(), "window-dialog");
+    Press("No");
+    EXPECT_EQ(Await(answer), SimpleYesNoDialogOutcome::No);
+
+    const auto popup = Async::Make<Tavu::SwitchHomeUserAccountPopup>(Tavu::HomeUserSelection::Initiative::Application);
+    const auto outcome = popup->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return popup->IsOpen(); }));
+    tryAll("what covers the pages");
+    popup->Close();
+    EXPECT_TRUE(Eventually([&] { return outcome.IsDone(); }));
+}
+
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
     const auto ringed = [&] { return Window().grabWindow().pixelColor(1283, 2).lightness() > 240; };
     QTest::keyClick(&Window(), Qt::Key_Tab);

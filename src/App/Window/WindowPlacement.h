@@ -1,0 +1,40 @@
+#pragma once
+
+#include <Async/Scope.h>
+#include <Core/Application/ApplicationBehavior.h>
+
+#include <QPointer>
+#include <QVariantMap>
+#include <QWindow>
+
+namespace Tavu {
+
+class Preferences;
+
+/// How a window opens: with this size, as far as the screen has room for it, or filling the screen.
+struct WindowPlacement {
+    QSize size{1440, 900};
+    QWindow::Visibility visibility = QWindow::Windowed;
+
+    /// As the last run left it.
+    static WindowPlacement Remembered(const Preferences& preferences);
+    /// For the properties of a window that is yet to be made.
+    QVariantMap Properties() const;
+};
+
+/// Remembers for the next start how large the window is, and whether it fills the screen.
+class KeepWindowPlacementApplicationBehavior : public ApplicationBehavior, public Async::Object {
+public:
+    KeepWindowPlacementApplicationBehavior(QWindow& window, Preferences& preferences, Async::Clock& clock);
+
+private:
+    Async::Task<> RememberLaterAsync(std::stop_token token);
+    void Remember();
+
+    const QPointer<QWindow> window_;
+    Preferences& preferences_;
+    Async::Clock& clock_;
+    Async::Latest rest_{Token()};
+};
+
+}  // namespace Tavu

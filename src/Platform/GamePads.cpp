@@ -1,0 +1,134 @@
+#include "GamePads.h"
+
+#include <libmanette.h>
+#include <linux/input-event-codes.h>
+
+#include <optional>
+#include <set>
+
+namespace Platform {
+
+namespace {
+
+using Button = GamePads::Button;
+
+std::optional<Button> ButtonOf(guint16 code) {
+    using enum Button;
+    switch (code) {
+        case BTN_DPAD_UP: return Up;
+        case BTN_DPAD_DOWN: return Down;
+        case BTN_DPAD_LEFT: return Left;
+        case BTN_DPAD_RIGHT: return Right;
+        case BTN_A: return A;
+        case BTN_B: return B;
+        case BTN_WEST: return X;  // by its place: the kernel's BTN_X is another
+        case BTN_TL: return LeftShoulder;
+        case BTN_TR: return RightShoulder;
+        default: return std::nullopt;
+    }
+}
+
+/// What a stick or a cross counts as at its lower and at its upper end.
+std::optional<std::pair<Button, Button>> ButtonsOfAxis(guint16 code) {
+    using enum Button;
+    switch (code) {
+        case ABS_X:
+        case ABS_HAT0X: return {{Left, Right}};
+        case ABS_Y:
+        case ABS_HAT0Y: return {{Up, Down}};
+        case ABS_RX: return {{RightStickLeft, RightStickRight}};
+        default: return std::nullopt;
+    }
+}
+
+}  // namespace
+
+/// One that is plugged in.
+class GamePads::Pad {
+public:
+    Pad(GamePads& pads, ManetteDevice* device) : pads_(pads), device_(MANETTE_DEVICE(g_object_ref(device))) {
+        const auto connect = [&](const char* signal, void (*slot)(ManetteDevice*, ManetteEvent*, Pad*)) {
+            g_signal_connect(device_.get(), signal, G_CALLBACK(slot), this);
+        };
+        connect("button-press-event",
+                [](ManetteDevice*, ManetteEvent* event, Pad* pad) { pad->OnButton(event, true); });
+        connect("button-release-event",
+                [](ManetteDevice*, ManetteEvent* event, Pad* pad) { pad->OnButton(event, false); });
+        connect("absolute-axis-event", [](ManetteDevice*, ManetteEvent* event, Pad* pad) {
+            guint16 axis = 0;
+            double value = 0;
+            if (manette_event_get_absolute(event, &axis, &value)) pad->OnAxis(axis, value);
+        });
+        connect("hat-axis-event", [](ManetteDevice*, ManetteEvent* event, Pad* pad) {
+            guint16 axis = 0;
+            gint8 value = 0;
+            if (manette_event_get_hat(event, &axis, &value)) pad->OnAxis(axis, value);
+        });
+    }
+    Pad(const Pad&) = delete;
+    ~Pad() {
+        g_signal_handlers_disconnect_by_data(device_.get(), this);
+        const auto held = std::exchange(held_, {});
+        for (const Button button : held) emit pads_.changed(button, false);
+    }
+
+private:
+    void OnButton(ManetteEvent* event, bool isPressed) {
+        guint16 code = 0;
+        if (!manette_event_get_button(event, &code)) return;
+        if (const auto button = ButtonOf(code)) Set(*button, isPressed);
+    }
+
+    /// Once it counts as pressed it does so until it is well back: a stick is never still.
+    void OnAxis(guint16 code, double value) {
+        const auto buttons = ButtonsOfAxis(code);
+        if (!buttons) return;
+        std::optional<Button>& present = tilted_[code];
+        const auto isPressed = [&](Button button, double way) { return way > (present == button ? 0.4 : 0.6); };
+        std::optional<Button> next;
+        if (isPressed(buttons->first, -value)) next = buttons->first;
+        else if (isPressed(buttons->second, value)) next = buttons->second;
+
+        const auto last = std::exchange(present, next);
+        if (last == next) return;
+        if (last) Set(*last, false);
+        if (next) Set(*next, true);
+    }
+
+    void Set(Button button, bool isPressed) {
+        const bool isNew = isPressed ? held_.insert(button).second : held_.erase(button) > 0;
+        if (isNew) emit pads_.changed(button, isPressed);
+    }
+
+    GamePads& pads_;
+    const std::unique_ptr<ManetteDevice, Unref> device_;
+    std::map<guint16, std::optional<Button>> tilted_;  ///< axes and what they count as
+    std::set<Button> held_;
+};
+
+void GamePads::Unref::operator()(void* object) const { g_object_unref(object); }
+
+GamePads::GamePads() = default;
+
+GamePads::~GamePads() {
+    if (monitor_) g_signal_handlers_disconnect_by_data(monitor_.get(), this);
+}
+
+void GamePads::Open() {
+    if (monitor_) return;
+    monitor_.reset(manette_monitor_new());
+    const auto connect = [&](const char* signal, void (*slot)(ManetteMonitor*, ManetteDevice*, GamePads*)) {
+        g_signal_connect(monitor_.get(), signal, G_CALLBACK(slot), this);
+    };
+    connect("device-connected", [](ManetteMonitor*, ManetteDevice* device, GamePads* pads) { pads->Add(device); });
+    connect("device-disconnected",
+            [](ManetteMonitor*, ManetteDevice* device, GamePads* pads) { pads->pads_.erase(device); });
+
+    ManetteMonitorIter* all = manette_monitor_iterate(monitor_.get());
+    for (ManetteDevice* device = nullptr; manette_monitor_iter_next(all, &device);) Add(device);
+    manette_monitor_iter_free(all);
+}
+
+void GamePads::Add(ManetteDevice* device) { pads_.try_emplace(device, std::make_unique<Pad>(*this, device)); }
+
+}  // namespace Platform

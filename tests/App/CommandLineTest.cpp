@@ -1,0 +1,23 @@
+#include <gtest/gtest.h>
+
+#include <QProcess>
+
+TEST(CommandLine, AnswersInTheTerminal) {
+    const struct {
+        const char* option;
+        int status;
+        const char *output, *error;
+    } cases[] = {
+        {"--help", EXIT_SUCCESS, "Usage: tavu", ""},
+        {"--version", EXIT_SUCCESS, "Tavu 4.", ""},
+        {"--colour", EXIT_FAILURE, "", "tavu: unknown option --colour"},
+    };
+    for (const auto& [option, status, output, error] : cases) {
+        QProcess tavu;
+        tavu.start(TAVU_PROGRAM, {option});
+        ASSERT_TRUE(tavu.waitForFinished()) << option;
+        EXPECT_EQ(tavu.exitCode(), status) << option;
+        EXPECT_TRUE(tavu.readAllStandardOutput().startsWith(output)) << option;
+        EXPECT_TRUE(tavu.readAllStandardError().contains(error)) << option;
+    }
+}

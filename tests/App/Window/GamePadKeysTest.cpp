@@ -1,0 +1,81 @@
+#include <App/Window/GamePadKeys.h>
+#include <Support/Await.h>
+
+#include <QKeyEvent>
+#include <QMetaEnum>
+#include <QTest>
+#include <QWindow>
+
+using namespace std::chrono_literals;
+using Button = Platform::GamePads::Button;
+
+/// A window that writes down what is typed into it: "+Up *Up -Up" for a key that was held until it came again.
+class GamePadKeys : public testing::Test, public QWindow {
+protected:
+    void SetUp() override {
+        show();
+        requestActivate();
+        ASSERT_TRUE(QTest::qWaitForWindowActive(this));
+    }
+    void keyPressEvent(QKeyEvent* event) override { Write(event->isAutoRepeat() ? '*' : '+', *event); }
+    void keyReleaseEvent(QKeyEvent* event) override { Write('-', *event); }
+
+    void Write(char what, const QKeyEvent& event) {
+        const char* name = QMetaEnum::fromType<Qt::Key>().valueToKey(event.key());
+        typed += QString(" %1%2").arg(what).arg(name ? name + 4 : "?");
+    }
+    void Press(Button button) { emit pads.changed(button, true); }
+    void LetGo(Button button) { emit pads.changed(button, false); }
+    std::string Typed() {
+        QCoreApplication::processEvents();
+        return std::exchange(typed, {}).trimmed().toStdString();
+    }
+
+    Async::TurnedClock clock;
+    Platform::GamePads pads;
+    const std::shared_ptr<Tavu::GamePadApplicationBehavior> keys =
+        Async::Make<Tavu::GamePadApplicationBehavior>(*this, pads, clock);
+    QString typed;
+};
+
+TEST_F(GamePadKeys, RepeatTheArrowsAlone) {
+    Press(Button::Down);
+    clock.Turn(399ms);
+    EXPECT_EQ(Typed(), "+Down");
+    clock.Turn(101ms);
+    EXPECT_EQ(Typed(), "*Down *Down");
+    LetGo(Button::Down);
+    clock.Turn(5s);
+    EXPECT_EQ(Typed(), "-Down");
+
+    Press(Button::A);
+    clock.Turn(5s);
+    LetGo(Button::A);
+    Press(Button::B);
+    LetGo(Button::B);
+    EXPECT_EQ(Typed(), "+Return -Return +Escape -Escape");
+}
+
+TEST_F(GamePadKeys, FollowTheThumbFromOneWayToTheNext) {
+    Press(Button::Right);
+    Press(Button::Down);
+    LetGo(Button::Right);
+    clock.Turn(400ms);
+    LetGo(Button::Down);
+    EXPECT_EQ(Typed(), "+Right -Right +Down *Down -Down");
+}
+
+TEST_F(GamePadKeys, AreForTheActiveWindowOnly) {
+    Press(Button::Left);
+    keys->OnActivated(false);
+    clock.Turn(5s);
+    EXPECT_EQ(Typed(), "+Left -Left");
+
+    QWindow other;
+    other.show();
+    other.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&other));
+    Press(Button::A);
+    LetGo(Button::A);
+    EXPECT_EQ(Typed(), "");
+}

@@ -1,0 +1,307 @@
+#include "Files.h"
+
+#include "FilmClock.h"
+#include "Matroska.h"
+
+#include <Async/Clock.h>
+
+#include <QFileInfo>
+#include <QImageReader>
+#include <QPainter>
+
+#include <algorithm>
+
+namespace StandIn {
+
+namespace {
+
+using std::chrono::milliseconds;
+using std::chrono::seconds;
+
+int StreamTypeOf(Item stream) { return stream.attribute("streamType").as_int(); }
+
+void Replace(Item element, const char* name, const QByteArray& value) {
+    element.remove_attribute(name);
+    Add(element, {{name, value}});
+}
+
+/// Where the picture of a film or photo lies.
+QString PictureOf(Item item) {
+    const QByteArray type = Text(item, "type"), picture = Text(item, type == "movie" ? "art" : "thumb");
+    return STAND_IN_LIBRARY + picture.mid(picture.indexOf("/pictures/") + 9);
+}
+
+/// kbit/s of a film with so many lines.
+int BitrateOf(int height) { return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : 1'000; }
+
+qint64 PieceSize(int bitrate) { return bitrate * 1000 / 8 * Studio::pieceDuration.count(); }
+
+/// An mp3 frame of 24 ms.
+qint64 FrameSize(int bitrate) { return bitrate * 24 / 8; }
+
+qint64 SizeOf(Item item, int bitrate, milliseconds duration) {
+    const QByteArray type = Text(item, "type");
+    if (type == "photo") return QFileInfo(PictureOf(item)).size();
+    if (type == "track") return duration / milliseconds(24) * FrameSize(bitrate);
+    const auto pieces = (duration + Studio::pieceDuration - milliseconds(1)) / Studio::pieceDuration;
+    return Matroska::headSize + pieces * PieceSize(bitrate);
+}
+
+void CompleteStream(Item stream, Item media, Item item, int partId) {
+    const QByteArray id = Number(partId * 10 + stream.attribute("index").as_int());
+    Replace(stream, "id", id);
+    const int type = StreamTypeOf(stream);
+    if (type == Video)
+        Add(stream, {{"width", Text(media, "width")},
+                     {"height", Text(media, "height")},
+                     {"bitrate", Number(PictureBitrate(media.attribute("bitrate").as_int()))},
+                     {"frameRate", Number(picturesPerSecond)}});
+    if (type == Audio && Text(item, "type") == "track") Replace(stream, "bitrate", Text(media, "bitrate"));
+    const Item choice = item.find_child([&](Item child) {
+        return child.attribute("part").as_int() == partId && child.attribute("streamType").as_int() == type;
+    });
+    if (choice) Replace(stream, "selected", Text(choice, "stream") == id ? "1" : "");
+}
+
+/// A file that does not exist: each piece is made when somebody reads it.
+class FilmFile : public HttpContent, public Async::Object {
+public:
+    FilmFile(std::shared_ptr<Studio> studio, const MediaPart& part)
+        : studio_(std::move(studio)),
+          footage_(part.AsFilmed()),
+          begin_(part.Begin()),
+          duration_(part.Duration()),
+          size_(part.Element().attribute("size").as_llong()),
+          pieceSize_(PieceSize(footage_.bitrate)) {}
+
+    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
+
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
+        if (position < Matroska::headSize) {
+            if (head_.isEmpty()) {
+                static_cast<void>(MakeAsync(0));  // meanwhile
+                const QByteArray piece = co_await studio_->FilmAsync(footage_, begin_, {}, seconds(1), "matroska");
+                head_ = Matroska::Head(piece, duration_, Studio::pieceDuration, pieceSize_);
+            }
+            co_return head_.mid(position, limit);
+        }
+        const qint64 place = position - Matroska::headSize;
+        if (const qint64 piece = place / pieceSize_; piece != piece_) {
+            co_await KeepPaceAsync(token);
+            piece_ = piece;
+            bytes_ = Matroska::Piece(co_await MakeAsync(piece), pieceSize_);
+            isNextBegun_ = false;
+        }
+        // Whoever has read half of it will want the next one, too.
+        if (!isNextBegun_ && place % pieceSize_ > pieceSize_ / 2 && position + pieceSize_ < size_) {
+            isNextBegun_ = true;
+            static_cast<void>(MakeAsync(piece_ + 1));
+        }
+        co_return bytes_.mid(place % pieceSize_, limit);
+    }
+
+private:
+    Async::Task<QByteArray> MakeAsync(qint64 piece) {
+        const seconds begin = piece * Studio::pieceDuration;
+        return studio_->FilmAsync(footage_, begin_ + begin, begin, std::min(Studio::pieceDuration, duration_ - begin),
+                                  "matroska");
+    }
+
+    /// Players read far ahead. A disk and a network are not endlessly fast, either: eight times as fast as the film,
+    /// but for its beginning.
+    Async::Task<> KeepPaceAsync(std::stop_token token) {
+        if (++count_ > 4) co_await Async::Delay(Studio::pieceDuration / 8, token);
+    }
+
+    const std::shared_ptr<Studio> studio_;
+    const Footage footage_;
+    const seconds begin_, duration_;
+    const qint64 size_, pieceSize_;
+    QByteArray head_, bytes_;
+    qint64 piece_ = -1;
+    int count_ = 0;
+    bool isNextBegun_ = false;
+};
+
+class MusicFile : public HttpContent, public Async::Object {
+public:
+    MusicFile(std::shared_ptr<Studio> studio, int pitch, int bitrate, milliseconds duration)
+        : studio_(std::move(studio)),
+          pitch_(pitch),
+          bitrate_(bitrate),
+          size_(duration / milliseconds(24) * FrameSize(bitrate)) {}
+
+    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
+
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token) override {
+        const QByteArray piece = co_await studio_->MusicAsync(pitch_, bitrate_);  // again and again
+        co_return piece.mid(position % piece.size(), limit);
+    }
+
+private:
+    const std::shared_ptr<Studio> studio_;
+    const int pitch_, bitrate_;
+    const qint64 size_;
+};
+
+}  // namespace
+
+void AddMedia(pugi::xml_node element, Item item, ItemWriter::Detail detail) {
+    const Item files = item.root().first_child().child("Files");
+    const auto names = Text(item, "files").split(' '), heights = Text(item, "resolution").split(',');
+    const int itemId = item.attribute("ratingKey").as_int();
+    const qint64 duration = item.attribute("duration").as_llong();
+    for (int version = 0; version < std::max(names.size(), heights.size()); ++version) {
+        const QByteArray name = names.value(version, names.last());
+        const Item model = files.find_child([&](Item media) {
+            return name.isEmpty() ? Text(media, "for").split(' ').contains(Text(item, "type"))
+                                  : Text(media, "name") == name;
+        });
+        Item media = element.append_copy(model);
+        for (const char* own : {"for", "name"}) media.remove_attribute(own);
+        Add(media, {{"id", Number(itemId * 10 + version)}, {"duration", Number(duration)}});
+        if (const int height = heights.value(version).toInt()) {
+            Replace(media, "width", Number(height * 16 / 9));
+            Replace(media, "height", Number(height));
+        }
+        const int height = media.attribute("height").as_int();
+        if (media.attribute("videoCodec")) {
+            Add(media, {{"videoResolution", height == 2160 ? "4k" : Number(height)}});
+            Replace(media, "bitrate", Number(BitrateOf(height)));
+        }
+        if (const auto bitrate = item.parent().attribute("bitrate")) Replace(media, "bitrate", bitrate.value());
+
+        const auto parts = media.children("Part");
+        const auto count = std::distance(parts.begin(), parts.end());
+        // In whole seconds; the last part takes the rest.
+        const qint64 share = count > 1 ? duration / count / 1000 * 1000 : duration;
+        int number = 0;
+        for (Item part : parts) {
+            const int id = (itemId * 10 + version) * 10 + number++;
+            const milliseconds length(number == count ? duration - share * (count - 1) : share);
+            Add(part, {{"id", Number(id)},
+                       {"key", "/library/parts/" + Number(id) + "/file." + Text(part, "container")},
+                       {"duration", Number(length.count())},
+                       {"size", Number(SizeOf(item, media.attribute("bitrate").as_int(), length))}});
+            if (detail == ItemWriter::Listed) part.remove_children();
+            for (Item stream : part.children()) CompleteStream(stream, media, item, id);
+            if (detail == ItemWriter::Whole && item.child("Lyrics"))
+                Add(part.append_child("Stream"), {{"id", Number(id * 10 + 9)},
+                                                  {"streamType", "4"},
+                                                  {"format", "lrc"},
+                                                  {"key", "/library/streams/" + Text(item, "ratingKey")}});
+        }
+    }
+}
+
+MediaPart::MediaPart(const Library& library, const QByteArray& id) : item_(library.Find(id.chopped(2))) {
+    if (!item_) return;
+    AddMedia(document_, item_, ItemWriter::Whole);
+    part_ = document_.select_node(("Media/Part[@id='" + id + "']").constData()).node();
+}
+
+pugi::xml_node MediaPart::Stream(StreamType type) const {
+    pugi::xml_node first;
+    for (Item stream : part_.children("Stream")) {
+        if (StreamTypeOf(stream) != type) continue;
+        if (stream.attribute("selected").as_bool()) return stream;
+        if (!first && type != Subtitle) first = stream;
+    }
+    return first;
+}
+
+seconds MediaPart::Duration() const {
+    return std::chrono::floor<seconds>(milliseconds(part_.attribute("duration").as_llong()));
+}
+
+seconds MediaPart::Begin() const {
+    milliseconds begin{};
+    for (Item part = part_.previous_sibling("Part"); part; part = part.previous_sibling("Part"))
+        begin += milliseconds(part.attribute("duration").as_llong());
+    return std::chrono::floor<seconds>(begin);
+}
+
+Footage MediaPart::AsFilmed() const {
+    const Item media = Media();
+    Footage footage{.picture = PictureOf(item_),
+                    .size = {media.attribute("width").as_int(), media.attribute("height").as_int()},
+                    .bitrate = media.attribute("bitrate").as_int(),
+                    .codec = Text(media, "videoCodec")};
+    for (Item stream : part_.children("Stream")) {
+        const QByteArray codec = Text(stream, "codec"), language = Text(stream, "language");
+        switch (StreamTypeOf(stream)) {
+            case Video: footage.isTurned = stream.attribute("orientation").as_int() > 1; break;
+            case Audio:
+                footage.sounds.push_back(
+                    {codec, stream.attribute("channels").as_int(), stream.attribute("index").as_int() * 7});
+                break;
+            case Subtitle: footage.subtitles.push_back({codec, language}); break;
+            default: break;
+        }
+    }
+    return footage;
+}
+
+QImage MediaPart::Preview(milliseconds time) const {
+    QImage preview(320, 180, QImage::Format_RGB32);
+    QPainter painter(&preview);
+    QImageReader reader(PictureOf(item_));
+    reader.setScaledSize(reader.size().scaled(preview.size(), Qt::KeepAspectRatioByExpanding));
+    painter.drawImage(0, 0, reader.read());
+    painter.drawImage(ClockPlace(preview.size()), DrawClock(Begin() + time));
+    painter.end();
+    return preview;
+}
+
+void SelectStreams(Library& library, const MediaPart& chosen, const Address& choice) {
+    Item item = chosen.Owner();
+    for (const auto& [parameter, type] :
+         {std::pair("videoStreamID", Video), {"audioStreamID", Audio}, {"subtitleStreamID", Subtitle}}) {
+        if (choice.Value(parameter).isEmpty()) continue;
+        const int stream = choice.Value(parameter).toInt();
+        for (const auto& match : chosen.Media().root().select_nodes("Media/Part")) {
+            const int part = match.node().attribute("id").as_int();
+            if (match.node() != chosen.Element() && !choice.IsSet("allParts")) continue;
+            item.remove_child(item.find_child([&](Item child) {
+                return child.attribute("part").as_int() == part && child.attribute("streamType").as_int() == type;
+            }));
+            Add(item.append_child("Choice"), {{"part", Number(part)},
+                                              {"streamType", Number(type)},
+                                              {"stream", Number(stream ? part * 10 + stream % 10 : 0)}});
+        }
+    }
+    library.Changed();
+}
+
+int PitchOf(Item track) { return track.attribute("ratingKey").as_int() * 5 % 24; }
+
+std::shared_ptr<HttpContent> Music(std::shared_ptr<Studio> studio, int pitch, int bitrate, milliseconds duration) {
+    return Async::Make<MusicFile>(std::move(studio), pitch, bitrate, duration);
+}
+
+void ServeFiles(HttpServer& server, std::shared_ptr<Library> library, std::shared_ptr<Studio> studio) {
+    server.On("GET /library/parts/*/*", [=](const HttpRequest& request) {
+        const MediaPart part(*library, request.wildcards[0]);
+        if (!part || !part.Element().attribute("exists").as_bool()) return HttpAnswer{.status = 404};
+        const QByteArray type = Text(part.Owner(), "type");
+        if (type == "photo") return HttpAnswer{.file = PictureOf(part.Owner())};
+        if (type == "track")
+            return HttpAnswer{
+                .headers = {{"Content-Type", "audio/mpeg"}},
+                .content = Music(studio, PitchOf(part.Owner()), part.Media().attribute("bitrate").as_int(),
+                                 milliseconds(part.Element().attribute("duration").as_llong()))};
+        return HttpAnswer{.headers = {{"Content-Type", "video/x-matroska"}},
+                          .content = Async::Make<FilmFile>(studio, part)};
+    });
+    server.On("POST /library/parts/*", [=](const HttpRequest& request) {
+        const MediaPart part(*library, request.wildcards[0]);
+        if (!part) return HttpAnswer{.status = 404};
+        SelectStreams(*library, part, Address(request.target));
+        return HttpAnswer();
+    });
+    server.On("/clips/theme.mp3", [=](const HttpRequest&) {
+        return HttpAnswer{.headers = {{"Content-Type", "audio/mpeg"}}, .content = Music(studio, 3, 128, seconds(30))};
+    });
+}
+
+}  // namespace StandIn

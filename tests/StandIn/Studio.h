@@ -1,0 +1,72 @@
+#pragma once
+
+#include <Async/Lock.h>
+
+#include <QSize>
+#include <QStringList>
+
+#include <chrono>
+#include <deque>
+
+namespace StandIn {
+
+struct Sound {
+    QByteArray codec;  // "aac", "ac3"
+    int channels = 2;
+    int pitch = 0;  // each has another
+};
+
+struct Subtitles {
+    QByteArray codec;  // "srt", "ass", "pgs"
+    QByteArray language;
+};
+
+/// What a film looks and sounds like. Its picture stands still, but for the running time.
+struct Footage {
+    QString picture;  // a file
+    QSize size;
+    int bitrate = 0;        // kbit/s, all in all
+    QByteArray codec;       // "h264", "hevc", "flv1"
+    bool isTurned = false;  // as from a camera that was held upright
+    std::vector<Sound> sounds;
+    std::vector<Subtitles> subtitles;
+    QString burnedText;  // into the picture
+};
+
+/// What subtitles say that stand at `time` of a film.
+QString SubtitleText(const QByteArray& language, std::chrono::seconds time);
+
+/// The share of the picture in a film's bitrate.
+constexpr int PictureBitrate(int bitrate) { return bitrate * 85 / 100; }
+
+/// Makes films and music with ffmpeg, a few seconds at a time and only what somebody watches, so that a film of two
+/// hours costs neither time nor disk. It works on the server's thread.
+class Studio {
+public:
+    static constexpr std::chrono::seconds pieceDuration{8};  // whole frames of sound, so that pieces join
+    static constexpr std::chrono::milliseconds musicPieceDuration{7200};
+
+    /// Ends what is under way; any thread.
+    void Close() { end_.request_stop(); }
+
+    /// A piece of `length`, as "matroska" or "mpegts". The picture shows `time`, in the stream it stands at `place`.
+    Async::Task<QByteArray> FilmAsync(const Footage& footage, std::chrono::seconds time, std::chrono::seconds place,
+                                      std::chrono::seconds length, const QByteArray& format);
+    /// A piece of mp3, of `bitrate` kbit/s and exactly as long as that takes.
+    Async::Task<QByteArray> MusicAsync(int pitch, int bitrate);
+
+private:
+    struct Job {
+        QStringList arguments;
+        QByteArray input;
+        bool operator==(const Job&) const = default;
+    };
+    Async::Task<QByteArray> Do(Job job);
+    static Async::Task<QByteArray> RunAsync(Job job, Async::Lock places, std::stop_token token);
+
+    std::deque<std::pair<Job, Async::Task<QByteArray>>> recent_;
+    Async::Lock places_{2};
+    std::stop_source end_;
+};
+
+}  // namespace StandIn

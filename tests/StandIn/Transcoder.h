@@ -1,0 +1,42 @@
+#pragma once
+
+#include "Files.h"
+#include "Instructions.h"
+
+namespace StandIn {
+
+struct Conversion;
+
+/// Converts what a player cannot take or a network cannot carry, and judges what players plan. A session ends when
+/// nobody asks for it any more.
+class Transcoder : public std::enable_shared_from_this<Transcoder> {
+public:
+    Transcoder(std::shared_ptr<Library> library, std::shared_ptr<Studio> studio,
+               std::shared_ptr<Instructions> instructions)
+        : library_(std::move(library)), studio_(std::move(studio)), instructions_(std::move(instructions)) {}
+    void Serve(HttpServer& server);
+
+    /// What a player hears when it tells what it plays.
+    HttpAnswer AnswerTimeline(const HttpRequest& request);
+
+private:
+    struct Session;
+    class Converted;
+
+    /// Null when it has ended. Whoever asks for it keeps it alive.
+    std::shared_ptr<Session> Find(const QByteArray& id);
+    std::shared_ptr<Session> Begin(const HttpRequest& request);
+    double Speed();  // as a multiple of the film's; 0 is as fast as it can
+
+    HttpAnswer Decide(const Address& address, Address instruction);
+    HttpAnswer Stream(const HttpRequest& request);
+    HttpAnswer AnswerSubtitles(const Address& address, const Conversion& conversion, std::chrono::seconds shift);
+    void Describe(pugi::xml_node root, const Session& session);
+
+    std::shared_ptr<Library> library_;
+    std::shared_ptr<Studio> studio_;
+    std::shared_ptr<Instructions> instructions_;
+    std::map<QByteArray, std::shared_ptr<Session>> sessions_;
+};
+
+}  // namespace StandIn
