@@ -84,6 +84,7 @@ void Application::OpenListener() {
     try {
         listener_.emplace(handlers);
         TavuNet::SetSelfServerPort(listener_->Port());
+        // TODO(sync): UpdateSelfServer, when there is something to browse.
     } catch (const TavuNet::TavuException& failure) {
         TavuNet::TavuTrace::Error("[{0}] - opening HttpListener: {1}", "AppCore", failure.what());
     }

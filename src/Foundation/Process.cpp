@@ -108,13 +108,14 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     network = Async::Make<Platform::DesktopNetwork>();
     LogNetworkStatus();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
-    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);  // the application may be running
     MyTavuHosts::Initialize(installation);
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 
     using Manager = TavuServerManager;
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
+    // The application may be running. TODO(sync): say it earlier, so that the manager has our own server.
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
