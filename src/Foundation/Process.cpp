@@ -4,6 +4,7 @@
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Foundation/Texts/HelpPages.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -109,6 +110,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     LogNetworkStatus();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
+    helpPages = {QUrl(installation.feedbackPage), QUrl(installation.relayPage),
+                 QUrl(installation.dnsRebindingProtectionPage)};
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 

@@ -64,7 +64,8 @@ protected:
         QSslConfiguration::setDefaultConfiguration(trust);
 
         account.List(attic);
-        account.List(cabin);
+        using Device = StandIn::AccountService::Device;
+        account.List(cabin, Device::Way::Remote, Device::Friend);
         const QByteArray there = "address='127.0.0.6' port='" + QByteArray::number(stranger.Url().port()) + "'";
         const QByteArray claim =
             "<Video type='movie' title='Claim' key='/x' thumb='/t' machineIdentifier='mine' "

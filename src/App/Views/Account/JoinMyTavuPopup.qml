@@ -62,16 +62,18 @@ PopupFrame {
             onEditingFinished: frame.form.CheckPasswordsMatch()
             onAccepted: cancel.forceActiveFocus(Qt.TabFocusReason)
         }
+        // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
         PlainText {
             width: parent.width
             leftPadding: 18
-            text: frame.form.errorText
+            opacity: frame.form.errorText || !frame.form.isJoinButtonEnabled && !frame.form.isJoining ? 1 : 0
+            text: frame.form.errorText || qsTr("Fill in all four fields, with the same password twice.")
             font: Theme.caption
-            color: Theme.danger
+            color: frame.form.errorText ? Theme.danger : Theme.textSoft
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignLeft
-            visible: text
-            Accessible.role: Accessible.AlertMessage
+            Accessible.role: frame.form.errorText ? Accessible.AlertMessage : Accessible.StaticText
+            Accessible.ignored: opacity === 0
         }
     }
 }

@@ -1,5 +1,6 @@
 #include "SectionPage.h"
 
+#include <App/Model/Items/LibraryItems.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -27,14 +28,16 @@ void SectionPageDataSource::SetSection(std::shared_ptr<TavuNet::TavuItem> sectio
 }
 
 Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter section, std::stop_token token) {
-    if (auto item = GetItem(section)) SetSection(std::move(item));
+    auto item = GetItem(section);
+    if (!item) item = section_;  // again, since its server may have moved
+    if (item) SetSection(std::move(item));
     SetBreadcrumbs();
     return SimpleIncrementalLoadingPageDataSource::LoadStateAsync(section, token);
 }
 
 void SectionPageDataSource::SetBreadcrumbs() {
     if (!section_ || !Page()) return;
-    ShowTrail({NavigationItem(section_->GetTitle(), section_)});
+    ShowTrail({NavigationItem(ToLibrarySectionTitle(*section_), section_)});
     Page()->Wishes().SetSection(section_);
 }
 
