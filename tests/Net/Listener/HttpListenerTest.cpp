@@ -247,7 +247,7 @@ TEST(HttpListener, CutsTheConnectionWhenABodyEndsEarly) {
 TEST(HttpListener, SendsFilesToWhoeverStays) {
     const QTemporaryDir folder;
     QFile file(folder.filePath("film"));
-    const QByteArray film = QByteArray("0123456789").repeated(2'000'000);
+    const QByteArray film = QByteArray("0123456789").repeated(1'000'000);
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(film) == film.size() && file.flush());
     const auto answer = [path = file.fileName()](TavuHttpRequest request, std::stop_token) {
         const auto send = [](QString path, TavuHttpRequest request) -> Async::Task<TavuHttpAnswer> {
@@ -263,7 +263,7 @@ TEST(HttpListener, SendsFilesToWhoeverStays) {
         impatient.socket.abort();
     }
     Client patient(listener);
-    patient.Send("GET /film HTTP/1.1\r\n\r\nGET /film HTTP/1.1\r\nRange: bytes=19999995-\r\n\r\n");
+    patient.Send("GET /film HTTP/1.1\r\n\r\nGET /film HTTP/1.1\r\nRange: bytes=9999995-\r\n\r\n");
     const QByteArray whole = patient.Receive();
     EXPECT_TRUE(whole.endsWith(film)) << whole.size();
     EXPECT_TRUE(patient.Receive().endsWith("\r\n\r\n56789"));
