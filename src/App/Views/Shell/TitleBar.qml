@@ -52,7 +52,7 @@ Item {
         property bool isMoving
 
         anchors.fill: parent
-        enabled: !bar.isFullScreen
+        enabled: !bar.isFullScreen || strip.y === 0    // the page below gets no press that was meant for the strip
         onPressed: mouse => {
             WindowState.CloseMenus()
             start = Qt.point(mouse.x, mouse.y)
@@ -60,12 +60,12 @@ Item {
         }
         onPositionChanged: mouse => {
             const way = Math.max(Math.abs(mouse.x - start.x), Math.abs(mouse.y - start.y))
-            if (isMoving || way < Qt.styleHints.startDragDistance)
+            if (bar.isFullScreen || isMoving || way < Qt.styleHints.startDragDistance)
                 return
             isMoving = true
             bar.Window.window.startSystemMove()
         }
-        onDoubleClicked: WindowState.ToggleMaximized()
+        onDoubleClicked: if (!bar.isFullScreen) WindowState.ToggleMaximized()
     }
 
     FocusScope {
