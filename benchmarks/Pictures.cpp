@@ -54,6 +54,7 @@ int main(int argc, char** argv) {
     const QTemporaryDir folder;
     double seconds = 0;
     {
+        const TavuNet::TavuServerManager serverManager;
         const Async::ServiceThread thread("Pictures");
         const auto store = Async::Make<Tavu::PictureStore>(thread, Tavu::PictureFiles(folder.path()));
         QQuickWindow window;

@@ -149,6 +149,7 @@ int main(int argc, char** argv) {
     const QStringList arguments = QGuiApplication::arguments();
     const QTemporaryDir folder;
     {
+        const TavuNet::TavuServerManager serverManager;
         const Async::ServiceThread thread("Pictures");
         const auto store = Async::Make<Tavu::PictureStore>(thread, Tavu::PictureFiles(folder.path()));
         QQuickView view;

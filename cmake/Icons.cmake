@@ -1,7 +1,16 @@
 # tavu_add_icons(<library> <folder> <name>...): puts symbols of Debian's `bootstrap-icons` into the library's resources,
-# in a folder of its QML module.
+# in a folder of its QML module. One that points to a side brings its opposite, for languages from right to left.
 function(tavu_add_icons library folder)
     set(names ${ARGN})
+    foreach(name ${ARGN})
+        if(name MATCHES "left")
+            string(REPLACE "left" "right" opposite ${name})
+            list(APPEND names ${opposite})
+        elseif(name MATCHES "right")
+            string(REPLACE "right" "left" opposite ${name})
+            list(APPEND names ${opposite})
+        endif()
+    endforeach()
     list(REMOVE_DUPLICATES names)
     set(files "")
     foreach(name ${names})

@@ -5,9 +5,11 @@
 #include "Views/Account/SplashScreenPage.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
+#include "Window/SecretFields.h"
 #include "Window/WindowState.h"
 
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
@@ -36,6 +38,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     QGuiApplication::setFont(font);
     QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
     RegisterPages();
+    SecretFields::HideFromScreenReaders();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
@@ -50,10 +53,32 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     engine_.load(window);
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+    window_->setProperty("feedbackPage", helpPages.feedback.toString());
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
+    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,
+                     window_, [this](const auto& server) {
+                         if (server->IsAvailable()) pictures_->TryAgain();
+                     });
+    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged,
+                     rootFrame_.get(), [this](TavuNet::AccountChange change) {
+                         if (IsAnotherUser(change)) TavuNet::LogExceptionIfFaulted(suspension_->ForgetAsync());
+                     });
+    CrashClient::takeShellSnapshot = [this] { return TakeSnapshot(); };
+}
+
+UserInterface::~UserInterface() { CrashClient::takeShellSnapshot = nullptr; }
+
+CrashClient::ShellSnapshot UserInterface::TakeSnapshot() const {
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    QStringList names = (page && page->Frame() ? *page->Frame() : *rootFrame_).PageNames();
+    CrashClient::ShellSnapshot snapshot{.windowSize = window_->size(),
+                                        .isFullScreen = window_->visibility() == QWindow::FullScreen};
+    if (!names.isEmpty()) snapshot.sourcePage = names.takeLast();
+    for (const QString& name : names) snapshot.backStack.append({name, {}});
+    return snapshot;
 }
 
 SplashScreenPage* UserInterface::NavigateToSplashPage() {

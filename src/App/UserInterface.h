@@ -10,6 +10,7 @@
 #include "Window/WindowPlacement.h"
 
 #include <Core/Application/IMainWindow.h>
+#include <CrashClient/ShellSnapshot.h>
 
 #include <QQmlApplicationEngine>
 
@@ -26,6 +27,7 @@ class UserInterface : public IMainWindow, public Async::Object {
 public:
     explicit UserInterface(const WindowPlacement& placement = {},
                            const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
+    ~UserInterface();
 
     QQuickWindow& Window() const { return *window_; }
     PageFrame& RootFrame() const { return *rootFrame_; }
@@ -53,6 +55,7 @@ public:
 
 private:
     SplashScreenPage* NavigateToSplashPage();
+    CrashClient::ShellSnapshot TakeSnapshot() const;
 
     Async::ServiceThread pictureThread_{QStringLiteral("Pictures")};
     const std::shared_ptr<PictureStore> pictures_;

@@ -4,10 +4,12 @@
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Foundation/Texts/HelpPages.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Listener/HttpListener.h>
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/ServiceRepository.h>
@@ -108,11 +110,15 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     LogNetworkStatus();
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
+    helpPages = {QUrl(installation.feedbackPage), QUrl(installation.relayPage),
+                 QUrl(installation.dnsRebindingProtectionPage)};
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 
     using Manager = TavuServerManager;
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
+    // The application may be running. TODO(sync): say it earlier, so that the manager has our own server.
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);

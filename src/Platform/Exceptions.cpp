@@ -142,11 +142,11 @@ extern "C" void __cxa_throw(void* object, std::type_info* type, void (*destroy)(
 
 namespace Platform {
 
-std::vector<ExceptionFacts> Describe(const std::exception_ptr& exception) {
+std::vector<ExceptionFacts> Describe(const std::exception_ptr& exception, StackTraces stackTraces) {
     std::vector<ExceptionFacts> chain;
     for (std::exception_ptr current = exception; current && chain.size() < 32;) {
         ExceptionFacts& facts = chain.emplace_back();
-        AddTrace(facts, Throws::Latest().Find(ObjectOf(current)));
+        if (stackTraces == StackTraces::Included) AddTrace(facts, Throws::Latest().Find(ObjectOf(current)));
         std::exception_ptr inner;
         try {
             std::rethrow_exception(current);

@@ -22,6 +22,9 @@ InstallationSettings InstallationSettings::Read() {
         .mediaNodes = list("Account/MediaNodes"),
         .pubSubService = text("Account/PubSubService"),
         .metricsServices = list("Metrics/Services"),
+        .feedbackPage = text("Help/Feedback"),
+        .relayPage = text("Help/Relay"),
+        .dnsRebindingProtectionPage = text("Help/DnsRebindingProtection"),
         .sitesWithoutByteRanges = list("Channels/SitesWithoutByteRanges"),
     };
 }

@@ -22,6 +22,11 @@ struct InstallationSettings {
     QString pubSubService;              ///< [Account] PubSubService: "https://host", passes messages between devices
     QStringList metricsServices;        ///< [Metrics] Services
 
+    // Pages in the web for people. Without one its button or link is not there.
+    QString feedbackPage;                ///< [Help] Feedback
+    QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
+    QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers
+
     /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
     QStringList sitesWithoutByteRanges;
 };

@@ -105,4 +105,13 @@ void FollowKernelNetwork(QObject* receiver, std::function<void()> changed) {
     ::bind(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);
 }
 
+int CountUdpSockets(quint16 port) {
+    const auto isThere = [ending =
+                              QStringLiteral(":%1").arg(port, 4, 16, QChar('0')).toUpper()](const QStringList& row) {
+        return row.size() > 1 && row[1].endsWith(ending);  // "0100007F:7E9E"
+    };
+    const auto rows = Rows("/proc/net/udp") + Rows("/proc/net/udp6");
+    return int(std::ranges::count_if(rows, isThere));
+}
+
 }  // namespace Platform

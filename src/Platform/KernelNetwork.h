@@ -13,4 +13,7 @@ NetworkState ReadKernelNetwork();
 /// Calls `changed` on the thread of `receiver` after each change of a line, an address or a route.
 void FollowKernelNetwork(QObject* receiver, std::function<void()> changed);
 
+/// How many sockets there are at `port` for datagrams, of this program and of others.
+int CountUdpSockets(quint16 port);
+
 }  // namespace Platform

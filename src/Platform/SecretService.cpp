@@ -7,16 +7,34 @@
 #include <QDBusReply>
 #include <QDBusVariant>
 
-#include <qt6keychain/keychain.h>
+#undef signals  // a member has this name there
+#include <libsecret/secret.h>
+#define signals Q_SIGNALS
 
 namespace Platform {
 
 namespace {
 
+using namespace std::chrono_literals;
+
+constexpr const char* application = "tavu";
+constexpr const char* coding = "base64";
+
+const SecretSchema* Schema() {
+    static const SecretSchema schema = [] {
+        SecretSchema names{};
+        names.name = "org.qt.keychain";
+        names.flags = SECRET_SCHEMA_DONT_MATCH_NAME;
+        names.attributes[0] = {"user", SECRET_SCHEMA_ATTRIBUTE_STRING};
+        names.attributes[1] = {"server", SECRET_SCHEMA_ATTRIBUTE_STRING};
+        names.attributes[2] = {"type", SECRET_SCHEMA_ATTRIBUTE_STRING};
+        return names;
+    }();
+    return &schema;
+}
+
 /// Whoever asks a locked service for a secret makes it ask the user for his password.
-Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
-    // There QtKeychain opens KWallet instead, locked or not.
-    if (qEnvironmentVariableIsSet("KDE_SESSION_VERSION")) co_return false;
+Async::Task<bool> IsUnlockedAsync(std::stop_token token) {
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
     if (!bus.isConnected()) co_return false;
@@ -31,45 +49,56 @@ Async::Task<bool> IsSecretServiceUnlockedAsync(std::stop_token token) {
     co_return isLocked.isValid() && !isLocked.value().variant().toBool();
 }
 
-template <class Job>
-Async::Task<std::shared_ptr<Job>> FinishAsync(QString name, QByteArray secret, std::stop_token token) {
-    if (!co_await IsSecretServiceUnlockedAsync(token)) throw std::runtime_error("No unlocked Secret Service");
-    auto* job = new Job(QStringLiteral("tavu"));
-    job->setKey(name);
-    job->setAutoDelete(false);  // it would go before we are back
-    if constexpr (std::is_same_v<Job, QKeychain::WritePasswordJob>) job->setBinaryData(secret);
+/// `question` waits for the answer of the service, and fails by its last argument.
+template <class Question>
+Async::Task<std::invoke_result_t<Question, GCancellable*, GError**>> AskAsync(Question question,
+                                                                              std::stop_token token) {
+    if (!co_await IsUnlockedAsync(token)) throw std::runtime_error("No unlocked Secret Service");
+    const std::shared_ptr<GCancellable> end(g_cancellable_new(), g_object_unref);
     Async::Scope patience(token);
-    patience.EndAfter(std::chrono::seconds(5));
-    job->start();
-    try {
-        co_await Async::Emitted(job, &QKeychain::Job::finished, patience.Token());
-    } catch (const Async::OperationCanceled&) {
-        job->setAutoDelete(true);  // its answer may still come
-        Async::ThrowIfCanceled(token);
-        throw std::runtime_error("The Secret Service takes too long");
-    }
-    co_return std::shared_ptr<Job>(job, [](Job* finished) { finished->deleteLater(); });
-}
-
-void ThrowIfFailed(const QKeychain::Job& job) {
-    if (job.error() != QKeychain::NoError) throw std::runtime_error(job.errorString().toStdString());
+    patience.EndAfter(5s);
+    const std::stop_callback giveUp(patience.Token(), [end] { g_cancellable_cancel(end.get()); });
+    const auto answer = Async::RunInBackground([question, end] {
+        GError* error = nullptr;
+        auto answer = question(end.get(), &error);
+        if (!error) return answer;
+        const std::runtime_error failure(error->message);
+        g_error_free(error);
+        throw failure;
+    });
+    co_await answer.Ended();
+    Async::ThrowIfCanceled(token);
+    co_return co_await answer;
 }
 
 }  // namespace
 
 Async::Task<QByteArray> SecretService::ReadAsync(QString name, std::stop_token token) {
-    const auto job = co_await FinishAsync<QKeychain::ReadPasswordJob>(name, {}, token);
-    if (job->error() == QKeychain::EntryNotFound) co_return QByteArray();
-    ThrowIfFailed(*job);
-    co_return job->binaryData();
+    const auto read = [user = name.toUtf8()](GCancellable* end, GError** error) {
+        const std::unique_ptr<char, decltype(&secret_password_free)> text(
+            secret_password_lookup_sync(Schema(), end, error, "user", user.constData(), "server", application, "type",
+                                        coding, nullptr),
+            &secret_password_free);
+        return text ? QByteArray::fromBase64(text.get()) : QByteArray();
+    };
+    co_return co_await AskAsync(read, token);
 }
 
 Async::Task<> SecretService::WriteAsync(QString name, QByteArray secret, std::stop_token token) {
-    ThrowIfFailed(*co_await FinishAsync<QKeychain::WritePasswordJob>(name, secret, token));
+    const auto write = [user = name.toUtf8(), text = secret.toBase64()](GCancellable* end, GError** error) {
+        return secret_password_store_sync(Schema(), SECRET_COLLECTION_DEFAULT, user.constData(), text.constData(), end,
+                                          error, "user", user.constData(), "server", application, "type", coding,
+                                          nullptr);
+    };
+    co_await AskAsync(write, token);
 }
 
 Async::Task<> SecretService::RemoveAsync(QString name, std::stop_token token) {
-    ThrowIfFailed(*co_await FinishAsync<QKeychain::DeletePasswordJob>(name, {}, token));
+    const auto remove = [user = name.toUtf8()](GCancellable* end, GError** error) {
+        return secret_password_clear_sync(Schema(), end, error, "user", user.constData(), "server", application, "type",
+                                          coding, nullptr);
+    };
+    if (!co_await AskAsync(remove, token)) throw std::runtime_error("No secret has this name");
 }
 
 }  // namespace Platform

@@ -24,9 +24,12 @@ SleepWatch::SleepWatch() {
 }
 
 Async::Task<> SleepWatch::FollowAsync(std::stop_token token) {
-    bus_ = co_await Async::RunInBackground([] { return QDBusConnection::systemBus(); });  // waits for the bus
-    // Without the sender's name, since Qt would wait for the bus to find him.
-    bus_.connect({}, loginPath, loginManager, "PrepareForSleep", this, SLOT(OnPrepareForSleep(bool)));
+    // Waits for the bus, also to learn who the service is: any user of this machine can send such a signal.
+    bus_ = co_await Async::RunInBackground([this] {
+        auto bus = QDBusConnection::systemBus();
+        bus.connect(loginService, loginPath, loginManager, "PrepareForSleep", this, SLOT(OnPrepareForSleep(bool)));
+        return bus;
+    });
     co_await AskForDelayAsync(token);
 }
 

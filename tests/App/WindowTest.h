@@ -85,6 +85,8 @@ protected:
     }
     void Press(const QString& text) {
         ASSERT_TRUE(Shows(text)) << text.toStdString();
+        Window().grabWindow();  // what has just come gets its place with a frame
+        ASSERT_TRUE(Shows(text)) << text.toStdString();
         Click(*Find(text));
     }
     void Type(const QByteArray& keys) {

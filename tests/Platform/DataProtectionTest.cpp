@@ -34,12 +34,13 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceAndNeverAsksTheUser) {
     }
 }
 
-TEST(DataProtection, LeavesTheWalletOfPlasmaClosed) {
+TEST(DataProtection, KeepsItsKeyInTheSecretServiceOfPlasmaToo) {
     static const PrivateBus bus;
     const Keyring keyring(Keyring::Unlocked);
     qputenv("KDE_SESSION_VERSION", "5");
-    Await(DataProtection::OpenAsync({}));
-    EXPECT_TRUE(QFile::exists(KeyFile()));
+    const QByteArray box = Await(DataProtection::OpenAsync({})).Protect("secret");
+    EXPECT_FALSE(QFile::exists(KeyFile()));
+    EXPECT_EQ(Await(DataProtection::OpenAsync({})).Unprotect(box), "secret");
 }
 
 TEST(DataProtection, HasAKeyFileWithoutSecretService) {

@@ -54,15 +54,16 @@ Async::Task<NetworkUsageOptIn> AskAsync(NetworkBehavior) {
 
 /// Makes the server at this address known.
 Async::Task<TavuClient::Pointer> ConnectAsync(QString address) {
-    const auto connection = std::make_shared<TavuConnection>(QUrl(address));
-    const auto answer = co_await connection->TestConnectionAsync(TestForce::Always, {});
+    const auto stranger = std::make_shared<TavuConnection>(QUrl(address));
+    const auto answer = co_await stranger->TestConnectionAsync(TestForce::Always, {});
     if (!answer) throw TavuException("No server answers at " + address);
     const auto server = std::make_shared<TavuServer>(answer->Get("machineIdentifier"));
-    server->product = "Tavu Media Server";
     server->isOnOurNetwork = true;
+    const auto connection = std::make_shared<TavuConnection>(QUrl(address));
     server->AddOrReplaceConnection(connection);
     TavuServerManager::Current()->AddServer(server);
-    co_await connection->TestConnectionAsync(TestForce::Always, {});  // now the server learns what it can do
+    // What a server can do is learnt when a connection to it begins to work.
+    co_await connection->TestConnectionAsync(TestForce::Always, {});
     co_return TavuClient::FromServer(server->id);
 }
 

@@ -111,8 +111,8 @@ void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool
                   {"platform", "Linux"},
                   {"lastSeenAt", Number(QDateTime::currentSecsSinceEpoch())},
                   {"presence", "1"},
-                  {"owned", user.isAdmin ? "1" : "0"},
-                  {"home", "1"},
+                  {"owned", user.isAdmin && device.owner == Device::Jane ? "1" : "0"},
+                  {"home", device.owner == Device::Jane ? "1" : "0"},
                   {"accessToken", user.Token() + '@' + device.identifier + '-' + Number(device.tokens)},
                   {"publicAddressMatches", device.isBehindOurAddress ? "1" : "0"},
                   {"relay", hasRelay ? "1" : "0"}});
@@ -240,11 +240,12 @@ void AccountService::List(const Device& device) {
     state_->List(device);
 }
 
-void AccountService::List(const MediaServer& server, Device::Way::Kind kind) {
+void AccountService::List(const MediaServer& server, Device::Way::Kind kind, Device::Owner owner) {
     List({.identifier = server.Identifier(),
           .name = server.Name(),
           .ways = {{server.Url(), kind}},
-          .isBehindOurAddress = kind == Device::Way::Local});
+          .isBehindOurAddress = kind == Device::Way::Local,
+          .owner = owner});
 }
 
 void AccountService::Remove(const QByteArray& identifier) {

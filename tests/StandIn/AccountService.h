@@ -12,8 +12,9 @@ namespace StandIn {
 ///     account.Disturb("/users/**", [](auto& answer) { answer = AccountService::Refusal(422, "Try again"); });
 class AccountService : public HttpServer {
 public:
-    /// What the home has, as each of its users sees it. It is Jane's.
+    /// What the home has, as each of its users sees it.
     struct Device {
+        enum Owner { Jane, Friend };  // a friend shares it with all of them
         struct Way {
             QUrl address;
             enum Kind { Local, Remote, Relay } kind = Local;
@@ -25,6 +26,7 @@ public:
         QByteArray provides = "server";
         bool isBehindOurAddress = true;  // the device and the client are in the same place
         int tokens = 1;                  // how often they were renewed: "jane-1@a1b2-2"
+        Owner owner = Jane;
     };
 
     AccountService() : AccountService({.address = "127.0.0.3"}) {}
@@ -35,7 +37,8 @@ public:
 
     /// Takes the place of the one with the same identifier.
     void List(const Device& device);
-    void List(const MediaServer& server, Device::Way::Kind kind = Device::Way::Local);
+    void List(const MediaServer& server, Device::Way::Kind kind = Device::Way::Local,
+              Device::Owner owner = Device::Jane);
     void Remove(const QByteArray& identifier);
 
     /// The service explains itself.

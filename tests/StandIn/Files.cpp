@@ -32,7 +32,7 @@ QString PictureOf(Item item) {
 }
 
 /// kbit/s of a film with so many lines.
-int BitrateOf(int height) { return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : 1'000; }
+int BitrateOf(int height) { return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : 2'000; }
 
 qint64 PieceSize(int bitrate) { return bitrate * 1000 / 8 * Studio::pieceDuration.count(); }
 
@@ -61,6 +61,60 @@ void CompleteStream(Item stream, Item media, Item item, int partId) {
         return child.attribute("part").as_int() == partId && child.attribute("streamType").as_int() == type;
     });
     if (choice) Replace(stream, "selected", Text(choice, "stream") == id ? "1" : "");
+}
+
+/// What <Files> says of a kind of file; without a name, of the one for such items.
+Item ModelOf(Item item, const QByteArray& kind) {
+    return item.root().first_child().child("Files").find_child([&](Item media) {
+        return kind.isEmpty() ? Text(media, "for").split(' ').contains(Text(item, "type"))
+                              : Text(media, "name") == kind;
+    });
+}
+
+Item AddVersion(pugi::xml_node element, Item model, Item item, int height) {
+    Item media = element.append_child("Media");
+    for (const auto& attribute : model.attributes()) media.append_copy(attribute);
+    for (const char* own : {"for", "name"}) media.remove_attribute(own);
+    Add(media, {{"duration", Text(item, "duration")}});
+    if (height) {
+        Replace(media, "width", Number(height * 16 / 9));
+        Replace(media, "height", Number(height));
+    }
+    if (media.attribute("videoCodec")) {
+        height = media.attribute("height").as_int();
+        Add(media,
+            {{"videoResolution", height == 2160 ? "4k" : Number(height)}, {"bitrate", Number(BitrateOf(height))}});
+    }
+    if (const auto bitrate = item.parent().attribute("bitrate")) Replace(media, "bitrate", bitrate.value());
+    return media;
+}
+
+void AddParts(Item media, Item model, Item item, int id, ItemWriter::Detail detail) {
+    const auto models = model.children("Part");
+    const auto count = std::distance(models.begin(), models.end());
+    const milliseconds duration(media.attribute("duration").as_llong());
+    milliseconds rest = duration;
+    for (Item partModel : models) {
+        Item part = media.append_child("Part");
+        for (const auto& attribute : partModel.attributes()) part.append_copy(attribute);
+        // In whole seconds; the last part takes the rest.
+        const milliseconds length =
+            partModel.next_sibling("Part") ? std::chrono::floor<seconds>(duration / count) : rest;
+        rest -= length;
+        Add(part, {{"id", Number(id)},
+                   {"key", "/library/parts/" + Number(id) + "/file." + Text(part, "container")},
+                   {"duration", Number(length.count())},
+                   {"size", Number(SizeOf(item, media.attribute("bitrate").as_int(), length))}});
+        if (detail == ItemWriter::Whole) {
+            for (Item stream : partModel.children()) CompleteStream(part.append_copy(stream), media, item, id);
+            if (item.child("Lyrics"))
+                Add(part.append_child("Stream"), {{"id", Number(id * 10 + 9)},
+                                                  {"streamType", "4"},
+                                                  {"format", "lrc"},
+                                                  {"key", "/library/streams/" + Text(item, "ratingKey")}});
+        }
+        ++id;
+    }
 }
 
 /// A file that does not exist: each piece is made when somebody reads it.
@@ -147,50 +201,14 @@ private:
 }  // namespace
 
 void AddMedia(pugi::xml_node element, Item item, ItemWriter::Detail detail) {
-    const Item files = item.root().first_child().child("Files");
-    const auto names = Text(item, "files").split(' '), heights = Text(item, "resolution").split(',');
-    const int itemId = item.attribute("ratingKey").as_int();
-    const qint64 duration = item.attribute("duration").as_llong();
-    for (int version = 0; version < std::max(names.size(), heights.size()); ++version) {
-        const QByteArray name = names.value(version, names.last());
-        const Item model = files.find_child([&](Item media) {
-            return name.isEmpty() ? Text(media, "for").split(' ').contains(Text(item, "type"))
-                                  : Text(media, "name") == name;
-        });
-        Item media = element.append_copy(model);
-        for (const char* own : {"for", "name"}) media.remove_attribute(own);
-        Add(media, {{"id", Number(itemId * 10 + version)}, {"duration", Number(duration)}});
-        if (const int height = heights.value(version).toInt()) {
-            Replace(media, "width", Number(height * 16 / 9));
-            Replace(media, "height", Number(height));
-        }
-        const int height = media.attribute("height").as_int();
-        if (media.attribute("videoCodec")) {
-            Add(media, {{"videoResolution", height == 2160 ? "4k" : Number(height)}});
-            Replace(media, "bitrate", Number(BitrateOf(height)));
-        }
-        if (const auto bitrate = item.parent().attribute("bitrate")) Replace(media, "bitrate", bitrate.value());
-
-        const auto parts = media.children("Part");
-        const auto count = std::distance(parts.begin(), parts.end());
-        // In whole seconds; the last part takes the rest.
-        const qint64 share = count > 1 ? duration / count / 1000 * 1000 : duration;
-        int number = 0;
-        for (Item part : parts) {
-            const int id = (itemId * 10 + version) * 10 + number++;
-            const milliseconds length(number == count ? duration - share * (count - 1) : share);
-            Add(part, {{"id", Number(id)},
-                       {"key", "/library/parts/" + Number(id) + "/file." + Text(part, "container")},
-                       {"duration", Number(length.count())},
-                       {"size", Number(SizeOf(item, media.attribute("bitrate").as_int(), length))}});
-            if (detail == ItemWriter::Listed) part.remove_children();
-            for (Item stream : part.children()) CompleteStream(stream, media, item, id);
-            if (detail == ItemWriter::Whole && item.child("Lyrics"))
-                Add(part.append_child("Stream"), {{"id", Number(id * 10 + 9)},
-                                                  {"streamType", "4"},
-                                                  {"format", "lrc"},
-                                                  {"key", "/library/streams/" + Text(item, "ratingKey")}});
-        }
+    const auto heights = Text(item, "resolution").split(',');
+    const auto kinds = Text(item, "files").split(' ');
+    for (int version = 0; version < std::max(kinds.size(), heights.size()); ++version) {
+        const Item model = ModelOf(item, kinds.value(version, kinds.last()));
+        const Item media = AddVersion(element, model, item, heights.value(version).toInt());
+        const int id = item.attribute("ratingKey").as_int() * 10 + version;
+        Add(media, {{"id", Number(id)}});
+        AddParts(media, model, item, id * 10, detail);
     }
 }
 

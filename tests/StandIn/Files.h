@@ -3,6 +3,8 @@
 #include "Documents.h"
 #include "Studio.h"
 
+#include <QImage>
+
 namespace StandIn {
 
 enum StreamType { Video = 1, Audio = 2, Subtitle = 3 };

@@ -128,6 +128,13 @@ void ServeHubs(HttpServer& server, std::shared_ptr<Library> library) {
     server.On("/hubs/metadata/*/related", [=](const HttpRequest& request) {
         return AnswerHubs(*library, RelatedHubs(library->Find(request.wildcards[0])), count(request));
     });
+    server.On("/hubs/metadata/*/postplay", [=](const HttpRequest& request) {  // more of the kind, once it has ended
+        const Item item = library->Find(request.wildcards[0]);
+        const bool isEpisode = Text(item, "type") == "episode";
+        const QByteArray content =
+            "/library/sections/" + Text(SectionOf(item), "key") + (isEpisode ? "/all?type=2" : "/all?type=1");
+        return AnswerHubs(*library, {{"postplay", "More to watch", isEpisode ? "show" : "movie", content}}, 4);
+    });
     server.On("/hubs/search/",
               [=](const HttpRequest& request) { return AnswerSearch(*library, Address(request.target)); });
     server.On("/search", [=](const HttpRequest& request) {

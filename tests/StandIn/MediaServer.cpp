@@ -219,6 +219,24 @@ void ServeItems(HttpServer& server, Shared library) {
     });
 }
 
+/// A channel has one video, which says only where the real one is.
+void ServeChannel(HttpServer& server, Shared library) {
+    const auto answer = [=](bool isIndirect) {
+        pugi::xml_document document;
+        Item root = AppendContainer(document, {{"size", "1"}});
+        root.attribute("identifier").set_value("com.tavuapp.plugins.harbour");
+        const Item trailer = library->Root().select_node("//Extras/Video[@extraType='1']").node();
+        const Item media = ItemWriter(Address({}), ItemWriter::Whole).Write(root, trailer).child("Media");
+        if (isIndirect) {
+            Add(media, {{"indirect", "1"}});
+            media.child("Part").attribute("key").set_value("/channels/harbour/video");
+        }
+        return Answer(document);
+    };
+    server.On("/channels/harbour", [=](const HttpRequest&) { return answer(true); });
+    server.On("/channels/harbour/video", [=](const HttpRequest&) { return answer(false); });
+}
+
 /// What users do with items.
 void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues,
                   std::shared_ptr<Transcoder> transcoder) {
@@ -263,6 +281,22 @@ void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues
     });
 }
 
+/// "disturb?route=/library/parts/**&cutAfter=3000000", for those who have no test to call `HttpServer::Disturb` in.
+void DisturbByHand(HttpServer& server, const Address& trouble) {
+    if (trouble.query.empty()) return server.EndDisturbances();
+    const auto number = [&](const char* name) {
+        const QByteArray value = trouble.Value(name);
+        return value.isEmpty() ? std::optional<qint64>() : value.toLongLong();
+    };
+    server.Disturb(trouble.Value("route"), [=, status = number("status"), cutAfter = number("cutAfter"),
+                                            late = number("late"), isDamaged = trouble.IsSet("damaged")](auto& answer) {
+        if (status) answer = {.status = int(*status)};
+        if (isDamaged) answer = {.body = QByteArray(1'000'000, '?')};
+        answer.cutAfter = cutAfter;
+        answer.late = std::chrono::milliseconds(late.value_or(0));
+    });
+}
+
 }  // namespace
 
 MediaServer::MediaServer(const Place& place, Traits traits)
@@ -277,6 +311,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServeSections(*this, library);
     ServeChoices(*this, library);
     ServeItems(*this, library);
+    ServeChannel(*this, library);
     ServeActions(*this, library, queues, transcoder);
     ServeFiles(*this, library, studio_);
     transcoder->Serve(*this);
@@ -286,6 +321,10 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePictures(*this, library);
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
         instructions->Give(request.target.mid(10));
+        return HttpAnswer();
+    });
+    On("/instruct/disturb", [this](const HttpRequest& request) {
+        DisturbByHand(*this, Address(request.target));
         return HttpAnswer();
     });
 }

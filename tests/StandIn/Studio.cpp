@@ -70,13 +70,25 @@ QString PictureFilter(const Footage& footage) {
 }
 
 QStringList Encoder(const Footage& footage) {
-    const QString bitrate = QString::number(PictureBitrate(footage.bitrate)) + "k";
-    const QStringList constant = {"-b:v", bitrate, "-minrate", bitrate, "-maxrate", bitrate, "-bufsize", bitrate};
+    const auto kilobits = [](int number) { return QString::number(number) + "k"; };
+    const int bitrate = PictureBitrate(footage.bitrate);
     if (footage.codec == "hevc")
         return {"libx265", "-preset", "ultrafast", "-crf", "32", "-x265-params", "log-level=error"};
-    if (footage.codec == "flv1") return {"flv", "-b:v", bitrate};
+    if (footage.codec == "flv1") return {"flv", "-b:v", kilobits(bitrate / 2)};
     // Filled up to the bitrate, or a player would read the whole film ahead.
-    return QStringList{"libx264", "-preset", "ultrafast", "-x264-params", "nal-hrd=cbr:qpmin=24:threads=1"} + constant;
+    return {"libx264",
+            "-preset",
+            "ultrafast",
+            "-x264-params",
+            "nal-hrd=cbr:qpmin=24:threads=1",
+            "-b:v",
+            kilobits(bitrate),
+            "-minrate",
+            kilobits(bitrate),
+            "-maxrate",
+            kilobits(bitrate),
+            "-bufsize",
+            kilobits(bitrate / 4)};
 }
 
 }  // namespace
@@ -131,7 +143,7 @@ Async::Task<QByteArray> Studio::FilmAsync(const Footage& footage, std::chrono::s
         const QString stream = QString::number(number++);
         const auto frames = length.count() * sampleRate / (sound.codec == "ac3" ? 1536 : 1024);
         codecs << "-c:a:" + stream << sound.codec << "-ac:a:" + stream << QString::number(sound.channels)
-               << "-b:a:" + stream << (sound.channels > 2 ? "256k" : "96k") << "-frames:a:" + stream
+               << "-b:a:" + stream << (sound.channels > 2 ? "256k" : "64k") << "-frames:a:" + stream
                << QString::number(frames);
     }
     number = 0;

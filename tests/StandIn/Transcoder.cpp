@@ -33,7 +33,7 @@ struct Conversion {
         const int height = resolution.value(1).toInt(), bitrate = address.Value("maxVideoBitrate").toInt();
         copiesVideo = mayCopy && footage.codec == "h264" && !footage.isTurned && subtitles != "burn" &&
                       (!height || footage.size.height() <= height) && (!bitrate || footage.bitrate <= bitrate);
-        copiesAudio = mayCopy && !footage.sounds.empty() && footage.sounds[0].codec == "aac";
+        copiesAudio = mayCopy;  // all of them fit into each stream
         if (!copiesAudio && !footage.sounds.empty()) footage.sounds[0] = {"aac", 2, footage.sounds[0].pitch};
         if (copiesVideo) return;
 
@@ -102,21 +102,23 @@ public:
 
     Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return {}; }
 
-    Async::Task<QByteArray> ReadAsync(qint64 position, qint64, std::stop_token token) override {
-        if (next_ >= until_) co_return {};
-        if (position) co_await Async::Clock::Current().DelayAsync(seconds(1), token);
-        QByteArray text = position ? "" : "WEBVTT\n\n";
-        for (const seconds until = std::min(next_ + std::chrono::minutes(5), until_); next_ < until;
-             next_ += Studio::pieceDuration)
-            text += CueTime(next_ + seconds(1) - shift_) + " --> " + CueTime(next_ + seconds(6) - shift_) + '\n' +
-                    SubtitleText(language_, shown_ + next_ + seconds(1)).toUtf8() + "\n\n";
-        co_return text;
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
+        if (position == text_.size() && next_ < until_) {
+            if (text_.isEmpty()) text_ = "WEBVTT\n\n";
+            else co_await Async::Clock::Current().DelayAsync(seconds(1), token);
+            for (const seconds until = std::min(next_ + std::chrono::minutes(5), until_); next_ < until;
+                 next_ += Studio::pieceDuration)
+                text_ += CueTime(next_ + seconds(1) - shift_) + " --> " + CueTime(next_ + seconds(6) - shift_) + '\n' +
+                         SubtitleText(language_, shown_ + next_ + seconds(1)).toUtf8() + "\n\n";
+        }
+        co_return text_.mid(position, limit);
     }
 
 private:
     const QByteArray language_;
     seconds next_;
     const seconds until_, shift_, shown_;
+    QByteArray text_;
 };
 
 }  // namespace
@@ -128,6 +130,7 @@ struct Transcoder::Session {
     milliseconds lastAsked = Async::Clock::Current().Uptime();
     bool isOver = false;
 
+    QByteArray ItemKey() const { return Text(conversion.part->Element(), "id").chopped(2); }
     /// HLS offers the whole film in pieces; other streams begin where they are told to.
     bool IsWhole() const { return request.path.endsWith(".m3u8"); }
     QByteArray Format() const {
@@ -202,13 +205,8 @@ std::shared_ptr<Transcoder::Session> Transcoder::Begin(const HttpRequest& reques
     return sessions_[id] = std::make_shared<Session>(id, client, address, conversion);
 }
 
-HttpAnswer Transcoder::Decide(const Address& address, Address instruction) {
-    const Conversion conversion(*library_, address);
+static HttpAnswer Decide(const Conversion& conversion, bool isDirect, const Address& instruction) {
     if (!*conversion.part) return {.status = 404};
-    const QByteArray mediaId = Text(conversion.part->Media(), "id"), about = instruction.Value("about");
-    if (!about.isEmpty() && about != mediaId) instruction = Address({});
-
-    const bool isDirect = address.IsSet("directPlay");
     pugi::xml_document document;
     Item root = AppendContainer(document);
     if (isDirect) {
@@ -230,7 +228,7 @@ HttpAnswer Transcoder::Decide(const Address& address, Address instruction) {
         root.remove_attribute(name.constData());
         Add(root, {{name.constData(), value}});
     }
-    const QByteArray media = instruction.Value("media");
+    const QByteArray media = instruction.Value("media"), mediaId = Text(conversion.part->Media(), "id");
     if (media == "none" || root.attribute("generalDecisionCode").as_int() >= 2000) return Answer(document);
 
     Item item = ItemWriter(Address({}), ItemWriter::Whole).Write(root, conversion.part->Owner());
@@ -288,8 +286,8 @@ void Transcoder::Describe(pugi::xml_node root, const Session& session) {
          {"protocol", session.IsWhole() ? "hls" : "http"},
          {"container", session.Format() == "matroska" ? "mkv" : session.Format()},
          {"videoCodec", footage.codec},
-         {"audioCodec", "aac"},
-         {"audioChannels", "2"},
+         {"audioCodec", footage.sounds[0].codec},
+         {"audioChannels", Number(footage.sounds[0].channels)},
          {"width", Number(footage.size.width())},
          {"height", Number(footage.size.height())}});
 }
@@ -298,13 +296,13 @@ HttpAnswer Transcoder::AnswerTimeline(const HttpRequest& request) {
     const Address timeline(request.target), instruction = instructions_->Take("timeline");
     std::shared_ptr<Session> session;
     for (const auto& [id, candidate] : sessions_)
-        if (candidate->request.path.startsWith("/video") &&
+        if (candidate->request.path.startsWith("/video") && candidate->ItemKey() == timeline.Value("ratingKey") &&
             candidate->client == request.Header("X-Tavu-Client-Identifier"))
             session = candidate;
 
     if (!instruction.Value("generalDecisionCode").isEmpty()) {
-        const QByteArray planned = "?directPlay=0&path=/library/metadata/" + timeline.Value("ratingKey");
-        return Decide(session ? session->request : Address(planned), instruction);
+        const Address plan("?path=/library/metadata/" + timeline.Value("ratingKey"));
+        return Decide(session ? session->conversion : Conversion(*library_, plan), false, instruction);
     }
     pugi::xml_document document;
     const Item root = AppendContainer(document);
@@ -334,7 +332,10 @@ HttpAnswer Transcoder::AnswerSubtitles(const Address& address, const Conversion&
 void Transcoder::Serve(HttpServer& server) {
     const auto self = shared_from_this();
     server.On("/*/:/transcode/universal/decision", [self](const HttpRequest& request) {
-        return self->Decide(Address(request.target), self->instructions_->Take("decision"));
+        const Address address(request.target);
+        const Conversion conversion(*self->library_, address);
+        const QByteArray media = Text(conversion.part->Media(), "id");
+        return Decide(conversion, address.IsSet("directPlay"), self->instructions_->Take("decision", media));
     });
     for (const char* kind : {"", ".m3u8"})
         server.On(QString("/video/:/transcode/universal/start") + kind,
@@ -372,8 +373,10 @@ void Transcoder::Serve(HttpServer& server) {
     });
     server.On("/*/:/transcode/universal/stop", [self](const HttpRequest& request) {
         const auto session = self->Find(Address(request.target).Value("session"));
-        if (session) session->isOver = true;
-        return HttpAnswer{.status = session ? 200 : 404};
+        if (!session) return HttpAnswer{.status = 404};
+        session->isOver = true;  // also for what is under way
+        self->sessions_.erase(session->id);
+        return HttpAnswer();
     });
 
     server.On("/subtitles/:/transcode/universal/start", [self](const HttpRequest& request) {

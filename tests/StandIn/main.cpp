@@ -18,6 +18,8 @@ int main(int argc, char** argv) {
     const QCommandLineOption port("port", "Port to listen on, or 0 for any.", "port", "32400");
     const QCommandLineOption announced("announced", "Makes itself known in the local network, until Ctrl+C.");
     const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
+    const QCommandLineOption age("as-version", "Behaves like this version, such as 0.9.8.1.", "version",
+                                 StandIn::Traits().version);
     const QCommandLineOption secure("secure", "Speak https, with a certificate from the authority of the tests.");
     const QCommandLineOption account("account",
                                      "Also runs the account service on 127.0.0.3, at this port, and a second server "
@@ -27,7 +29,7 @@ int main(int argc, char** argv) {
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, secure, announced, films, account});
+    options.addOptions({address, port, secure, announced, films, age, account});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
@@ -36,7 +38,8 @@ int main(int argc, char** argv) {
         return HttpServer::Place{
             .address = address, .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)};
     };
-    const StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt()});
+    const StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt(),
+                                                                         .version = options.value(age).toLatin1()});
     std::optional<StandIn::MediaServer> cabin;
     std::optional<StandIn::AccountService> home;
     if (options.isSet(account)) {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Support/SceneRules.h>
+
 #include <QDir>
 #include <QQuickItem>
 #include <QQuickWindow>
@@ -9,8 +11,9 @@
 #include <iterator>
 #include <vector>
 
-/// Leaves a picture of the window in build/pictures/, for people to look at.
+/// Leaves a picture of the window in build/pictures/, for people to look at. Whoever cannot see it must hear it.
 inline QImage TakePicture(QQuickWindow& window, const QString& name) {
+    SceneRules::ExpectNames(window);
     const QImage picture = window.grabWindow();
     QDir().mkpath(PICTURES);
     picture.save(QStringLiteral(PICTURES "/%1.png").arg(name));

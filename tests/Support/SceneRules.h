@@ -2,12 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <QAccessible>
 #include <QGuiApplication>
 #include <QQuickItem>
 #include <QQuickWindow>
 
-/// What must be true of everything that a window of ours shows, whatever page it comes from. Each frame of every test
-/// is held against it.
+#include <map>
+
+/// What must be true of everything that a window of ours shows, whatever page it comes from.
 namespace SceneRules {
 
 /// The item with those around it, as far as their types tell where it is.
@@ -27,6 +29,60 @@ inline void ExpectPlainText(const QQuickItem& item) {
         ADD_FAILURE() << Place(item) << " could read markup: \"" << item.property("text").toString().toStdString()
                       << "\". Use PlainText.";
     for (const QQuickItem* child : item.childItems()) ExpectPlainText(*child);
+}
+
+/// What a screen reader says of each thing that it finds in a window.
+using Names = std::map<const QObject*, QString>;
+
+/// Qt's controls take their text for it, but not before a screen reader runs.
+inline QString NameOf(const QAccessibleInterface& thing, const QQuickItem& item) {
+    QString name = thing.text(QAccessible::Name);
+    for (const char* text : {"text", "displayText", "title"})
+        if (name.isEmpty() && item.inherits("QQuickControl")) name = item.property(text).toString();
+    return name;
+}
+
+inline bool NeedsName(QAccessible::Role role) {
+    switch (role) {
+        case QAccessible::Client:
+        case QAccessible::Grouping:
+        case QAccessible::List:
+        case QAccessible::PageTabList:
+        case QAccessible::PopupMenu:
+        case QAccessible::ToolTip: return false;  // what is in it speaks
+        default: return true;
+    }
+}
+
+inline void CollectNames(const QAccessibleInterface& thing, Names& names) {
+    for (int i = 0; i < thing.childCount(); ++i) {
+        const QAccessibleInterface* child = thing.child(i);
+        const auto* item = child ? qobject_cast<QQuickItem*>(child->object()) : nullptr;
+        if (!item || !item->isVisible()) continue;
+        names[item] = NameOf(*child, *item);
+        if (names[item].isEmpty() && NeedsName(child->role()))
+            ADD_FAILURE() << Place(*item) << " has no name for the screen reader.";
+        CollectNames(*child, names);
+    }
+}
+
+inline void ExpectWords(const QQuickItem& item, const Names& names) {
+    if (!item.isVisible() || item.opacity() == 0) return;  // it only keeps its place
+    const QString text = item.inherits("QQuickText") ? item.property("text").toString() : QString();
+    const QQuickItem* speaker = &item;
+    while (speaker && !(names.contains(speaker) && names.at(speaker).contains(text))) speaker = speaker->parentItem();
+    if (!speaker && !text.isEmpty())
+        ADD_FAILURE() << Place(item) << ": nobody tells the screen reader \"" << text.toStdString()
+                      << "\". Use PlainText, or say it in the control's name.";
+    for (const QQuickItem* child : item.childItems()) ExpectWords(*child, names);
+}
+
+/// People who cannot see the window hear everything that can be read, pressed or filled in.
+inline void ExpectNames(QQuickWindow& window) {
+    QAccessible::setActive(true);
+    Names names;
+    if (const auto* root = QAccessible::queryAccessibleInterface(&window)) CollectNames(*root, names);
+    ExpectWords(*window.contentItem(), names);
 }
 
 /// An application that looks at each frame of its windows.

@@ -53,7 +53,7 @@ Button {
             verticalItemAlignment: Grid.AlignVCenter
 
             Icon { id: sign; visible: button.glyph; glyph: button.glyph; size: button.glyphSize; color: button.foreground }
-            PlainText {
+            InnerText {
                 id: words
                 width: Math.min(implicitWidth, content.width - content.signRoom)
                 visible: !button.round

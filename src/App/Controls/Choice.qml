@@ -23,7 +23,7 @@ RadioButton {
 
         StateLayer { control: choice; radius: 11 }
     }
-    contentItem: PlainText {
+    contentItem: InnerText {
         leftPadding: choice.mirrored ? 0 : 22 + choice.spacing
         rightPadding: choice.mirrored ? 22 + choice.spacing : 0
         text: choice.text

@@ -85,7 +85,7 @@ Rectangle {
 
             ActionMenu {
                 id: menu
-                x: dots.width - width
+                x: dots.mirrored ? 0 : dots.width - width
                 y: Theme.narrow ? -height : dots.height
 
                 Repeater {

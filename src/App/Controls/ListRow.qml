@@ -23,7 +23,7 @@ AbstractButton {
     }
 
     Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: row.glyph; glyph: row.glyph; size: 18; color: row.chosen ? Theme.accent : Theme.textSoft }
-    PlainText {
+    InnerText {
         id: words
         anchors { left: row.glyph ? sign.right : parent.left; leftMargin: Theme.s3; right: tick.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
         text: row.text

@@ -24,7 +24,7 @@ MenuItem {
     arrow: null
 
     Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: line.glyph; glyph: line.glyph; size: 18; color: line.chosen ? Theme.accent : Theme.textSoft }
-    PlainText {
+    InnerText {
         id: words
         anchors { left: line.glyph ? sign.right : parent.left; leftMargin: Theme.s3; right: end.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
         text: line.text

@@ -28,7 +28,7 @@ Rectangle {
         size: 18
         color: bar.isError ? Theme.warning : Theme.textSoft
     }
-    PlainText {
+    InnerText {
         id: words
         anchors {
             left: sign.right

@@ -29,7 +29,7 @@ AbstractButton {
         size: 18
         color: entry.chosen ? Theme.accent : Theme.textSoft
     }
-    PlainText {
+    InnerText {
         anchors { left: sign.right; leftMargin: 14; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
         visible: !entry.compact
         text: entry.text

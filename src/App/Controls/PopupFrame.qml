@@ -67,18 +67,22 @@ Card {
         }
         readonly property real stackedWidth: rowWidth > room ? room : 0        // 0: each has its own
 
-        function arrange() {
-            for (let i = 0; i < children.length; ++i) {
-                const button = children[i] as ActionButton
-                if (button) button.width = stackedWidth > 0 ? stackedWidth : undefined
-            }
-        }
-        onStackedWidthChanged: Qt.callLater(arrange)
-        onChildrenChanged: Qt.callLater(arrange)
+        onStackedWidthChanged: arranging.start()
+        onChildrenChanged: arranging.start()
 
         anchors { right: parent.right; bottom: parent.bottom; margins: frame.margin }
         width: Math.min(room, rowWidth)
         spacing: Theme.s2
         visible: children.length > 0
+    }
+    Timer {
+        id: arranging
+        interval: 0                    // a button whose width changes says at once that it wants another
+        onTriggered: {
+            for (let i = 0; i < foot.children.length; ++i) {
+                const button = foot.children[i] as ActionButton
+                if (button) button.width = foot.stackedWidth > 0 ? foot.stackedWidth : undefined
+            }
+        }
     }
 }

@@ -9,7 +9,6 @@ TextBox {
 
     glyph: "search"
     placeholderText: qsTr("Search")
-    Accessible.name: placeholderText
     inputMethodHints: Qt.ImhNoPredictiveText
 
     Keys.onReturnPressed: event => submit(event)

@@ -20,7 +20,7 @@ ComboBox {
 
         StateLayer { control: select; radius: parent.radius }
     }
-    contentItem: PlainText {
+    contentItem: InnerText {
         text: select.displayText
         font: select.font
         color: Theme.text
@@ -44,6 +44,7 @@ ComboBox {
     onVisibleChanged: if (!visible) popup.close()
 
     popup: Popup {
+        Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => select.displayText)
         y: select.height + Theme.s1
         width: select.width
         height: Math.min(contentItem.implicitHeight + 2 * padding, 320)

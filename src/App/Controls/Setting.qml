@@ -10,6 +10,8 @@ Item {
     default property alias control: slot.data
 
     implicitHeight: Math.max(52, texts.implicitHeight + 2 * Theme.s3)
+    // A screen reader has no eyes for what stands before the control.
+    Component.onCompleted: Array.from(slot.children).forEach(control => control.Accessible.name = Qt.binding(() => [title, control.displayText].filter(Boolean).join(", ")))
     opacity: enabled ? 1 : Theme.disabledOpacity
 
     Column {

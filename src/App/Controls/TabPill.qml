@@ -19,7 +19,7 @@ TabButton {
 
         StateLayer { control: tab; radius: parent.radius }
     }
-    contentItem: PlainText {
+    contentItem: InnerText {
         text: tab.text
         font: tab.font
         color: tab.checked ? Theme.text : Theme.textSoft

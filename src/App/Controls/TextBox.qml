@@ -19,15 +19,18 @@ T.TextField {
 
     implicitWidth: 280
     implicitHeight: Theme.control
-    leftPadding: glyph ? 46 : 18
-    rightPadding: 18
+    readonly property bool isMirrored: LayoutMirroring.enabled
+    readonly property int lead: glyph ? 46 : 18        // before the text
+    leftPadding: isMirrored ? 18 : lead
+    rightPadding: isMirrored ? lead : 18
+    horizontalAlignment: TextInput.AlignLeft
     font: Theme.body
     color: Theme.text
     verticalAlignment: TextInput.AlignVCenter
     selectionColor: Theme.accent
     selectedTextColor: Theme.accentInk
     opacity: enabled ? 1 : Theme.disabledOpacity
-    Accessible.description: problem
+    Accessible.name: placeholderText
     onActiveFocusChanged: if (activeFocus && isReplaced && !menu.active) selectAll()
     Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))
 
@@ -38,12 +41,12 @@ T.TextField {
 
         StateLayer { control: box; radius: parent.radius }
 
-        Icon { x: 18; anchors.verticalCenter: parent.verticalCenter; visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
-        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger }
+        Icon { anchors { left: parent.left; leftMargin: 18; verticalCenter: parent.verticalCenter } visible: box.glyph; glyph: box.glyph; size: 16; color: Theme.textSoft }
+        PlainText { anchors { top: parent.bottom; topMargin: 6; left: parent.left; leftMargin: 18 } text: box.problem; font: Theme.caption; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
     }
 
-    PlainText {
-        anchors { fill: parent; leftMargin: box.leftPadding; rightMargin: box.rightPadding }
+    InnerText {
+        anchors { fill: parent; leftMargin: box.lead; rightMargin: 18 }
         text: box.placeholderText
         font: box.font
         color: Theme.textSoft

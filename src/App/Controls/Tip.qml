@@ -1,24 +1,24 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates as T
 import Tavu.App
 
 // A tool tip: says in words what a symbol means. It hangs below its control, or, where controls stand in a column, beside
 // it, and covers no neighbour. A StateLayer with a text makes one while the pointer rests there.
-Popup {
+T.ToolTip {
     id: tip
 
     required property Item control
-    required property string text
     property bool isBeside: false
-    readonly property bool isPressed: control?.pressed === true 
+    readonly property bool isPressed: control?.pressed === true
 
     parent: control
-    width: Math.min(implicitWidth, 320)
+    width: Math.min(implicitContentWidth + 2 * horizontalPadding, 320)
+    height: implicitContentHeight + 2 * verticalPadding
     margins: Theme.s1                          // from the edges of the window
     horizontalPadding: 10
     verticalPadding: 6
     z: 3                                       // above dialogs, which have such buttons, too
-    closePolicy: Popup.NoAutoClose
+    closePolicy: T.Popup.NoAutoClose
     onIsPressedChanged: { delay.stop(); close() }
     onAboutToShow: {
         const [before, after, below] = [-width - Theme.s2, control.width + Theme.s2, control.height + Theme.s2]

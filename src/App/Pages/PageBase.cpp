@@ -4,9 +4,11 @@
 #include "PageDataSource.h"
 #include "PageFrame.h"
 
+#include <App/Pictures/PictureStore.h>
 #include <App/Popups/ModalDialog.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -103,6 +105,7 @@ void PageBase::GoHome() {
 
 Async::Task<> PageBase::RefreshAsync() {
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Refreshing page", ClassName());
+    if (auto* pictures = PictureStore::Current()) pictures->TryAgain();
     co_return;
 }
 
@@ -179,6 +182,16 @@ void PageBase::FollowPrimaryServer() {
     connect(manager, &TavuServerManager::primaryServerChanged, context, fetch);
     connect(manager, &TavuServerManager::activeConnectionChanged, context, fetchFor);
     connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetchFor);
+
+    // What did not come over https may come over plain http, once that is approved. The shell sees to the home page.
+    if (IsTavuShell() || Kind() == NavigationPage::Home) return;
+    connect(manager, &TavuServerManager::activeConnectionChanged, context,
+            [this, manager](const auto& device, const auto& activated, const auto& deactivated) {
+                const bool wasLost = !deactivated || !TavuNet::IsAvailableOrUntested(deactivated->State());
+                if (device && device == manager->PrimaryServer() && device->IsAvailable() && wasLost &&
+                    !TavuNet::IsSecure(*activated))
+                    LogExceptionIfFaulted(RefreshAsync());
+            });
 }
 
 }  // namespace Tavu

@@ -85,15 +85,17 @@ const PageBase* PageFrame::PageBefore(const PageBase& page) const {
     return found == pages_.begin() || found == pages_.end() ? nullptr : std::prev(found)->get();
 }
 
+QStringList PageFrame::PageNames() const {
+    QStringList names;
+    for (int i = 0; i <= current_; ++i) names << pages_[std::size_t(i)]->Type().name;
+    return names;
+}
+
 void PageFrame::Move(NavigationMode mode, const std::function<void()>& change) {
     isNavigating_ = true;
     if (current_ >= 0) Current()->Leave(mode);
     change();
-    if (role_ == Role::Content) {
-        QStringList names;
-        for (int i = 0; i <= current_; ++i) names << pages_[std::size_t(i)]->Type().name;
-        PageNavigation::SetCurrentPage(CurrentPage(), names);
-    }
+    if (role_ == Role::Content) PageNavigation::SetCurrentPage(CurrentPage(), PageNames());
     Current()->Arrive(mode);
     isNavigating_ = false;
     emit navigated();

@@ -47,6 +47,8 @@ public:
     const PageBase* PageBefore(const PageBase& page) const;
     bool CanGoBack() const { return current_ > 0; }
     bool CanGoForward() const { return current_ + 1 < int(pages_.size()); }
+    /// Those that the user can go back to, the oldest first, and the current one behind them.
+    QStringList PageNames() const;
     int BackStackDepth() const { return std::max(current_, 0); }
     void ClearHistory();
     /// Home, with nothing before and behind it: for another user.

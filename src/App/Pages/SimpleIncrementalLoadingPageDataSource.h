@@ -8,25 +8,18 @@
 
 namespace Tavu {
 
-/// The data of a page that shows what a server lists at one address, each item as a `T`. A later load starts over.
+/// The data of a page that shows what a server lists at one address, each item as a `T`. A later load starts over; when
+/// a refresh fails, everything stays.
 template <class T>
 class SimpleIncrementalLoadingPageDataSource : public IncrementalLoadingCollectionDataSource<T> {
 public:
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token) override {
-        const QString address = Address();
-        TavuNet::Invariant::Assert(!address.isEmpty(), "an address");
-        if (!client_) co_return;
-
-        auto& items = List();
-        QObject::disconnect(firstContainer_);
-        firstContainer_ = QObject::connect(
-            &items, &IncrementalLoadingList::containerAvailable, this,
-            [this](const auto& container) { OnContainerLoaded(*container); }, Qt::SingleShotConnection);
-        items.Show(Async::Make<IncrementalLoadingContainer>(client_, address));
-        TavuNet::LogExceptionIfFaulted(items.LoadMoreItemsAsync());
+        Load(&IncrementalLoadingList::Show);
+        co_return;
     }
-    Async::Task<> RefreshStateAsync(std::stop_token token) override {
-        return SimpleIncrementalLoadingPageDataSource::LoadStateAsync({}, token);
+    Async::Task<> RefreshStateAsync(std::stop_token) override {
+        Load(&IncrementalLoadingList::Refresh);
+        co_return;
     }
 
 protected:
@@ -64,6 +57,20 @@ private:
 
     /// Otherwise the server had sent everything, and would do so again.
     static bool IsWindow(const TavuNet::TavuContainer& container) { return container.Has("totalSize"); }
+
+    void Load(void (IncrementalLoadingList::*how)(std::shared_ptr<Listing>)) {
+        const QString address = Address();
+        TavuNet::Invariant::Assert(!address.isEmpty(), "an address");
+        if (!client_) return;
+
+        auto& items = List();
+        QObject::disconnect(firstContainer_);
+        firstContainer_ = QObject::connect(
+            &items, &IncrementalLoadingList::containerAvailable, this,
+            [this](const auto& container) { OnContainerLoaded(*container); }, Qt::SingleShotConnection);
+        (items.*how)(Async::Make<IncrementalLoadingContainer>(client_, address));
+        TavuNet::LogExceptionIfFaulted(items.LoadMoreItemsAsync());
+    }
 
     IncrementalLoadingCollection<T>& List() {
         if (!this->Items())

@@ -134,9 +134,9 @@ bool BetterImage::IsInSight() const {
 }
 
 void BetterImage::OnPictureArrived(const QImage& picture) {
-    isWaiting_ = false;
     SetFailed(picture.isNull() && !IsOpened());
     if (picture.isNull()) return emit imageFailed();
+    isWaiting_ = false;
     Show(picture);
     LogWhenShown("first picture");
 }

@@ -85,7 +85,7 @@ private:
     bool isOther_ = true;  ///< what is to be shown is not what `picture_` shows
     QSizeF askedSize_;     ///< for which `picture_` was asked
     PictureRequest request_;
-    bool isWaiting_ = false;
+    bool isWaiting_ = false;    ///< also when it failed
     bool isPostponed_ = false;  ///< until the item is visible
     bool hasFailed_ = false;
     QImage picture_;

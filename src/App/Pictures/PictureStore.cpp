@@ -42,9 +42,14 @@ QByteArray NameOf(const PictureRequest& request, TranscodedImageSource source) {
     }
     const TranscodeFilterOptions& filter = source.filterOptions;
     const auto number = [](std::optional<int> option) { return option ? QString::number(*option) : QString(); };
-    return QStringList{
-        source.deviceId,        source.address,      request.EvenSize().ToString(), QString::number(int(request.fit)),
-        filter.backgroundColor, number(filter.blur), number(filter.opacity),        number(filter.saturation)}
+    return QStringList{source.deviceId,
+                       source.address,
+                       source.isOriginal ? "original" : request.EvenSize().ToString(),
+                       QString::number(int(request.fit)),
+                       filter.backgroundColor,
+                       number(filter.blur),
+                       number(filter.opacity),
+                       number(filter.saturation)}
         .join('\n')
         .toUtf8();
 }
@@ -55,13 +60,17 @@ struct Found {
     QUrl address = {};
 };
 
+QUrl AddressOf(const PictureRequest& request) {
+    return TranscodedImageSource::FromKey(request.source).ToAddress(request.EvenSize(), request.fit);
+}
+
 Found Look(const PictureRequest& request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
     const auto source = TranscodedImageSource::FromKey(request.source);
     if (source.IsEmpty()) return {};
     if (source.IsPackaged()) return {request.Draw(ReadFile(source.address.mid(3)))};
     if (const QImage picture = request.Draw(files.Read(NameOf(request, source))); !picture.isNull()) return {picture};
 
-    const QUrl address = source.ToAddress(request.EvenSize(), request.fit);
+    const QUrl address = AddressOf(request);
     const QString path = SafeAbsolutePath(SafeToString(address));
     if (!address.isEmpty() && IsSelfServer(address) && path.startsWith("/sync"))
         return {findSynced ? request.Draw(ReadFile(findSynced(path))) : QImage()};
@@ -69,7 +78,8 @@ Found Look(const PictureRequest& request, const PictureFiles& files, const Pictu
 }
 
 /// An address may lead anywhere, so nobody there learns who asks.
-Async::Task<QByteArray> DownloadAsync(QUrl address, std::stop_token token) {
+Async::Task<QByteArray> DownloadAsync(PictureRequest request, std::stop_token token) {
+    const QUrl address = AddressOf(request);  // now: after a long wait another user may be here, with another token
     Async::Scope exchange(token);
     exchange.EndAfter(Timeouts::ClientDefault);  // others wait for the place
     const TavuHttpClient client{.sendTavuHeaders = false};
@@ -109,6 +119,10 @@ struct PictureStore::Server {
 PictureStore::PictureStore(const Async::ServiceThread& thread, const PictureFiles& files, FindSyncedFile findSyncedFile)
     : thread_(thread.Place()), files_(files), findSyncedFile_(std::move(findSyncedFile)), memory_(mostBytes) {
     QThreadPool::globalInstance()->start([files] { files.RemoveOld(); });
+    QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_,
+                     [this](AccountChange change) {
+                         if (IsAnotherUser(change)) userToken_ = user_.Begin();
+                     });
 }
 
 PictureStore::~PictureStore() = default;
@@ -135,7 +149,12 @@ void PictureStore::BeginLoads() {
     std::for_each(fresh.rbegin(), fresh.rend(), [this](const auto& load) { LogExceptionIfFaulted(LoadAsync(load)); });
 }
 
+void PictureStore::TryAgain() {
+    for (const auto& [request, viewer] : std::exchange(failures_, {})) Bring(request, *viewer);
+}
+
 void PictureStore::GiveUp(const PictureRequest& request, PictureViewer& viewer) {
+    std::erase(failures_, std::pair(request, &viewer));
     const auto load = loads_.value(request);
     if (!load) return;
     std::erase(load->viewers, &viewer);
@@ -162,6 +181,7 @@ Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
     while (!load->viewers.empty()) {  // whoever is told may give up others
         PictureViewer* viewer = load->viewers.back();
         load->viewers.pop_back();
+        if (picture.isNull()) failures_.emplace_back(request, viewer);
         viewer->OnPictureArrived(picture);
     }
     if (loads_.value(request) == load) loads_.remove(request);
@@ -190,8 +210,7 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
             --server.underWay;
             server.Admit();
         });
-        file = co_await Async::RunAt(thread_,
-                                     [address = found.address, end = Token()] { return DownloadAsync(address, end); });
+        file = co_await DownloadAsync(request);
     }
     co_return co_await Async::RunInBackground([request, file, files = files_] {
         const QImage picture = request.Draw(file);
@@ -199,6 +218,16 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
         files.Write(NameOf(request, TranscodedImageSource::FromKey(request.source)), file);
         return picture;
     });
+}
+
+/// What is on its way when another user comes is asked for again, in his name.
+Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
+    while (true) {
+        const std::stop_token user = userToken_;
+        const auto download = Async::RunAt(thread_, [request, user] { return Tavu::DownloadAsync(request, user); });
+        co_await download.Ended();
+        if (!user.stop_requested() || Token().stop_requested()) co_return co_await download;
+    }
 }
 
 }  // namespace Tavu

@@ -3,6 +3,7 @@
 #include "PictureFiles.h"
 #include "PictureRequest.h"
 
+#include <Async/Scope.h>
 #include <Async/Thread.h>
 #include <Platform/ProcessWide.h>
 
@@ -17,7 +18,7 @@ namespace Tavu {
 class PictureViewer {
 public:
     virtual bool IsInSight() const = 0;
-    /// Null when there is none. Nobody tries again by himself.
+    /// Null when it did not come. It may come later (see `TryAgain`).
     virtual void OnPictureArrived(const QImage& picture) = 0;
 
 protected:
@@ -39,8 +40,10 @@ public:
     /// Null when it is not in memory.
     QImage Find(const PictureRequest& request) const;
     void Bring(const PictureRequest& request, PictureViewer& viewer);
-    /// A viewer says so before it goes or wants another.
+    /// A viewer says so before it goes or wants another, unless its picture has come.
     void GiveUp(const PictureRequest& request, PictureViewer& viewer);
+    /// For all whose picture did not come: a server can be reached again, or the user asks for it.
+    void TryAgain();
 
     /// For when memory is short. What is on the screen stays there.
     void ClearMemory() { memory_.clear(); }
@@ -52,6 +55,7 @@ private:
     void BeginLoads();
     Async::Task<> LoadAsync(std::shared_ptr<Load> load);
     Async::Task<QImage> BringAsync(std::shared_ptr<Load> load);
+    Async::Task<QByteArray> DownloadAsync(PictureRequest request);
 
     const Async::Home thread_;
     const PictureFiles files_;
@@ -59,8 +63,12 @@ private:
     QCache<PictureRequest, QImage> memory_;
     QHash<PictureRequest, std::shared_ptr<Load>> loads_;
     std::vector<std::shared_ptr<Load>> fresh_;  ///< since the last event
-    int wishes_ = 0;                            ///< so far
-    std::map<QString, Server> servers_;         ///< by host and port
+    std::vector<std::pair<PictureRequest, PictureViewer*>> failures_;
+    int wishes_ = 0;                     ///< so far
+    std::map<QString, Server> servers_;  ///< by host and port
+    const QObject context_;
+    Async::Latest user_{Token()};
+    std::stop_token userToken_ = user_.Begin();  ///< of requests in the name of who is here
 };
 
 }  // namespace Tavu

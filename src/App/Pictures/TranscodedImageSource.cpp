@@ -53,7 +53,7 @@ QString TranscodedImageSource::Key() const {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << deviceId.toUtf8() << address.toUtf8() << filterOptions.backgroundColor.toUtf8() << filterOptions.blur
-           << filterOptions.opacity << filterOptions.saturation;
+           << filterOptions.opacity << filterOptions.saturation << isOriginal;
     return QString::fromLatin1(Platform::Seal(bytes));
 }
 
@@ -65,7 +65,8 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     TranscodeFilterOptions& options = source.filterOptions;
     QByteArray deviceId, address, backgroundColor;
     QDataStream stream(bytes);
-    stream >> deviceId >> address >> backgroundColor >> options.blur >> options.opacity >> options.saturation;
+    stream >> deviceId >> address >> backgroundColor >> options.blur >> options.opacity >> options.saturation >>
+        source.isOriginal;
     source.deviceId = QString::fromUtf8(deviceId);
     source.address = QString::fromUtf8(address);
     options.backgroundColor = QString::fromUtf8(backgroundColor);
@@ -76,7 +77,8 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
     QUrl url = ParseAddress(address);
     if (!deviceId.isEmpty()) {
         const auto client = FindClient(deviceId);
-        url = GetPhotoTranscodeUri(*client, size, fit, client->MakeAbsoluteUrl(address), filterOptions);
+        const QString original = client->MakeAbsoluteUrl(address);
+        url = isOriginal ? ParseAddress(original) : GetPhotoTranscodeUri(*client, size, fit, original, filterOptions);
     }
     return UriSchemes::IsHttpOrHttps(url.scheme()) ? url : QUrl();
 }
@@ -92,6 +94,12 @@ TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item,
 TranscodedImageSource ToTranscodedImageSource(const PropertyContainer& object, const TavuClient& client,
                                               ImageAttributes attributes, const TranscodeFilterOptions& filterOptions) {
     return At(client, object.GetFirstOf(attributes), filterOptions);
+}
+
+TranscodedImageSource ToOriginalImageSource(const TavuClient& client, const QString& path) {
+    TranscodedImageSource source = At(client, path, {});
+    source.isOriginal = true;
+    return source;
 }
 
 bool SupportsBackgroundArt(const TavuConnection& connection) {

@@ -25,6 +25,7 @@ struct TranscodedImageSource {
     /// its own key.
     QString address = {};
     TavuNet::TranscodeFilterOptions filterOptions = {};
+    bool isOriginal = false;  ///< small, and nobody shall scale it
 
     bool IsEmpty() const { return address.isEmpty(); }
     bool IsPackaged() const { return address.startsWith(QLatin1StringView("qrc:/")); }
@@ -54,6 +55,9 @@ TranscodedImageSource ToTranscodedImageSource(const TavuNet::PropertyContainer& 
                                               const TavuNet::TavuClient& client,
                                               ImageAttributes attributes = defaultImageAttributes,
                                               const TavuNet::TranscodeFilterOptions& filterOptions = {});
+
+/// A picture that comes as the server has it, like a badge. `path` may be a complete address.
+TranscodedImageSource ToOriginalImageSource(const TavuNet::TavuClient& client, const QString& path);
 
 /// Whether art behind pages is worth the way to this server, over the present network.
 bool SupportsBackgroundArt(const TavuNet::TavuConnection& connection);

@@ -29,8 +29,9 @@ Item {
         background: null
         T.Overlay.modal: Rectangle { color: Qt.rgba(0.02, 0.025, 0.035, 0.62) }
 
+        Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => stage.question?.title ?? "")
         onAboutToShow: focusBefore = stage.Window.activeFocusItem
-        onClosed: if (focusBefore) focusBefore.forceActiveFocus(Qt.PopupFocusReason)
+        onClosed: InputMode.ReturnFocus(focusBefore)
 
         contentItem: PopupFrame {
             heading: stage.question ? stage.question.title : ""

@@ -102,21 +102,16 @@ Popup {
         if (part) focusBefore = focused
         Qt.callLater(contentItem.forceActiveFocus, Qt.PopupFocusReason)
     }
-    // To where the keyboard was, or else to the part of the window around it.
-    function returnFocus() {
-        const isThere = item => item.visible && (item === focusBefore || item instanceof FocusScope || item instanceof PageHost)
-        let item = focusBefore
-        while (item && !isThere(item))
-            item = item.parent
-        item?.forceActiveFocus(Qt.PopupFocusReason)
-    }
 
     onFocusChanged: if (focus && opened) forceActiveFocus(Qt.PopupFocusReason)
     onAboutToShow: {
         focusBefore = parent.Window.activeFocusItem
         if (focus) InputMode.ShowFocusForRemoteControl()
     }
-    onAboutToHide: if (focus) returnFocus()
+    onAboutToHide: if (focus) InputMode.ReturnFocus(focusBefore)
+
+    // A screen reader calls it by its heading.
+    Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => view.item?.heading ?? "")
 
     contentItem: FocusScope {          // qmllint disable deferred-property-id
         implicitWidth: view.implicitWidth

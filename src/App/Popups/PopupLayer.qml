@@ -10,8 +10,7 @@ Item {
     required property PopupHost host
     // What a keyboard on the screen takes away at the bottom.
     readonly property var keyboard: Qt.inputMethod
-    // Nobody types into a window that is not the active one, and without any input device Qt crashes when it is asked.
-    property real covered: Window.active && keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
+    property real covered: keyboard.visible && keyboard.keyboardRectangle.height > 0 ? Window.height - keyboard.keyboardRectangle.y : 0
 
     Repeater {
         model: stage.host.popups

@@ -3,10 +3,12 @@
 #include <Platform/Appearance.h>
 
 #include <QtQml/qqmlregistration.h>
+#include <QGuiApplication>
+#include <QLocale>
 
 namespace Tavu {
 
-/// How people want to see everything on this desktop, for the theme of a window.
+/// How people want to see everything on this desktop, for a window and its theme.
 class Desktop : public QObject {
     Q_OBJECT
     QML_ELEMENT
@@ -14,6 +16,7 @@ class Desktop : public QObject {
     Q_PROPERTY(double textScale READ TextScale NOTIFY changed)
     Q_PROPERTY(bool reducedMotion READ ReducedMotion NOTIFY changed)
     Q_PROPERTY(bool highContrast READ HighContrast NOTIFY changed)
+    Q_PROPERTY(bool isRightToLeft READ IsRightToLeft CONSTANT)
 
 public:
     Desktop() { connect(appearance_.get(), &Platform::Appearance::changed, this, &Desktop::changed); }
@@ -21,6 +24,9 @@ public:
     double TextScale() const { return appearance_->Present().textScale; }
     bool ReducedMotion() const { return appearance_->Present().reducedMotion; }
     bool HighContrast() const { return appearance_->Present().highContrast; }
+    static bool IsRightToLeft() {
+        return QGuiApplication::isRightToLeft() || QLocale().textDirection() == Qt::RightToLeft;
+    }
 
 signals:
     void changed();

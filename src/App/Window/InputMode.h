@@ -3,6 +3,9 @@
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
 
+class QMouseEvent;
+class QQuickItem;
+
 namespace Tavu {
 
 /// Whether people use the keyboard or the pointer at the moment: the focus ring shows only for the keyboard.
@@ -20,6 +23,9 @@ public:
     /// a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
 
+    /// Gives the keyboard back to what had it before a popup, or else to the part of the window around it.
+    Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
+
 signals:
     void keyboardInUseChanged();
 
@@ -27,6 +33,7 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
+    static bool LeavesMenu(const QObject& receiver, const QMouseEvent& event);
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;

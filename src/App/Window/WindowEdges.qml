@@ -12,7 +12,10 @@ Item {
         cursorShape: edges === (Qt.TopEdge | Qt.LeftEdge) || edges === (Qt.BottomEdge | Qt.RightEdge) ? Qt.SizeFDiagCursor
                    : edges === (Qt.TopEdge | Qt.RightEdge) || edges === (Qt.BottomEdge | Qt.LeftEdge) ? Qt.SizeBDiagCursor
                    : edges & (Qt.LeftEdge | Qt.RightEdge) ? Qt.SizeHorCursor : Qt.SizeVerCursor
-        onPressed: Window.window.startSystemResize(edges)
+        onPressed: {
+            WindowState.CloseMenus()
+            Window.window.startSystemResize(edges)
+        }
     }
 
     Rectangle { anchors.fill: parent; color: "transparent"; border { width: 1; color: Theme.hairline } }

@@ -41,13 +41,16 @@ void WindowState::ToggleMaximized() { Set(Qt::WindowMaximized, !Is(Qt::WindowMax
 
 void WindowState::Minimize() { Set(Qt::WindowMinimized, true); }
 
-void WindowState::CloseMenus() {
+bool WindowState::CloseMenus() {
+    bool wasOpen = false;
+    if (!followed) return wasOpen;
     for (const QQuickItem* layer : followed->contentItem()->childItems()) {
         if (!layer->inherits("QQuickOverlay")) continue;
         for (const QQuickItem* item : layer->childItems())  // a popup's item belongs to the popup
             if (QObject* popup = item->parent(); popup && ClosesOnPressOutside(*popup))
-                QMetaObject::invokeMethod(popup, "close");
+                wasOpen |= QMetaObject::invokeMethod(popup, "close");
     }
+    return wasOpen;
 }
 
 }  // namespace Tavu

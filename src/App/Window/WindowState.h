@@ -26,8 +26,8 @@ public:
     Q_INVOKABLE static void Minimize();
 
     /// Closes the menus and lists that a press outside closes. For the frame of the window: it lies above them, so they
-    /// do not hear of a press there.
-    Q_INVOKABLE static void CloseMenus();
+    /// do not hear of a press there. True when there was one.
+    Q_INVOKABLE static bool CloseMenus();
 };
 
 }  // namespace Tavu

@@ -1,6 +1,5 @@
 #include "SuspensionManager.h"
 
-#include <Foundation/Storage/FileStorage.h>
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -19,9 +18,11 @@ namespace {
 constexpr auto SessionStateFilename = "_sessionState.xml";
 constexpr auto CriticalSessionStateFilename = "_criticalSessionState.xml";
 
-Async::Task<> TrySaveStateAsync(QString filename, SavedDictionary state) {
+using Storage = FileStorage<SavedDictionary>;
+
+Async::Task<> TrySaveStateAsync(Storage storage, SavedDictionary state) {
     try {
-        co_await FileStorage<SavedDictionary>(filename).WriteAsync(state);
+        co_await storage.WriteAsync(state);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} saving suspension state: {2}", "SuspensionManager",
                          TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
@@ -34,7 +35,7 @@ QDateTime GetFileDateModified(const QString& filename) {
 }
 
 /// `kind` is for the log.
-Async::Task<SuspensionState> ReadStateAsync(QString filename, const char* kind) {
+Async::Task<SuspensionState> ReadStateAsync(Storage storage, QString filename, const char* kind) {
     const QDateTime saved = co_await Async::RunInBackground([filename] { return GetFileDateModified(filename); });
     if (saved.isValid() && saved.msecsTo(QDateTime::currentDateTimeUtc()) >=
                                std::chrono::milliseconds(SuspensionManager::MaximumAge).count()) {
@@ -43,7 +44,7 @@ Async::Task<SuspensionState> ReadStateAsync(QString filename, const char* kind) 
         throw SuspensionManagerException();
     }
     try {
-        co_return SuspensionState{*co_await FileStorage<SavedDictionary>(filename).ReadAsync(), saved};
+        co_return SuspensionState{*co_await storage.ReadAsync(), saved};
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - Caught {1} restoring {2}: {3}", "SuspensionManager",
                            TavuNet::GetInnerExceptionChainText(std::current_exception()), kind, failure.what());
@@ -52,6 +53,9 @@ Async::Task<SuspensionState> ReadStateAsync(QString filename, const char* kind) 
 }
 
 }  // namespace
+
+SuspensionManager::SuspensionManager()
+    : session_(SessionStateFilename), criticalSession_(CriticalSessionStateFilename) {}
 
 void SuspensionManager::RegisterFrame(const std::shared_ptr<ISavedFrame>& frame, const QString& sessionKey) {
     for (const auto& [key, registered] : frames_)
@@ -80,18 +84,26 @@ Async::Task<> SuspensionManager::SaveAsync() {
     SavedDictionary state = sessionState.state;
     for (const auto& [key, registered] : frames_)
         if (const auto frame = registered.lock()) state.emplaceBack(key, SavedAny(frame->SaveState()));
-    co_await TrySaveStateAsync(SessionStateFilename, std::move(state));
-    co_await TrySaveStateAsync(CriticalSessionStateFilename, criticalSessionState.state);
+    co_await TrySaveStateAsync(session_, std::move(state));
+    co_await TrySaveStateAsync(criticalSession_, criticalSessionState.state);
+}
+
+Async::Task<> SuspensionManager::ForgetAsync() {
+    sessionState = criticalSessionState = {};
+    const auto session = session_.RemoveAsync(), criticalSession = criticalSession_.RemoveAsync();
+    co_await session;
+    co_await criticalSession;
 }
 
 Async::Task<> SuspensionManager::RestoreStateAsync() {
-    sessionState = co_await ReadStateAsync(SessionStateFilename, "suspension state");
+    sessionState = co_await ReadStateAsync(session_, SessionStateFilename, "suspension state");
     for (const auto& [key, registered] : frames_)
         if (const auto frame = registered.lock()) RestoreFrame(*frame, key);
 }
 
 Async::Task<> SuspensionManager::RestoreCriticalStateAsync() {
-    criticalSessionState = co_await ReadStateAsync(CriticalSessionStateFilename, "critical suspension state");
+    criticalSessionState =
+        co_await ReadStateAsync(criticalSession_, CriticalSessionStateFilename, "critical suspension state");
 }
 
 }  // namespace Tavu

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Async/Task.h>
+#include <Foundation/Storage/FileStorage.h>
 #include <Net/Storage/SavedAny.h>
 #include <Platform/ProcessWide.h>
 
@@ -34,6 +34,8 @@ class SuspensionManager : public Async::Object, public Platform::ProcessWide<Sus
 public:
     static constexpr std::chrono::hours MaximumAge{4};
 
+    SuspensionManager();
+
     SuspensionState sessionState;  ///< without the pages of registered frames, which have them
     SuspensionState criticalSessionState;
 
@@ -44,6 +46,8 @@ public:
 
     /// Never fails for a full disk: the file of before is still there then.
     Async::Task<> SaveAsync();
+    /// For when it would bring somebody else to where the user was. Frames keep their pages.
+    Async::Task<> ForgetAsync();
 
     // Both fail with a `SuspensionManagerException`; everything is as before then.
 
@@ -51,9 +55,13 @@ public:
     Async::Task<> RestoreCriticalStateAsync();
 
 private:
+    using Storage = FileStorage<TavuNet::SavedDictionary>;
+
     void RestoreFrame(ISavedFrame& frame, const QString& sessionKey);
 
     std::vector<std::pair<QString, std::weak_ptr<ISavedFrame>>> frames_;
+    const Storage session_;
+    const Storage criticalSession_;
 };
 
 }  // namespace Tavu

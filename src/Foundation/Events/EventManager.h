@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Async/Completion.h>
+#include <Platform/Announcer.h>
 #include <Platform/ProcessWide.h>
 
 #include <QObject>
@@ -23,7 +24,7 @@ namespace Tavu {
 ///
 /// A listener is called on the thread of its context object (`this`), and no more once that is gone. Players and items
 /// belong to the main thread, so their events are raised there; all others may come from any thread.
-class EventManager : public QObject, public Platform::ProcessWide<EventManager> {
+class EventManager : public QObject, public Platform::Announcer, public Platform::ProcessWide<EventManager> {
     Q_OBJECT
 public:
     using Item = std::shared_ptr<const TavuNet::TavuItem>;

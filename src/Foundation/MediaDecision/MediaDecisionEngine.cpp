@@ -7,7 +7,6 @@
 #include <Net/Model/IndirectMedia.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Net/Tracing/Invariant.h>
 
 namespace Tavu {
 

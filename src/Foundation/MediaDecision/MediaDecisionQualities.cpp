@@ -35,8 +35,6 @@ Limit LowestOf(std::initializer_list<Limit> limits) {
     return lowest;
 }
 
-bool IsOnThisDevice(const TavuItem& item) { return IsLocallySyncedItem(item) || IsItemFromLocalLibrary(item); }
-
 }  // namespace
 
 void MediaDecisionEngine::SetDirectPlayParameters(PartDecision& decision) const {

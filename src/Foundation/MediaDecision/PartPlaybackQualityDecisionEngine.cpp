@@ -37,6 +37,7 @@ void SetVideoQuality(MediaSettings& settings, const std::optional<VideoQuality>&
 void LimitQuality(PartDecision& decision) {
     const QString reason = QObject::tr("The network is either metered, roaming or over its data limit");
     decision.directPlay = false;
+    decision.directPlayProtocol = StreamingTranscodeProtocol::None;
     decision.transcodeProtocol = Preferences::Current()->VideoTranscodeProtocol();
     decision.transcodeInfo =
         MediaTranscodeInfo{.transcodeReason = reason, .transcodeVideoReason = reason, .transcodeAudioReason = reason};

@@ -29,7 +29,6 @@ private:
 
     Async::Task<NetworkUsageOptIn> GetPolicyFromUserAsync(TavuNet::NetworkBehavior behavior);
     Plan GetQualityFromUserPolicy(std::shared_ptr<PartDecision> decision, NetworkUsageOptIn policy) const;
-    Plan MakePlan(std::shared_ptr<PartDecision> decision) const;
     TavuNet::MediaSettings MediaSettingsFromPreferences(const PartDecision& decision) const;
 
     const OptIn optIn_;

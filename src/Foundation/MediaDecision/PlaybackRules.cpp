@@ -124,8 +124,7 @@ Verdict FitsMusicBitrate(const TavuStream& audio) {
 
 PlaybackRules::DirectPlayAnswer PlaybackRules::CanDirectPlayPart(const TavuPart& part) const {
     const auto protocol = ToDirectPlayProtocol(part.Parent()->Get("protocol"));
-    if (IsItemFromLocalLibrary(*part.Item()) || IsLocallySyncedItem(*part.Item()))
-        return {{}, protocol, SubtitleDecision::None};
+    if (IsOnThisDevice(*part.Item())) return {{}, protocol, SubtitleDecision::None};
 
     const SubtitleAnswer subtitles = AnalyzeSubtitles(part.GetSelectedStreams().subtitle.get());
     const DirectPlayAnswer yes{{}, protocol, subtitles.subtitles};

@@ -29,19 +29,17 @@ public:
     };
     DirectPlayAnswer CanDirectPlayPart(const TavuNet::TavuPart& part) const;
 
-    Verdict CanRemuxVideo(const TavuNet::TavuPart& part) const;
-    Verdict CanRemuxVideoAudio(const TavuNet::TavuPart& part) const;
-
+private:
+    enum class Use { DirectPlay, Remux };
     struct SubtitleAnswer {
         QString subtitles;
         QString reason;  ///< for any but "none"
     };
+
     /// `subtitle` is the selected stream, or null.
     SubtitleAnswer AnalyzeSubtitles(const TavuNet::TavuStream* subtitle) const;
-
-private:
-    enum class Use { DirectPlay, Remux };
-
+    Verdict CanRemuxVideo(const TavuNet::TavuPart& part) const;
+    Verdict CanRemuxVideoAudio(const TavuNet::TavuPart& part) const;
     Verdict IsDirectPlayAllowed(const TavuNet::TavuPart& part, const SubtitleAnswer& subtitles) const;
     Verdict IsRemuxAllowed() const;
     Verdict FitsVideoQuality(const TavuNet::TavuPart& part, const TavuNet::TavuStream& video, Use use) const;

@@ -60,4 +60,13 @@ void Detail::WriteSavedFile(const QString& filename, std::string_view type,
     }
 }
 
+void Detail::RemoveSavedFile(const QString& filename, std::string_view type) {
+    try {
+        QFile file(PathOf(filename));
+        if (!file.remove() && file.exists()) throw TavuNet::TavuException(file.errorString());
+    } catch (...) {
+        Fail("removing", filename, type);
+    }
+}
+
 }  // namespace Tavu

@@ -25,6 +25,7 @@ bool IsSavedFile(const QString& filename);
 void ReadSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& read);
 void WriteSavedFile(const QString& filename, std::string_view type, const std::function<void(QIODevice&)>& write,
                     OldVersion old = OldVersion::Stays);
+void RemoveSavedFile(const QString& filename, std::string_view type);
 
 }  // namespace Detail
 
@@ -34,7 +35,7 @@ void WriteSavedFile(const QString& filename, std::string_view type, const std::f
 ///     const FileStorage<TavuSyncList> storage("SyncStorage/SyncLists.xml");
 ///     const std::shared_ptr<TavuSyncList> list = co_await storage.ReadAsync();
 ///
-/// Reads and writes wait for those that were begun before them.
+/// Whatever is done with one waits for what was begun before it.
 template <class Object>
 class FileStorage {
 public:
@@ -55,6 +56,15 @@ public:
             });
         };
         return read(filename_, lock_);
+    }
+
+    /// Fails with a `FileStorageException`, but not when there is no file.
+    Async::Task<> RemoveAsync() const {
+        const auto remove = [](QString filename, Async::Lock lock) -> Async::Task<> {
+            const auto turn = co_await lock.Obtain();
+            co_await Async::RunInBackground([filename] { Detail::RemoveSavedFile(filename, type_); });
+        };
+        return remove(filename_, lock_);
     }
 
     /// Fails with a `FileStorageException`; the file is as before then, or gone. The thread pool writes `state`, so

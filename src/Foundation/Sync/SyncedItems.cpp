@@ -16,6 +16,7 @@ bool IsAtSelf(const TavuItem& item, QLatin1StringView path) {
 
 bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/sync")); }
 bool IsItemFromLocalLibrary(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/library")); }
+bool IsOnThisDevice(const TavuItem& item) { return IsLocallySyncedItem(item) || IsItemFromLocalLibrary(item); }
 
 Async::Task<std::shared_ptr<TavuItem>> GetLocallySyncedItemAsync(std::shared_ptr<TavuItem> item) {
     // TODO(sync): find the copy of another server's item.

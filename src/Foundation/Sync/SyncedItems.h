@@ -11,6 +11,8 @@ namespace Tavu {
 bool IsLocallySyncedItem(const TavuNet::TavuItem& item);
 /// The item is in the library of this device.
 bool IsItemFromLocalLibrary(const TavuNet::TavuItem& item);
+/// One or the other: its files need no server.
+bool IsOnThisDevice(const TavuNet::TavuItem& item);
 
 /// The copy of an item, which may be the item itself; null when there is none.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAsync(std::shared_ptr<TavuNet::TavuItem> item);

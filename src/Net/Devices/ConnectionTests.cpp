@@ -166,20 +166,23 @@ struct ConnectionTests {
         if (!device->Connections().contains(connection)) co_return;  // it was removed meanwhile
         co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
 
+        const bool preferLocal = GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
+        const auto isBetter = [&](const Connection& one, const Connection& other) {
+            return device->CompareConnections("TavuDevice.TryTestConnectionAsync", one, other, preferLocal) < 0;
+        };
         if (connection->State() == ConnectionState::Available) {
-            const bool preferLocal = GetConnectionType(GetInternetConnectionProfile()) != NetworkType::Cellular;
-            if (device->CompareConnections("TavuDevice.TryTestConnectionAsync", connection, device->ActiveConnection(),
-                                           preferLocal) < 0)
+            if (isBetter(connection, device->ActiveConnection()))
                 device->TryPromoteToActiveConnection(connection, activation);
             if (connection->IsActiveConnection()) activation.Set();
         } else if (IsSecure(*connection)) {
             const auto connections = device->Connections();
             const auto mayWorkSecurely = [](const Connection& c) { return IsSecure(*c) && !HasFailed(*c); };
-            const auto plain = std::ranges::find_if(connections, [](const Connection& c) {
-                return !IsSecure(*c) && c->State() == ConnectionState::Available;
-            });
-            if (plain != connections.end() && std::ranges::none_of(connections, mayWorkSecurely))
-                device->TryPromoteToActiveConnection(*plain);
+            Connection plain;
+            for (const Connection& other : connections)
+                if (!IsSecure(*other) && other->State() == ConnectionState::Available && isBetter(other, plain))
+                    plain = other;
+            if (plain && std::ranges::none_of(connections, mayWorkSecurely))
+                device->TryPromoteToActiveConnection(plain);
         }
     }
 

@@ -3,6 +3,7 @@
 #include "TavuConnection.h"
 
 #include <Async/Changes.h>
+#include <Platform/Announcer.h>
 
 #include <QList>
 #include <QObject>
@@ -22,11 +23,11 @@ Q_DECLARE_FLAGS(TavuProvides, TavuProvide)
 Q_DECLARE_OPERATORS_FOR_FLAGS(TavuProvides)
 
 /// What a device tells, on the main thread. A copy of a device tells nothing.
-class TavuDeviceSignals : public QObject {
+class TavuDeviceSignals : public QObject, public Platform::Announcer {
     Q_OBJECT
 public:
     TavuDeviceSignals() = default;
-    TavuDeviceSignals(const TavuDeviceSignals&) : QObject() {}
+    TavuDeviceSignals(const TavuDeviceSignals&) : QObject(), Announcer() {}
 
 signals:
     /// Something about it or about one of its connections, told before the signal that says what: for whoever keeps

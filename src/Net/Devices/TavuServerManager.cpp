@@ -17,10 +17,12 @@ namespace {
 struct Nobody : KnownDevices {};
 std::mutex publishedMutex;
 std::shared_ptr<const KnownDevices> published = std::make_shared<Nobody>();
+std::atomic<std::uint32_t> publicationNumber = 0;
 
 void SetPublished(std::shared_ptr<const KnownDevices> devices) {
     std::scoped_lock lock(publishedMutex);
     published.swap(devices);
+    ++publicationNumber;
 }
 
 }  // namespace
@@ -34,6 +36,8 @@ std::shared_ptr<const KnownDevices> TavuServerManager::Published() {
     std::scoped_lock lock(publishedMutex);
     return published;
 }
+
+std::uint32_t TavuServerManager::PublicationNumber() { return publicationNumber; }
 
 void TavuServerManager::Publish() const { SetPublished(std::make_shared<KnownDevices>(*this)); }
 

@@ -3,6 +3,7 @@
 #include "KnownDevices.h"
 
 #include <Async/Scope.h>
+#include <Platform/Announcer.h>
 #include <Platform/ProcessWide.h>
 
 namespace TavuNet {
@@ -32,7 +33,10 @@ constexpr bool IsAnotherUser(AccountChange change) {
 ///
 /// Its signals come when a change is over, in order and one at a time: a change that a listener makes is told when
 /// everybody has heard of the one before. By then those who make requests already see it, on whatever thread.
-class TavuServerManager : public QObject, public KnownDevices, public Platform::ProcessWide<TavuServerManager> {
+class TavuServerManager : public QObject,
+                          public KnownDevices,
+                          public Platform::Announcer,
+                          public Platform::ProcessWide<TavuServerManager> {
     Q_OBJECT
 public:
     using Device = std::shared_ptr<TavuDevice>;
@@ -52,6 +56,8 @@ public:
 
     /// What was published last, a copy that nobody changes; without a manager nothing is known. Any thread.
     static std::shared_ptr<const KnownDevices> Published();
+    /// Another one after each publication, for those who keep what they have looked up. Any thread.
+    static std::uint32_t PublicationNumber();
     /// Shows the present state to everyone who makes requests. Only for whoever has changed a member of a device or
     /// connection: all functions, here and there, do it themselves.
     void Publish() const;

@@ -66,8 +66,8 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     const bool wasActive =
         connection->origin == ConnectionOrigin::Discovered && RemoveOtherDiscoveredConnections(connection, known);
     for (const Connection& other : known->Connections()) {
-        if (IsRelay(*connection) && IsRelay(*other) && other->IsRelayConnectionActive()) return other;
-        if (other->address != connection->address) continue;
+        const bool isRelayInUse = IsRelay(*connection) && IsRelay(*other) && other->IsRelayConnectionActive();
+        if (other->address != connection->address && !isRelayInUse) continue;
         UpdateConnection(*device, connection, other);
         return other;
     }

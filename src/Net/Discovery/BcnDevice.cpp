@@ -8,11 +8,13 @@
 #include <Net/Tools/VersionParser.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/KernelNetwork.h>
 
 #include <QLocale>
 #include <QNetworkDatagram>
 
 #include <algorithm>
+#include <ranges>
 
 namespace TavuNet {
 
@@ -51,8 +53,18 @@ void BcnDevice::Listen(QUdpSocket& socket, quint16 port) {
     connect(&socket, &QUdpSocket::readyRead, this, [this, &socket] { ReadMessages(socket); });
 }
 
+/// A firewall can be told to let answers in at the search port. But where another program listens there, too, those to
+/// its own searches would come to us.
+quint16 BcnDevice::SenderPort() const {
+    const auto isThere = [this](const QUdpSocket& socket) { return socket.localPort() == place_.searchPort; };
+    const auto own = isThere(searches_) + std::ranges::count_if(std::views::values(senders_), isThere);
+    return Platform::CountUdpSockets(place_.searchPort) > own ? 0 : place_.searchPort;
+}
+
 /// This machine may have come into another network since the last time.
 void BcnDevice::UseAddresses(const QList<LanAddress>& addresses) {
+    const quint16 port = SenderPort();
+    if (std::exchange(senderPort_, port) != port) senders_.clear();
     std::erase_if(senders_, [&](const auto& sender) {
         return std::ranges::find(addresses, QHostAddress(sender.first), &LanAddress::address) == addresses.end();
     });
@@ -61,7 +73,7 @@ void BcnDevice::UseAddresses(const QList<LanAddress>& addresses) {
         if (isNew) {
             QUdpSocket* socket = &sender->second;
             connect(socket, &QUdpSocket::readyRead, this, [this, socket] { ReadMessages(*socket); });
-            socket->bind(own.address);
+            socket->bind(own.address, port, QUdpSocket::ShareAddress | QUdpSocket::ReuseAddressHint);
         }
         if (isOpen_)
             for (QUdpSocket* listener : {&searches_, &announcements_})
@@ -121,7 +133,10 @@ Async::Task<> BcnDevice::BroadcastAsync(QByteArray message, quint16 port) {
 }
 
 void BcnDevice::ReadMessages(QUdpSocket& socket) {
-    while (socket.hasPendingDatagrams()) OnMessageReceived(socket, socket.receiveDatagram());
+    // The socket speaks up again for the rest, after those who wait for this thread.
+    constexpr int mostAtOnce = 50;
+    for (int i = 0; i < mostAtOnce && socket.hasPendingDatagrams(); ++i)
+        OnMessageReceived(socket, socket.receiveDatagram());
 }
 
 void BcnDevice::OnMessageReceived(QUdpSocket& socket, const QNetworkDatagram& datagram) {

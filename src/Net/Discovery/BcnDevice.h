@@ -49,6 +49,7 @@ protected:
 
 private:
     void Listen(QUdpSocket& socket, quint16 port);
+    quint16 SenderPort() const;
     void UseAddresses(const QList<LanAddress>& addresses);
     void ReadMessages(QUdpSocket& socket);
     void OnMessageReceived(QUdpSocket& socket, const QNetworkDatagram& datagram);
@@ -64,9 +65,9 @@ private:
     Async::Clock& clock_;
 
     // What we send leaves from these, one for each address of this machine: a message to everybody takes the interface
-    // of its sender's address. The answers come back to them; at the ports below they could reach another program on
-    // this machine, since several share those.
+    // of its sender's address. The answers come back to them, and not to another program that shares the ports below.
     std::map<quint32, QUdpSocket> senders_;
+    quint16 senderPort_ = 0;  ///< 0: any
     QUdpSocket searches_;
     QUdpSocket announcements_;
     bool isOpen_ = false;

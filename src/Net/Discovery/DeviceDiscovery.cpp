@@ -61,6 +61,16 @@ bool HasWayOnThisMachine(const TavuDevice& device) {
     return std::ranges::any_of(device.Connections(), [](const auto& c) { return IsOnThisMachine(c->address); });
 }
 
+/// A home has a few devices. Whoever announces thousands shall fill neither the memory nor the time of the window.
+bool IsFull(const auto& devices) {
+    constexpr int mostAnnounced = 100;
+    return mostAnnounced <= std::ranges::count_if(devices, [](const auto& device) {
+               return std::ranges::all_of(device->Connections(), [](const ConnectionPointer& connection) {
+                   return connection->origin == ConnectionOrigin::Discovered;
+               });
+           });
+}
+
 void Test(const ConnectionPointer& connection, std::stop_token token) {
     LogExceptionIfFaulted(
         AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, std::move(token))));
@@ -366,6 +376,9 @@ void DeviceDiscovery::OnDeviceAvailable(const ObservedDevice& observed) {
     const auto& [device, connection] = observed;
     const bool isServer = dynamic_cast<TavuServer*>(device.get());
     if (isServer && manager_.MyTavuAccount().isRestricted) return;
+    const bool isKnown = manager_.FindDevice(device->id) != nullptr;
+    if (!isKnown && (isServer ? IsFull(manager_.AllServers(ObsoleteServers::Included)) : IsFull(manager_.Players())))
+        return;
     connection->discoverySequenceNumber =
         isServer ? manager_.ServerDiscoverySequenceNumber() : manager_.PlayerDiscoverySequenceNumber();
     const auto merged = manager_.MergeConnection(device, connection);

@@ -31,6 +31,7 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
         .method = verb, .url = ParseAddress(client.MakeAbsoluteUrl(path)), .postData = options.body};
     if (request.url.isEmpty()) throw TavuException("Invalid path: " + path);
     if (options.range.begin) {
+        if (options.range.end <= options.range.begin) throw std::logic_error("The range has no end");
         request.rangeBegin = options.range.begin;
         request.rangeEnd = options.range.end - 1;
     }
@@ -63,6 +64,16 @@ Async::Task<TavuClient::Response> Send(TavuClient client, TavuHttpClient http, T
                                                request.url, caller.line(), failure.what());
         throw;
     }
+}
+
+Async::Task<TavuClient::Response> Send(TavuClient client, HttpVerb verb, QString path, RequestOptions options,
+                                       std::stop_token token, std::source_location caller) {
+    TavuHttpRequest request = MakeRequest(client, verb, path, options);
+    request.headers = options.headers;
+    if (!options.rawEncoding.isEmpty()) request.headers.Add("Accept-Encoding", options.rawEncoding);
+    const TavuHttpClient http{.timeout = options.timeout.value_or(client.Timeout()),
+                              .automaticDecompression = options.rawEncoding.isEmpty()};
+    co_return co_await Send(client, http, std::move(request), token, caller);
 }
 
 DocumentSender SenderOf(const QUrl& url) {
@@ -170,12 +181,7 @@ Async::Task<TavuClient::Container> DownloadIndirect(TavuClient client, QString p
 
 Async::Task<TavuClient::Response> TavuClient::SendAsync(HttpVerb verb, QString path, RequestOptions options,
                                                         std::stop_token token, Caller caller) const {
-    TavuHttpRequest request = MakeRequest(*this, verb, path, options);
-    request.headers = options.headers;
-    if (!options.rawEncoding.isEmpty()) request.headers.Add("Accept-Encoding", options.rawEncoding);
-    const TavuHttpClient http{.timeout = options.timeout.value_or(timeout_),
-                              .automaticDecompression = options.rawEncoding.isEmpty()};
-    return Send(*this, http, std::move(request), std::move(token), caller);
+    return Send(*this, verb, std::move(path), std::move(options), std::move(token), caller);
 }
 
 Async::Task<TavuClient::Container> TavuClient::DownloadContainerAsync(HttpVerb verb, QString path,

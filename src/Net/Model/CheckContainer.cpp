@@ -11,6 +11,10 @@ namespace TavuNet {
 
 namespace {
 
+/// The items of a container, and the elements of an item, become objects at one go and on the thread that shows them.
+/// Somebody's largest library fits; a small answer with millions of them would hold the window up for half a minute.
+constexpr Document::Element maximumObjects = 200'000;
+
 /// What an element is read as. It follows from its name and from what its parent is.
 enum class Role {
     Container,
@@ -87,6 +91,13 @@ void CheckRoot(const Document& document) {
         throw XmlException(fmt::format("{0} is no number of items", size));
 }
 
+void CheckNumberOfObjects(const Document& document) {
+    Document::Element items = 0;
+    for (const auto item : document.Children(Document::Root))
+        if (++items > maximumObjects || document.End(item) - item > maximumObjects)
+            throw XmlException("The container has too many items");
+}
+
 void CheckElement(const Document& document, Document::Element element, Role role) {
     if (!document.Text(element).empty()) throw XmlException("Text is not an end element");
     if (role == Role::Connection)
@@ -101,6 +112,7 @@ void CheckElement(const Document& document, Document::Element element, Role role
 void CheckContainer(const Document& document) try {
     constexpr auto root = Document::Root;
     CheckRoot(document);
+    CheckNumberOfObjects(document);
     CheckElement(document, root, Role::Container);
 
     struct Parent {

@@ -134,7 +134,7 @@ std::shared_ptr<const Document> Document::Read(QByteArray text, DocumentSender s
     if (text.size() > MaximumSize) throw XmlException("The document is too large");
     const auto tags = Count(text, [](char c) { return c == '<'; });
     const auto attributes = Count(text, [](char c) { return c == '='; });
-    if (tags + attributes > MaximumParts) throw XmlException("The document has too many parts");
+    if (tags > MaximumTags || tags + attributes > MaximumParts) throw XmlException("The document has too many parts");
 
     pugi::xml_document tree;
     constexpr unsigned flags = pugi::parse_cdata | pugi::parse_escapes | pugi::parse_wconv_attribute;

@@ -43,6 +43,7 @@ public:
     static constexpr qsizetype MaximumSize = 256 << 20;
     /// Tags and attributes, each of which takes up to 128 bytes during the reading.
     static constexpr qsizetype MaximumParts = 10'000'000;
+    static constexpr qsizetype MaximumTags = 4'000'000;
     static constexpr std::size_t MaximumAttributes = 1000;  ///< of one element
     static constexpr std::size_t MaximumDepth = 100;
 

@@ -8,7 +8,7 @@ namespace TavuNet {
 Async::Task<std::shared_ptr<TavuMedia>> ResolveIndirectAsync(std::shared_ptr<TavuMedia> media, FetchContainer fetch,
                                                              std::stop_token token) {
     // A server that sends us on for ever must not keep us.
-    constexpr int longestWay = 10;
+    constexpr int longestWay = 3;
 
     if (!media->IsIndirect()) throw TavuException("Media is not indirect");
     const auto item = media->Parent();

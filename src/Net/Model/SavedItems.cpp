@@ -134,7 +134,8 @@ TavuContainer::Items ToItems(const TavuItemState& state) {
         if (item->Type() != state.type) {  // one that we had made ourselves
             const auto made = std::make_shared<TavuItem>(*container, state.type);
             made->CopyProperties(*item);
-            for (const auto& media : item->Media()) made->AddMedia(media);
+            if (!item->IsMediaSynthesized())
+                for (const auto& media : item->Media()) made->AddMedia(media);
             item = made;
         }
         for (const auto& [name, value] : state.addressParameters) item->addressParameters.Set(name, value);

@@ -38,7 +38,7 @@ public:
     Items& Children() { return ReadItems(); }
     const Items& Children() const { return ReadItems(); }
 
-    const std::shared_ptr<const TavuClient>& Client() const override { return client_; }
+    std::shared_ptr<const TavuClient> Client() const override { return client_; }
     QString GetAddress() const override { return address; }
     QString GetFullPath(std::string_view attribute) const override;
     QString MakeFullPath(const QString& path) const;

@@ -113,8 +113,10 @@ bool TavuItem::operator==(const TavuItem& other) const {
                               IsSameServer(Client(), other.Client()));
 }
 
-const std::shared_ptr<const TavuClient>& TavuItem::Client() const {
-    if (!chosenClient_ && client_) {
+std::shared_ptr<const TavuClient> TavuItem::Client() const {
+    const auto latest = TavuServerManager::PublicationNumber();
+    if (client_ && (!chosenClient_ || choice_ != latest)) {
+        choice_ = latest;
         chosenClient_ = client_;  // which is what `FromItem` asks for
         chosenClient_ = TavuClient::FromItem(*this);
     }
@@ -189,6 +191,7 @@ void TavuItem::AppendHubData() {
 
 /// Plug-ins and simple servers only name a file, while players ask for media, parts and streams.
 void TavuItem::SynthesizeMedia() {
+    if (!SourceDocument()) return;  // whoever made it adds what it has
     const bool namesFile = IsMusicItem() || IsPhotoItem() || Type() == TavuItemType::GenericVideoItem;
     if (below_->media.empty() && namesFile) {
         below_->isMediaSynthesized = true;
@@ -287,9 +290,9 @@ void TavuItem::SetRating(std::optional<double> rating) {
 bool TavuItem::IsPersonalizableItem() const {
     if (IsMyTavuItem()) return true;
     if (!IsLibraryItem() || !Client()) return false;
-    const TavuClient& client = *Client();
-    if (!client.IsMultiuserServer() && !client.IsLocalOrOwnedServer() && !client.IsHomeServer()) return false;
-    return !client.IsSecondaryServer() || client.IsSelf();
+    const auto client = Client();
+    if (!client->IsMultiuserServer() && !client->IsLocalOrOwnedServer() && !client->IsHomeServer()) return false;
+    return !client->IsSecondaryServer() || client->IsSelf();
 }
 
 bool TavuItem::CanMarkAsWatched() const {

@@ -44,8 +44,8 @@ public:
     bool isDetailedItem = false;            ///< the server was asked for everything that it knows of the item
 
     // Where it is.
-    /// The best client for the server that the item names, else the one that it came by.
-    const std::shared_ptr<const TavuClient>& Client() const override;
+    /// The best client for the server that the item names, else for the one that it came from, as that is reached now.
+    std::shared_ptr<const TavuClient> Client() const override;
     QString Address() const;
     QString GetAddress() const override { return Address(); }
     QString GetFullPath(std::string_view attribute) const override { return MakeFullPath(Get(attribute)); }
@@ -155,6 +155,7 @@ private:
     TavuItemType type_;
     std::shared_ptr<const TavuClient> client_;                ///< it came by this one
     mutable std::shared_ptr<const TavuClient> chosenClient_;  ///< null until somebody asks
+    mutable std::uint32_t choice_ = 0;                        ///< the publication that it was made from
     mutable std::unique_ptr<Children> below_;                 ///< the same
 };
 

@@ -44,7 +44,7 @@ public:
     using TavuObject::TavuObject;
 
     /// Null when no server sent it.
-    virtual const std::shared_ptr<const TavuClient>& Client() const = 0;
+    virtual std::shared_ptr<const TavuClient> Client() const = 0;
     virtual QString GetAddress() const = 0;
     /// The address that stands in an attribute, seen from the document; empty when there is none.
     virtual QString GetFullPath(std::string_view attribute) const = 0;

@@ -1,4 +1,5 @@
 #include <App/Pictures/ShadowProvider.h>
+#include <App/Window/SecretFields.h>
 #include <App/Window/Shortcuts.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
@@ -12,6 +13,7 @@
 class Controls : public testing::Test {
 protected:
     void SetUp() override {
+        Tavu::SecretFields::HideFromScreenReaders();
         engine.addImportPath(":/qt/qml");
         engine.addImageProvider("shadow", new Tavu::ShadowProvider);
     }
@@ -166,8 +168,9 @@ TEST_F(Controls, SearchesForWhatWasTyped) {
 
 TEST_F(Controls, ATextHasAMenu) {
     Show(
-        "TextBox { width: 300; focus: true; text: 'Night train'; isReplaced: true }"
-        "TextBox { y: 300; width: 300; objectName: 'password'; echoMode: TextInput.Password; text: 'lantern' }");
+        "TextBox { width: 300; focus: true; placeholderText: 'Title'; text: 'Night train'; isReplaced: true }"
+        "TextBox { y: 300; width: 300; objectName: 'password'; placeholderText: 'Password'; echoMode: "
+        "TextInput.Password; text: 'lantern' }");
     QGuiApplication::clipboard()->setText("Blue harbour");
     QQuickItem* box = window->activeFocusItem();
     QTest::mouseClick(window.get(), Qt::RightButton, {}, {100, 20});
@@ -187,6 +190,20 @@ TEST_F(Controls, ATextHasAMenu) {
     Press({Qt::Key_Menu});
     ASSERT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Copy"); }));
     EXPECT_FALSE(FindByText(window->contentItem(), "Copy")->isEnabled());
+}
+
+TEST_F(Controls, APasswordIsNotReadAloud) {
+    Show("TextBox { placeholderText: 'Password'; text: 'lantern'; echoMode: TextInput.Password; focus: true }");
+    QQuickItem* box = window->activeFocusItem();
+    const auto interface = [&] { return QAccessible::queryAccessibleInterface(box); };
+    EXPECT_EQ(interface()->text(QAccessible::Name).toStdString(), "Password");
+    EXPECT_EQ(interface()->text(QAccessible::Value).toStdString(), "•••••••");
+    EXPECT_EQ(interface()->textInterface(), nullptr);
+    EXPECT_TRUE(interface()->state().passwordEdit);
+    EXPECT_EQ(interface()->parent()->object(), window.get());
+
+    box->setProperty("echoMode", 0);
+    EXPECT_EQ(interface()->text(QAccessible::Value).toStdString(), "lantern") << "people want to see it";
 }
 
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {
@@ -258,6 +275,16 @@ TEST_F(Controls, ACommandThatGoesLeavesTheKeyboardToTheNext) {
     Press({Qt::Key_Tab, Qt::Key_Return});
     const auto isAtStop = [&] { return window->activeFocusItem()->property("text") == "Stop"; };
     EXPECT_TRUE(Eventually(isAtStop));
+}
+
+TEST_F(Controls, AFocusThatIsHiddenMeanwhileGoesToWhatIsThere) {
+    Show(
+        "FocusScope { ActionButton { id: tile; text: 'Film'; focus: true } ActionButton { id: refresh; text: 'Refresh' "
+        "} }"
+        "ActionButton { focus: true; text: 'Close'; onClicked: {"
+        " tile.visible = false; refresh.focus = true; InputMode.ReturnFocus(tile) } }");
+    Press({Qt::Key_Return});
+    EXPECT_EQ(window->activeFocusItem()->property("text"), "Refresh");
 }
 
 TEST_F(Controls, ShowsProgressInWholePercent) {

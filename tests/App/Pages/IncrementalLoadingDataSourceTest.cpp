@@ -56,8 +56,17 @@ TEST_F(IncrementalLoadingDataSourceTest, CanBeRetriedAndLoadedAgainAfterAFailure
     auto* const items = data->Items();
     Await(data->RefreshStateAsync({}));
     EXPECT_EQ(items, data->Items()) << "views keep their list";
-    EXPECT_TRUE(Eventually([&] { return items->Count() == count && loads == 0; }));
-    EXPECT_EQ(data->containers, 2);
+    EXPECT_TRUE(Eventually([&] { return data->containers == 2 && loads == 0; }));
+    EXPECT_EQ(items->Count(), count);
+
+    isBroken = true;
+    Await(data->RefreshStateAsync({}));
+    EXPECT_TRUE(Eventually([&] { return errors == 2; }));
+    EXPECT_EQ(items->Count(), count) << "what was there stays";
+    isBroken = false;
+    Await(data->RetryLastIncrementalLoad({}));
+    EXPECT_EQ(data->containers, 3);
+    EXPECT_EQ(items->Count(), count);
 }
 
 TEST_F(IncrementalLoadingDataSourceTest, LoadsWhenPeopleComeBackAndNothingIsThere) {

@@ -59,8 +59,8 @@ TEST_F(BetterImageTest, NeverShowsWhatBelongedToAnother) {
     EXPECT_EQ(color(), Qt::red) << "what is in memory is there with the next frame";
 }
 
-TEST_F(BetterImageTest, DoesNotTryAgainByItself) {
-    server.On("/photo/:/transcode", HttpAnswer{.status = 404});
+TEST_F(BetterImageTest, TriesAgainWhenItIsTold) {
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer = {.status = 404}; });
     PictureWindow image("Picture { width: 40; height: 60 }");
     Show(image, Key(1));
     EXPECT_TRUE(Eventually([&] { return Asked().size() == 1; }));
@@ -70,6 +70,16 @@ TEST_F(BetterImageTest, DoesNotTryAgainByItself) {
     EXPECT_EQ(Asked().size(), 1);
     EXPECT_FALSE(IsOpened(image));
     EXPECT_NE(image.window.grabWindow().pixelColor(20, 10), Qt::white) << "a quiet surface holds the place";
+
+    server.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] {
+        store->TryAgain();
+        return IsOpened(image);
+    }));
+    const auto asked = Asked().size();
+    store->TryAgain();
+    LetItRest(image);
+    EXPECT_EQ(Asked().size(), asked);
 }
 
 TEST_F(BetterImageTest, LeavesTheSymbolOfATileToMissingPictures) {

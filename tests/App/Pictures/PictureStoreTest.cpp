@@ -53,6 +53,31 @@ TEST_F(PictureStoreTest, AsksForWhatIsInSightFirst) {
     EXPECT_FALSE(viewers[0].picture.has_value());
 }
 
+TEST_F(PictureStoreTest, AsksInTheNameOfWhoIsHere) {
+    using TavuNet::AccountChange;
+    const auto attic = serverManager.PrimaryServer();
+    serverManager.SetMyTavuAccount({.accessToken = "account", .id = 1}, AccountChange::SignedIn);
+    serverManager.SetPrimaryServer(attic);
+    attic->ActiveConnection()->accessToken = "jane";
+    serverManager.Publish();
+    const auto store = MakeStore();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    std::array<Viewer, 20> viewers;
+    for (int i = 0; i < 20; ++i) store->Bring(Poster(i), viewers[i]);
+    ASSERT_TRUE(Eventually([&] { return Asked().size() == 6; }));
+    EXPECT_TRUE(server.Log("/photo/:/transcode").front().target.contains("jane"));
+
+    server.ClearLog();
+    server.EndDisturbances();
+    serverManager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    server.Release();
+    const auto hasPicture = [](const Viewer& viewer) { return viewer.picture && !viewer.picture->isNull(); };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::all_of(viewers, hasPicture); }));
+    const auto asked = server.Log("/photo/:/transcode");
+    const auto isJanes = [](const HttpRequest& request) { return request.target.contains("jane"); };
+    EXPECT_LE(std::ranges::count_if(asked, isJanes), 6) << "six may have left just before";
+}
+
 TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {
     const auto store = MakeStore();
     const QImage picture = Bring(*store, Poster(1));

@@ -1,6 +1,7 @@
 #include <Core/Session/SuspensionManager.h>
 #include <Platform/Folders.h>
 #include <Support/Await.h>
+#include <Support/FullDisk.h>
 
 #include <QDir>
 
@@ -83,6 +84,16 @@ TEST_F(SuspensionManagerTest, ForgetsAfterFourHours) {
     SetAge(4h - 1min);
     EXPECT_EQ(Restart()->state.size(), 3);
     SetAge(4h);
+    EXPECT_THROW(Restart(), SuspensionManagerException);
+}
+
+TEST_F(SuspensionManagerTest, LeavesNothingToTheNextUserThoughTheDiskIsFull) {
+    const FullDisk disk;
+    const auto saving = manager->SaveAsync();  // the file of before would stay
+    Await(manager->ForgetAsync());
+    Await(saving);
+    EXPECT_FALSE(QFile::exists(path()));
+    Await(manager->ForgetAsync());  // there is nothing
     EXPECT_THROW(Restart(), SuspensionManagerException);
 }
 

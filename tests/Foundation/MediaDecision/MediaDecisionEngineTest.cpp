@@ -233,6 +233,19 @@ TEST_F(MediaDecisionEngineTest, TakesTheServersWordForIt) {
     EXPECT_FALSE(converted->CanRemuxVideo());
 }
 
+TEST_F(MediaDecisionEngineTest, TakesTheServersWordForEachPart) {
+    const auto film = Film("<Media id='1'><Part container='mkv'/><Part container='mkv'/></Media>");
+    const MediaChoice choice = Choose(Async::Make<MediaDecisionEngine>(film),
+                                      Answer("generalDecisionCode='1001'",
+                                             "<Video type='movie'><Media id='1'><Part decision='directplay' "
+                                             "container='mkv'/><Part decision='transcode' width='1280' height='720'/>"
+                                             "</Media></Video>"));
+    ASSERT_EQ(choice.parts.size(), 2u);
+    EXPECT_TRUE(choice.parts[0]->directPlay);
+    EXPECT_FALSE(choice.parts[1]->directPlay);
+    EXPECT_EQ(choice.parts[1]->resolution.ToString(), "1280x720");
+}
+
 TEST_F(MediaDecisionEngineTest, TellsRefusalsApart) {
     struct Case {
         QByteArray codes;

@@ -89,6 +89,21 @@ TEST_F(ConnectionTestsTest, FindsTheBestWayThatIsLeft) {
     EXPECT_TRUE(attic->IsUnavailable());
 }
 
+TEST_F(ConnectionTestsTest, StayOnTheNearPlainWayWhileHttpsIsDown) {
+    const auto far = Serve("127.0.0.1", false), near = Serve("127.0.0.1", false);
+    Add(Outside(*far), Type::Remote)->SetConnectionState(Available);
+    const auto plain = Add(Outside(*near));
+    plain->SetConnectionState(Available);
+    Add(QUrl("https://127.0.0.9:1"));
+    attic->TrySetActiveConnection(plain);
+    QStringList moves;
+    QObject::connect(attic.get(), &TavuDevice::activeConnectionChanged,
+                     [&](const Connection& activated) { moves << activated->ToString(); });
+    EXPECT_TRUE(TestAll());
+    EXPECT_EQ(moves, QStringList());
+    EXPECT_EQ(attic->ActiveConnection(), plain);
+}
+
 TEST_F(ConnectionTestsTest, IsContentWithTheFirstThatWorks) {
     const auto fast = Serve("127.0.0.2", false), slow = Serve("127.0.0.3", false);
     slow->Disturb("/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });

@@ -134,6 +134,28 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
     EXPECT_EQ(Heard(), QStringList("~attic.example"));
 }
 
+TEST_F(TavuServerManagerTest, RenewsTheTokenOfTheRelayInUse) {
+    std::stop_source over;
+    over.request_stop();
+    const auto relay = [](const char* address, const char* token) {
+        const auto connection = Way(address, ConnectionOrigin::MyTavu, ConnectionState::Untested);
+        connection->type = TavuConnectionType::Relay;
+        connection->accessToken = token;
+        return connection;
+    };
+    const auto inUse = relay("https://relay.example", "old");
+    const auto attic = Merge("attic", inUse);
+    inUse->SetConnectionState(ConnectionState::Available);
+    manager.SetPrimaryServer(attic);
+    manager.SetAppLifetimeCancellationToken(over.get_token());  // nothing is sent
+    inUse->SetConnectionState(ConnectionState::Unauthorized);
+    Heard();
+    Merge("attic", relay("https://other.example", "new"));
+    EXPECT_EQ(attic->Connections(), QList{inUse});
+    EXPECT_EQ(inUse->accessToken, "new");
+    EXPECT_EQ(Heard(), QStringList("~relay.example"));
+}
+
 TEST_F(TavuServerManagerTest, LetsNobodyWorkForTheUserWhileItIsSuspended) {
     std::stop_source run;
     manager.SetAppLifetimeCancellationToken(run.get_token());

@@ -248,6 +248,31 @@ TEST_F(BcnDeviceTest, SearchesAlsoWhenAnotherProgramKeepsThePort) {
     EXPECT_THROW(Await(search), Async::OperationCanceled);
 }
 
+TEST_F(BcnDeviceTest, SendsFromItsSearchPortUnlessThatIsShared) {
+    constexpr auto shared = QUdpSocket::ShareAddress | QUdpSocket::ReuseAddressHint;
+    QUdpSocket hearer, program;
+    ASSERT_TRUE(hearer.bind(QHostAddress::AnyIPv4, 0, shared));
+    ASSERT_TRUE(program.bind(QHostAddress::AnyIPv4, 0, shared));
+    std::set<int> ports;
+    QObject::connect(&hearer, &QUdpSocket::readyRead, [&] {
+        while (hearer.hasPendingDatagrams()) ports.insert(hearer.receiveDatagram().senderPort());
+    });
+    BcnPlace place = Place();
+    place.searchPort = program.localPort();
+    place.announcementPort = hearer.localPort();
+    const auto servers = Async::Make<BcnServer>(clock, place);
+    Await(servers->OpenAsync());
+    servers->SetAdvertise(true);
+    EXPECT_TRUE(Eventually([&] { return !ports.empty(); }));
+    EXPECT_FALSE(ports.contains(place.searchPort)) << "answers to the other program must reach it";
+
+    program.close();
+    EXPECT_TRUE(Eventually([&] {
+        clock.Turn(30s);
+        return ports.contains(place.searchPort);
+    })) << "where a firewall can let the answers in";
+}
+
 TEST(BroadcastAddresses, AreThoseOfTheNetworksThatAreWidelyUsed) {
     const auto directed = [](const char* address, int prefixLength) {
         QStringList texts;

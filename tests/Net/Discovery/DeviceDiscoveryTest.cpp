@@ -135,6 +135,25 @@ TEST_F(DeviceDiscoveryTest, ForgetsWhatThreeSearchesDidNotFind) {
     EXPECT_FALSE(manager.FindServer("attic"));
 }
 
+TEST_F(DeviceDiscoveryTest, IsNotFloodedByWhoAnnouncesThousandsOfDevices) {
+    Start();
+    See("attic", attic.Url());
+    EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
+    for (int i = 0; i < 1000; ++i) {
+        See(QString("server %1").arg(i), QUrl("http://127.0.0.99:9"));
+        emit players.deviceAppeared(
+            FakeLan::Seen<TavuPlayer>(QString("player %1").arg(i), QUrl(QString("http://127.0.0.99:%1").arg(i + 9))));
+    }
+    EXPECT_LE(manager.AllServers().size(), 200);
+    EXPECT_LE(manager.Players().size(), 200);
+    EXPECT_TRUE(IsAvailable("attic"));
+    for (int search = 1; search <= 4; ++search) {
+        See("attic", attic.Url());
+        Finish(discovery->RefreshDeviceInfoAsync(DiscoverServers));
+    }
+    EXPECT_EQ(manager.AllServers().size(), 1) << "there is room again";
+}
+
 TEST_F(DeviceDiscoveryTest, TestsTheMostImportantServersFirst) {
     HttpServer others[] = {HttpServer({"127.0.0.3"}), HttpServer({"127.0.0.4"}), HttpServer({"127.0.0.5"})};
     std::mutex mutex;

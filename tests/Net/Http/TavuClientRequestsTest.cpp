@@ -1,6 +1,5 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Http/NetworkReply.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Http/TransientToken.h>
@@ -9,38 +8,12 @@
 
 #include <Support/Await.h>
 #include <Support/HttpServer.h>
+#include <Support/OtherHost.h>
 
 #include <QElapsedTimer>
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
-
-/// A server at an address outside of this machine, as far as anybody can tell. Make it before the first request.
-class OtherHost {
-public:
-    OtherHost(const QString& address, const HttpServer& server) : address_(address) {
-        newAccessManager = [address, there = server.Url()] { return new Manager(address, there); };
-    }
-    QString Url(const QString& target) const { return "http://" + address_ + target; }
-
-private:
-    struct Manager : QNetworkAccessManager {
-        Manager(QString address, QUrl there) : address(std::move(address)), there(std::move(there)) {}
-
-        QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
-            QNetworkRequest request = original;
-            QUrl url = original.url();
-            if (url.host() == address) url.setAuthority(there.authority());
-            request.setUrl(url);
-            return QNetworkAccessManager::createRequest(operation, request, body);
-        }
-
-        const QString address;
-        const QUrl there;
-    };
-
-    const QString address_;
-};
 
 struct TavuClientRequestsTest : testing::Test {
     TavuClientRequestsTest() {
@@ -127,6 +100,14 @@ TEST_F(TavuClientRequestsTest, SayWhatIsWrongWithADocument) {
         EXPECT_EQ(Outcome(Client().GetContainerAsync("/x")), outcome);
     }
     EXPECT_EQ(Outcome(TavuClient(std::make_shared<TavuConnection>()).GetContainerAsync("/x")), "Invalid path: /x");
+}
+
+TEST_F(TavuClientRequestsTest, FailWhenTheyAreAwaitedAndNotBefore) {
+    const auto nowhere = TavuClient(std::make_shared<TavuConnection>()).GetAsync("/x");
+    EXPECT_THROW(Await(nowhere), TavuException);
+    const auto endless = Client().SendAsync(HttpVerb::Get, "/f", {.range = {.begin = 1000}});
+    EXPECT_THROW(Await(endless), std::logic_error);
+    EXPECT_TRUE(server.Log().empty());
 }
 
 TEST_F(TavuClientRequestsTest, EndWhenADocumentTakesTooLong) {

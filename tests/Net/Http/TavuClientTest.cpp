@@ -105,6 +105,23 @@ TEST_F(TavuClientTest, ChoosesTheServerThatAnItemNames) {
     EXPECT_EQ(FromItemOf(attic, R"(<Video type="movie" key="/1"/>)")->Address(), QUrl("https://new.example"));
 }
 
+TEST_F(TavuClientTest, SendsOldItemsWhereTheirServerIsNow) {
+    const auto attic = AddServer("attic", "https://attic.example", "token");
+    const auto container = TavuContainer::FromXml(
+        TavuClient::FromServer("attic"), "/",
+        "<MediaContainer><Video type='movie'><Media><Part key='/film.mkv'/></Media></Video></MediaContainer>");
+    const TavuItem& film = *container->Children().front();
+    const TavuPart& file = *film.Media().front()->Parts().front();
+    EXPECT_EQ(file.DirectPlayUrl(), "https://attic.example/film.mkv?X-Tavu-Token=token");
+
+    const auto moved = std::make_shared<TavuConnection>(QUrl("https://new.example"));
+    attic->AddOrReplaceConnection(moved);
+    attic->TrySetActiveConnection(moved);
+    EXPECT_EQ(file.DirectPlayUrl(), "https://new.example/film.mkv?X-Tavu-Token=token");
+    manager.RemoveServer(attic);
+    EXPECT_EQ(film.ServerId(), "attic") << "it came from there";
+}
+
 TEST_F(TavuClientTest, KeepsTheAccountsTokenFromStrangers) {
     const QByteArray claim = R"(<Server name="Mine" machineIdentifier="x" version="1.2.3" owned="1" scheme="https" )"
                              R"(address="stranger.example" port="443" localAddresses="10.0.0.8"/>)";

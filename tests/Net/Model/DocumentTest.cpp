@@ -37,7 +37,7 @@ TEST(Document, FromAStrangerEndsInAnErrorAndNotInAFullMemory) {
         "<a><b></a></b>",
         QByteArray("<a>").repeated(1'000'000),
         QByteArray("<a>").repeated(101) + QByteArray("</a>").repeated(101),
-        "<a>" + QByteArray("<a/>").repeated(Document::MaximumParts) + "</a>",
+        "<a>" + QByteArray("<a/>").repeated(Document::MaximumTags) + "</a>",
         "<a>" + manyNames + "</a>",
         "<a" + manyAttributes + "/>",
         "<a b='1' b='2'/>",

@@ -67,6 +67,19 @@ TEST(SavedItems, KeepWhatTheUserDid) {
     EXPECT_EQ(*read, *item);
 }
 
+TEST(SavedItems, MadeByUsHaveOnlyTheMediaThatTheyWereGiven) {
+    for (const auto type : {TavuItemType::PhotoItem, TavuItemType::TrackItem, TavuItemType::GenericVideoItem}) {
+        const auto item = std::make_shared<TavuItem>(*ReadContainer("<MediaContainer/>"), type);
+        const auto media = std::make_shared<TavuMedia>();
+        media->Set("container", "jpeg");
+        item->AddMedia(media);
+        EXPECT_EQ(item->Media(), std::vector{media}) << int(type);
+        EXPECT_EQ(Reread(*item)->Media().size(), 1) << int(type);
+    }
+    const auto film = std::make_shared<TavuItem>(*ReadContainer("<MediaContainer/>"), TavuItemType::MovieItem);
+    EXPECT_TRUE(Reread(*film)->Media().empty());
+}
+
 TEST(SavedItems, KeepTheirOwnServerAndLibraryInAList) {
     TavuServerManager manager;
     for (const char* id : {"attic", "cellar"}) {

@@ -126,6 +126,14 @@ TEST(TavuContainer, FailsAtOnceWhenItCannotBeUsed) {
     }
 }
 
+TEST(TavuContainer, OfAStrangerHasNoMoreItemsThanAnybodyCanUse) {
+    const QByteArray many = QByteArray("<Video/>").repeated(200'001);
+    EXPECT_THROW(ReadContainer("<MediaContainer>" + many + "</MediaContainer>"), XmlException);
+    EXPECT_THROW(ReadContainer("<MediaContainer><Hub>" + many + "</Hub></MediaContainer>"), XmlException);
+    const QByteArray media = QByteArray("<Media/>").repeated(200'001);
+    EXPECT_THROW(ReadContainer("<MediaContainer><Video>" + media + "</Video></MediaContainer>"), XmlException);
+}
+
 TEST(TavuContainer, HasHubsWithEntriesOfAllKinds) {
     const auto home = ReadContainerFile("home.xml");
     const auto& films = home->Children()[0]->HubItems();

@@ -130,7 +130,7 @@ TEST_F(IndirectMedia, ThatLeadNowhereEndInAnError) {
         EXPECT_THROW(Resolve(), TavuException) << answer;
         EXPECT_TRUE(item->Media()[0]->IsIndirect());
     }
-    EXPECT_LT(questions.size(), 20);
+    EXPECT_LE(questions.size(), 6) << "nobody is kept waiting";
 
     std::stop_source stop;
     stop.request_stop();

@@ -78,24 +78,29 @@ FocusScope {
     KeyboardScroller {
         id: area
 
-        // At the beginning it stays there when the margin changes with the window.
-        property real firstBefore: 0
-        onFirstChanged: {
-            if (contentX <= firstBefore)
-                contentX = first
-            firstBefore = first
+        // At the beginning it stays there when the margin changes with the window. From right to left, what people look
+        // at keeps its distance to that when there are more tiles.
+        readonly property real begin: tiles.isMirrored ? last : first
+        property real beginBefore: 0
+        onBeginChanged: {
+            if (tiles.isMirrored ? contentX >= Math.min(begin, beginBefore) - 1 : contentX <= beginBefore)
+                contentX = begin
+            else if (tiles.isMirrored)
+                contentX += begin - beginBefore
+            beginBefore = begin
         }
 
         anchors { top: head.bottom; topMargin: hub.heading ? Theme.s3 : 0; left: parent.left; right: parent.right }
         height: tiles.height
         flickableDirection: Flickable.HorizontalFlick
-        contentWidth: tiles.width
+        contentWidth: Math.max(tiles.width, width - 2 * hub.margin)
         leftMargin: hub.margin
         rightMargin: hub.margin
         clearance: hub.margin
 
         TileView {
             id: tiles
+            x: isMirrored ? area.contentWidth - width : 0
             focus: true
             activeFocusOnTab: true
             isMirrored: LayoutMirroring.enabled

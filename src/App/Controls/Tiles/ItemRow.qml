@@ -24,7 +24,7 @@ TileLine {
     implicitHeight: Math.max(frame.height, texts.height) + 2 * Theme.s2
     Accessible.name: title + (subtitle ? ", " + subtitle : "") + (detail ? ", " + detail : "")
 
-    component Line: PlainText {
+    component Line: InnerText {
         width: parent.width
         font: Theme.caption
         color: row.softColor

@@ -16,7 +16,7 @@ MediaTileBase {
     spacing: Theme.s3
     isMirrored: LayoutMirroring.enabled
     Accessible.role: Accessible.Button
-    Accessible.name: facts.text ? name.text + ", " + facts.text : name.text
+    Accessible.name: name.text + (facts.text ? ", " + facts.text : "") + seen
     Accessible.onPressAction: Click()
 
     frameItem: Rectangle {
@@ -30,14 +30,14 @@ MediaTileBase {
         fadeDuration: Theme.calm
     }
     dotItem: Rectangle { width: 6; height: 6; radius: 3; color: Theme.accent }
-    titleItem: PlainText {
+    titleItem: InnerText {
         id: name
         font: Theme.label
         color: Theme.text
         elide: Text.ElideRight
         horizontalAlignment: tile.person ? Text.AlignHCenter : Text.AlignLeft
     }
-    subtitleItem: PlainText {
+    subtitleItem: InnerText {
         id: facts
         font: Theme.caption
         color: Theme.textSoft

@@ -51,6 +51,10 @@ void MediaTileBase::Update() {
     image_->SetSource(IsReady() ? picture_ : QString());
     const bool isMissing = IsReady() && (picture_.isEmpty() || image_->HasFailed());
     if (std::exchange(isPictureMissing_, isMissing) != isMissing) emit isPictureMissingChanged();
+    if (QString seen = SayWhatIsSeen(); seen != seen_) {
+        seen_ = std::move(seen);
+        emit seenChanged();
+    }
     AddMarks();
 }
 
@@ -77,6 +81,12 @@ void MediaTileBase::Layout() {
 
     const QQuickItem* last = lines_ == 0 ? frame_ : lines_ == 1 ? title_ : subtitle_;
     setImplicitHeight(last->y() + last->height());
+}
+
+QString MediaTileBase::SayWhatIsSeen() const {
+    if (unwatched_ != 0) return tr(", %1 not seen").arg(unwatched_);
+    if (progress_ > 0) return tr(", %1 % seen").arg(int(100 * progress_));
+    return fresh_ ? tr(", not seen") : QString();
 }
 
 void MediaTileBase::AddMarks() {

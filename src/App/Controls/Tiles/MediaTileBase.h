@@ -33,6 +33,8 @@ class MediaTileBase : public Tavu::Tile {  // qmllint finds no base without its 
     Q_PROPERTY(int lines MEMBER lines_ WRITE SetLines NOTIFY linesChanged)
     /// A film not seen yet has a dot before its title.
     Q_PROPERTY(bool fresh MEMBER fresh_ WRITE SetFresh NOTIFY freshChanged)
+    /// All of that in words, to follow the title in what a screen reader says.
+    Q_PROPERTY(QString seen MEMBER seen_ NOTIFY seenChanged)
     /// Between the picture and the title.
     Q_PROPERTY(qreal spacing MEMBER spacing_ WRITE SetSpacing NOTIFY spacingChanged)
     /// From right to left.
@@ -72,6 +74,7 @@ signals:
     void ratioChanged();
     void linesChanged();
     void freshChanged();
+    void seenChanged();
     void spacingChanged();
     void isMirroredChanged();
     void isPictureMissingChanged();
@@ -88,6 +91,7 @@ private:
     void AdoptParts();
     qreal Indent() const;
     void Layout();
+    QString SayWhatIsSeen() const;
     void AddMarks();
     void AddMark(const char* name, int level);
 
@@ -102,6 +106,7 @@ private:
     qreal ratio_ = 1;
     int lines_ = 2;
     bool fresh_ = false;
+    QString seen_;
     qreal spacing_ = 0;
     bool isMirrored_ = false;
 

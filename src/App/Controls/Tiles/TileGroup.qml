@@ -37,11 +37,12 @@ FocusScope {
     Keys.onDownPressed: event => {
         event.accepted = header.activeFocus
         if (event.accepted)
-            tiles.Enter(0, false)
+            tiles.Enter(tiles.isMirrored ? tiles.width : 0, false)
     }
 
     ActionButton {
         id: header
+        anchors.left: parent.left
         leftPadding: 0
         rightPadding: 0
         flat: true

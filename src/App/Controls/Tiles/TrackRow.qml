@@ -17,10 +17,11 @@ TileLine {
 
     Item {
         id: lead
+        anchors.left: parent.left
         width: 48
         height: parent.height
 
-        PlainText {
+        InnerText {
             anchors.centerIn: parent
             text: row.number
             font: Theme.caption
@@ -36,7 +37,7 @@ TileLine {
             visible: row.hovered || row.current || row.isSelected
         }
     }
-    PlainText {
+    InnerText {
         anchors { left: lead.right; right: tail.left; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
         text: row.title
         font: Theme.label
@@ -49,7 +50,7 @@ TileLine {
         anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
 
         TileButton { glyph: "camera-video"; text: qsTr("Music video"); visible: row.hasVideo; onClicked: row.videoRequested() }
-        PlainText {
+        InnerText {
             width: 64
             anchors.verticalCenter: parent.verticalCenter
             text: row.duration

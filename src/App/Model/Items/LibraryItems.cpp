@@ -16,6 +16,11 @@ QString ToLibrarySectionIconGlyph(TavuItemType type) {
     }
 }
 
+QString ToLibrarySectionTitle(const TavuItem& section) {
+    const QString title = section.GetTitle();
+    return title.trimmed().isEmpty() ? QObject::tr("Untitled") : title;
+}
+
 QString ToIconGlyph(TavuItemType type) {
     using enum TavuItemType;
     switch (type) {

@@ -7,6 +7,8 @@ namespace Tavu {
 
 /// The symbol for a section of a library; empty for anything else.
 QString ToLibrarySectionIconGlyph(TavuNet::TavuItemType type);
+/// What the menu and the page of a section call it; some servers have sections without a name.
+QString ToLibrarySectionTitle(const TavuNet::TavuItem& section);
 /// The symbol for what an item is, to stand where its picture is missing.
 QString ToIconGlyph(TavuNet::TavuItemType type);
 /// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.

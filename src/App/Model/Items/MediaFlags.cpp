@@ -33,8 +33,7 @@ QString BadgeAddress(const TavuItem& item, const PropertyContainer& source, std:
 QString Badge(const TavuItem& item, const TavuClient& client, const PropertyContainer& source,
               std::string_view attribute, std::string_view flag) {
     const QString address = BadgeAddress(item, source, attribute, flag);
-    // Without a device, so that it comes as it is: a badge is small, and nobody shall scale it up.
-    return address.isEmpty() ? QString() : TranscodedImageSource{.address = client.MakeAbsoluteUrl(address)}.Key();
+    return ToOriginalImageSource(client, address).Key();
 }
 
 struct Fact {

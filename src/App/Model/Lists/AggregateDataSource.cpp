@@ -2,8 +2,11 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <Async/Together.h>
+#include <Net/Devices/Descriptions.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Storage/SavedValues.h>
+#include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
@@ -21,7 +24,13 @@ Async::Task<> AggregateDataSource::LoadStateAsync(NavigationParameter parameter,
 Async::Task<> AggregateDataSource::LoadAsync(std::stop_token token) {
     const auto turn = co_await loading_.Obtain(token);
     const Clients clients = GetClients();
-    if (clients.empty()) co_return ClearItems();
+    if (clients.empty()) {
+        TavuTrace::Verbose("[{0}] - No clients to use", ClassName());
+        co_return ClearItems();
+    }
+    QStringList addresses;
+    for (const auto& client : clients) addresses << client->Address().toString();
+    TavuTrace::Verbose("[{0}] - Using {1} client(s): {2}", ClassName(), clients.size(), addresses.join(','));
 
     std::vector<Async::Task<std::shared_ptr<TavuContainer>>> downloads;
     for (const auto& client : clients) downloads.push_back(DownloadAsync(client, token));
@@ -57,7 +66,16 @@ AggregateDataSource::Clients AggregateDataSource::GetClients() const {
     } else {
         TavuTrace::Warning("[{0}] - Unusable primary server {1}", ClassName(), server ? server->ToString() : QString());
     }
-    return client && UseConnection(client->Connection()) ? Clients{client} : Clients();
+    return client && ShouldUseConnection(client->Connection()) ? Clients{client} : Clients();
+}
+
+bool AggregateDataSource::ShouldUseConnection(const TavuConnection& connection) const {
+    const bool isUsed = UseConnection(connection);
+    TavuTrace::Verbose("[{0}] - {1} {2} connection to {3} with {4} in state {5}{6}", ClassName(),
+                       isUsed ? "Using" : "Not using", ToDescription(connection.ownership), connection.address,
+                       SavedValues::ToText(connection.Capabilities()), EnumName(connection.State()),
+                       connection.IsTesting() ? ", testing" : "");
+    return isUsed;
 }
 
 std::vector<AggregateDataSource::Item> AggregateDataSource::Sorted(std::vector<Item> items) const {
@@ -106,10 +124,16 @@ void AggregateDataSource::Follow(Async::Scope& scope) {
 void AggregateDataSource::OnConnectionChanged(const TavuDevice& device, std::stop_token token) {
     const auto server = TavuServerManager::Current()->PrimaryServer();
     if (!isLoaded_ || source_ != TavuContainerSource::MediaServer || server.get() != &device) return;
+    const auto connection = device.ActiveConnection();
+    const QString address = connection ? connection->address.toString() : QString("nowhere");
+    TavuTrace::Debug("[{0}] - OnRelevantConnectionChanged: {1} in state {2}", ClassName(), address,
+                     EnumName(connection ? connection->State() : ConnectionState::Unavailable));
     if (device.IsAvailable()) {
+        TavuTrace::Verbose("[{0}] - Adding items from connection {1}", ClassName(), address);
         static_cast<void>(TryRefreshStateAsync(token));
         return;
     }
+    TavuTrace::Verbose("[{0}] - Removing items from connection {1}", ClassName(), address);
     const int count = items_->Count();
     items_->RemoveAll([&](const TavuItemDataSource& row) { return KeyOf(row.Item()).first == device.id; });
     if (items_->Count() != count) emit stateChanged();

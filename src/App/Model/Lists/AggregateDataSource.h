@@ -72,6 +72,7 @@ private:
     Async::Task<> LoadAsync(std::stop_token token);
     Async::Task<std::shared_ptr<TavuNet::TavuContainer>> DownloadAsync(TavuNet::TavuClient::Pointer client,
                                                                        std::stop_token token) const;
+    bool ShouldUseConnection(const TavuNet::TavuConnection& connection) const;
     std::vector<Item> Sorted(std::vector<Item> items) const;
     void OnConnectionChanged(const TavuNet::TavuDevice& device, std::stop_token token);
 

@@ -12,10 +12,19 @@ namespace Tavu {
 void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
     piece_.End();
     hasGivenUp_ = false;
+    successor_.reset();
     listing_ = std::move(listing);
     const bool isLookedAt = std::exchange(wantedRows_, 0) > 0;
     RemoveItems();
     if (isLookedAt) Want(1);
+}
+
+void IncrementalLoadingList::Refresh(std::shared_ptr<Listing> listing) {
+    if (!Count()) return Show(std::move(listing));
+    piece_.End();
+    hasGivenUp_ = false;
+    successor_ = std::move(listing);
+    Want(1);
 }
 
 void IncrementalLoadingList::Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest) {
@@ -56,12 +65,18 @@ Async::Task<> IncrementalLoadingList::LoadWantedAsync(std::stop_token) {
 Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
     emit incrementalLoadStarting();
     try {
-        const int count = maxItems_ ? std::min(MaximumPageSize, maxItems_ - Count()) : MaximumPageSize;
-        if (const auto container = co_await listing_->ReadAsync(count, token)) {
-            emit containerAvailable(container);
-            Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
-            AppendItems(container->Children());
+        const auto listing = successor_ ? successor_ : listing_;
+        const int room = maxItems_ - (successor_ ? 0 : Count());
+        const int count = maxItems_ ? std::min(MaximumPageSize, room) : MaximumPageSize;
+        const auto container = co_await listing->ReadAsync(count, token);
+        if (container) emit containerAvailable(container);
+        Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
+        if (listing == successor_) {
+            listing_ = std::exchange(successor_, nullptr);
+            wantedRows_ = 1;
+            RemoveItems();
         }
+        if (container) AppendItems(container->Children());
     } catch (...) {
         const auto failure = std::current_exception();
         hasGivenUp_ = !token.stop_requested();  // else another listing is to be shown

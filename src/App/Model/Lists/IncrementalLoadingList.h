@@ -26,6 +26,9 @@ public:
 
     /// Empties the list to fill it from `listing`. What is under way for the old one is given up.
     void Show(std::shared_ptr<Listing> listing);
+    /// The same for fresh data of what is shown: the rows stay until the first of the new ones are there, and for good
+    /// when that fails.
+    void Refresh(std::shared_ptr<Listing> listing);
     /// With the first rows already there, after which `rest` goes on.
     void Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest);
     /// Fetches the next piece, and is over when the list has come to rest. It never fails: `incrementalLoadError` has
@@ -56,13 +59,14 @@ private:
     virtual void AppendItems(const TavuNet::TavuContainer::Items& items) = 0;
     virtual void RemoveItems() = 0;
 
-    bool IsMoreWanted() const { return HasMoreItems() && Count() < wantedRows_; }
+    bool IsMoreWanted() const { return successor_ || (HasMoreItems() && Count() < wantedRows_); }
     void Want(int rows);
     Async::Task<> LoadWantedAsync(std::stop_token token);
     Async::Task<> LoadPieceAsync(std::stop_token token);
 
     const int maxItems_;
-    std::shared_ptr<Listing> listing_;  ///< null before the first `Show`
+    std::shared_ptr<Listing> listing_;    ///< null before the first `Show`
+    std::shared_ptr<Listing> successor_;  ///< takes its place with its first answer
     int rowsInView_ = MaximumPageSize;
     int wantedRows_ = 0;
     bool isLoading_ = false;

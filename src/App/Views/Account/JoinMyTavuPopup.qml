@@ -62,16 +62,23 @@ PopupFrame {
             onEditingFinished: frame.form.CheckPasswordsMatch()
             onAccepted: cancel.forceActiveFocus(Qt.TabFocusReason)
         }
-        PlainText {
+        // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
+        Item {
             width: parent.width
-            leftPadding: 18
-            text: frame.form.errorText
-            font: Theme.caption
-            color: Theme.danger
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignLeft
-            visible: text
-            Accessible.role: Accessible.AlertMessage
+            implicitHeight: reason.implicitHeight
+
+            PlainText {
+                id: reason
+                width: parent.width
+                leftPadding: 18
+                visible: frame.form.errorText || !frame.form.isJoinButtonEnabled && !frame.form.isJoining
+                text: frame.form.errorText || qsTr("Fill in all four fields, with the same password twice.")
+                font: Theme.caption
+                color: frame.form.errorText ? Theme.danger : Theme.textSoft
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignLeft
+                Accessible.role: frame.form.errorText ? Accessible.AlertMessage : Accessible.StaticText
+            }
         }
     }
 }

@@ -20,6 +20,7 @@ FocusScope {
     Row {
         id: cells
         spacing: Theme.s4
+        LayoutMirroring.enabled: false         // as numbers are written everywhere
         transform: Translate { id: shift }
 
         Repeater {
@@ -80,8 +81,8 @@ FocusScope {
         validator: RegularExpressionValidator { regularExpression: /[0-9]*/ }
         inputMethodHints: Qt.ImhDigitsOnly | Qt.ImhHiddenText | Qt.ImhSensitiveData
         readOnly: control.isReadOnly
+        Accessible.role: Accessible.EditableText
         Accessible.name: qsTr("PIN")
-        Accessible.passwordEdit: true
 
         onTextEdited: control.typed(text)
         onCursorPositionChanged: cursorPosition = text.length                   // nobody can see where else it is

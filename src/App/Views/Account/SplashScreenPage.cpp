@@ -9,6 +9,7 @@
 #include <Core/Application/ShareOperation.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
@@ -20,8 +21,15 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+namespace {
+
+bool HasAccountService() { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
+
+}  // namespace
+
 bool SplashScreenPage::IsFirstRunDue() {
-    return !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() && Preferences::Current()->ShowFirstRunWizard();
+    return HasAccountService() && !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() &&
+           Preferences::Current()->ShowFirstRunWizard();
 }
 
 Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
@@ -71,9 +79,11 @@ void SplashScreenPage::SetShareOperation(ShareOperation& share) {
 /// Says why when not.
 Async::Task<bool> SplashScreenPage::MayShareAsync() {
     const auto& account = TavuServerManager::Current()->MyTavuAccount();
-    if (!account.IsSignedIn() || !(account.isLocked || account.isRestricted)) co_return true;
+    const bool isAllowed = !account.IsSignedIn() || !(account.isLocked || account.isRestricted);
+    if (HasAccountService() && isAllowed) co_return true;
     const QString reason =
-        account.isLocked
+        !HasAccountService() ? tr("This takes an account, and no account service is set up for this installation.")
+        : account.isLocked
             ? tr("The Tavu app must be running and unlocked in order to add videos to the watch later queue.")
             : tr("Please sign in on the Tavu app with a full user account before sharing.");
     share_->ReportError(reason);

@@ -21,7 +21,7 @@ class SplashScreenPage : public Tavu::PageBase {
     Q_PROPERTY(bool activityFailed MEMBER activityFailed_ NOTIFY activityChanged)
 
 public:
-    /// Nobody is signed in, and nobody has said yet that he does not want to be.
+    /// Nobody is signed in, though one can, and nobody has said yet that he does not want to be.
     static bool IsFirstRunDue();
 
     /// Before the start. The operation lives longer.

@@ -222,7 +222,9 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
 Async::Task<> SwitchHomeUserAccountPopup::FailAsync(bool isRefused) {
     SetState(FailedToSwitchAccount);
     outcome_ = SwitchHomeUserAccountPopupOutcome::Failed;
-    const auto isRead = ShowNoticeAsync(tr("Error"), Text("OutcomeMessage_FailedToSwitchAccount"));
+    QString message = Text("OutcomeMessage_FailedToSwitchAccount");
+    if (!isRefused) message += ' ' + tr("It closes now, so that nobody goes on as somebody else.");
+    const auto isRead = ShowNoticeAsync(tr("Error"), message);
     EventManager& events = *EventManager::Current();
     if (isRefused) emit events.myTavuUnauthorizedError();  // signs out, which closes this
     co_await isRead;

@@ -8,6 +8,7 @@ FocusScope {
     id: view
 
     required property var popup
+    readonly property string heading: popup.header
     readonly property bool isSmall: Theme.narrow || height < 600
     readonly property int uiState: popup.uiState
     readonly property bool isList: uiState === SwitchHomeUserAccountPopupDataSource.AccountSelection
@@ -54,7 +55,7 @@ FocusScope {
         PlainText {
             anchors.horizontalCenter: parent.horizontalCenter
             width: view.width - 2 * Theme.pageMargin
-            text: view.popup.header
+            text: view.heading
             font: view.isSmall ? Theme.headline : Theme.display
             color: Theme.text
             wrapMode: Text.Wrap

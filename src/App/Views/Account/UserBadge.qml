@@ -17,7 +17,7 @@ AbstractButton {
     Picture { width: badge.size; height: badge.size; source: badge.user?.image ?? ""; glyph: "person"; radius: badge.size / 2 }
     Item { width: badge.size; height: badge.size; StateLayer { control: badge; radius: badge.size / 2 } }
     Rectangle {
-        x: badge.size - width - 4
+        anchors { right: parent.right; rightMargin: 4 }
         y: badge.size - height - 4
         width: 36
         height: 36
@@ -29,7 +29,7 @@ AbstractButton {
     Row {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom }
         spacing: 6
-        PlainText { width: Math.min(implicitWidth, badge.size); text: badge.text; font: Theme.strong; color: Theme.text; elide: Text.ElideRight }
+        InnerText { width: Math.min(implicitWidth, badge.size); text: badge.text; font: Theme.strong; color: Theme.text; elide: Text.ElideRight }
         Icon { anchors.verticalCenter: parent.verticalCenter; visible: badge.user?.isAdmin ?? false; glyph: "shield-fill-check"; size: 14; color: Theme.textSoft }
     }
 }

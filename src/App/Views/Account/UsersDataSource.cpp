@@ -1,6 +1,7 @@
 #include "UsersDataSource.h"
 
 #include <App/Pictures/Avatar.h>
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
@@ -19,8 +20,6 @@ namespace {
 
 constexpr int avatarSize = 176;  // the largest on any page, so that all share one picture
 
-QString ToImage(const QString& address) { return ToAvatar(address, avatarSize, qGuiApp->devicePixelRatio()); }
-
 bool IsRefusal(const std::exception& failure) {
     const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
     return answer && answer->statusCode == 401;
@@ -33,10 +32,8 @@ UserDataSource::UserDataSource(const TavuItem& user)
       title(user.Get("title")),
       isAdmin(user.GetBoolean("admin")),
       isProtected(user.GetBoolean("protected")),
-      isRestricted(user.GetBoolean("restricted")) {
-    const QString thumb = user.Get("thumb");
-    if (!thumb.isEmpty()) image_ = ToImage(TavuClient::FromItem(user)->MakeAbsoluteUrl(thumb));
-}
+      isRestricted(user.GetBoolean("restricted")),
+      image_(ToAvatar(*TavuClient::FromItem(user), user.Get("thumb"), avatarSize, qGuiApp->devicePixelRatio())) {}
 
 UserDataSource::UserDataSource(const MyTavuAccount& account)
     : id(account.id),
@@ -44,14 +41,7 @@ UserDataSource::UserDataSource(const MyTavuAccount& account)
       isAdmin(account.isAdmin),
       isProtected(account.IsPinProtected()),
       isRestricted(account.isRestricted),
-      image_(ToImage(account.thumb)) {}
-
-void UserDataSource::ReloadImage() {
-    const QString image = std::exchange(image_, {});
-    emit propertiesChanged();
-    image_ = image;
-    emit propertiesChanged();
-}
+      image_(ToAvatar(account.thumb, avatarSize, qGuiApp->devicePixelRatio())) {}
 
 UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager) {
     ShowAccountAlone();
@@ -62,12 +52,6 @@ UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager)
         if (!IsSignedIn()) users_->Clear();
         emit activeUserChanged();
     });
-    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto&, const auto& connection, ConnectionState, ConnectionState state) {
-                if (!connection || connection->type != TavuConnectionType::Local || state != ConnectionState::Available)
-                    return;
-                for (const auto& user : *users_) user->ReloadImage();
-            });
 }
 
 Async::Task<> UsersDataSource::InitializeAsync() {
@@ -105,6 +89,8 @@ UserDataSource* UsersDataSource::ActiveUser() const {
 }
 
 bool UsersDataSource::IsSignedIn() const { return manager_.MyTavuAccount().IsSignedIn(); }
+
+bool UsersDataSource::CanSignIn() const { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
 
 bool UsersDataSource::IsInHome() const { return IsSignedIn() && manager_.MyTavuAccount().isInHome; }
 

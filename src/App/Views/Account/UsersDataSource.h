@@ -16,7 +16,7 @@ class UserDataSource : public BindableBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString title MEMBER title CONSTANT)
-    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image CONSTANT)
     Q_PROPERTY(bool isAdmin MEMBER isAdmin CONSTANT)
     Q_PROPERTY(bool isProtected MEMBER isProtected CONSTANT)
 
@@ -33,8 +33,6 @@ public:
 
     /// The key of his picture; empty without one.
     const QString& Image() const { return image_; }
-    /// For a picture that did not arrive.
-    void ReloadImage();
 
 private:
     QString image_;
@@ -47,6 +45,7 @@ class UsersDataSource : public BindableBase {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::UserDataSource* activeUser READ ActiveUser NOTIFY activeUserChanged)
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY activeUserChanged)
+    Q_PROPERTY(bool canSignIn READ CanSignIn CONSTANT)
     Q_PROPERTY(bool isInHome READ IsInHome NOTIFY activeUserChanged)
 
 public:
@@ -66,6 +65,8 @@ public:
     /// Null when he is not among them.
     UserDataSource* ActiveUser() const;
     bool IsSignedIn() const;
+    /// The installation names an account service.
+    bool CanSignIn() const;
     bool IsInHome() const;
 
 signals:

@@ -6,6 +6,8 @@
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QKeyEvent>
+
 namespace Tavu {
 
 using TavuNet::TavuServerManager;
@@ -23,6 +25,12 @@ void MainPage::Open(BindableBase* shown) {
     const QString origin = isPhoto ? "grid" : TavuNet::ToTavuMetricsContext(tile->HubIdentifier()).value_or(QString());
     const TavuItemPageNavigationParams parameter{tile->Item(), origin};
     TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, tile->Item(), parameter));
+}
+
+bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
+    const bool isMeant = event.key() == Qt::Key_S && event.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
+    if (isMeant && event.type() == QEvent::KeyPress && !event.isAutoRepeat()) CycleToNextAvailablePrimaryServer();
+    return isMeant;
 }
 
 void MainPage::CycleToNextAvailablePrimaryServer() {

@@ -24,7 +24,10 @@ public:
 
     /// What can be known about it, or the playlist itself.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
-    Q_INVOKABLE void CycleToNextAvailablePrimaryServer();
+    bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
+
+private:
+    void CycleToNextAvailablePrimaryServer();
 };
 
 }  // namespace Tavu

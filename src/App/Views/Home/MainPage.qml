@@ -14,12 +14,10 @@ RowsView {
     bottomPadding: Theme.s7
     spacing: Theme.narrow ? Theme.s5 : Theme.s6
 
-    Shortcut { sequence: "Ctrl+Shift+S"; autoRepeat: false; onActivated: home.page.CycleToNextAvailablePrimaryServer() }
-
     Item {
         width: home.width
         height: message.height
-        visible: message.visible
+        visible: (home.dataSource.modelessMessage?.message ?? "") !== ""
 
         MessageBar {
             id: message
@@ -41,12 +39,13 @@ RowsView {
             heading: item.title
             model: item.items
             tileWidth: isScene ? Theme.sceneWidth : isSquare ? Theme.coverWidth : Theme.posterWidth
-            delegate: item.look === TavuHubDataSource.Playlist ? playlist : isScene ? scene : poster
+            delegate: item.look === TavuHubDataSource.Playlist ? playlist
+                    : item.look === TavuHubDataSource.ContinueWatching ? scene : poster
             onItemClicked: item => home.page.Open(item)
 
             Component { id: scene; ContinueTile {} }
             Component { id: playlist; PlaylistTile {} }
-            Component { id: poster; ItemTile { ratio: row.isSquare ? 1 : Theme.posterRatio } }
+            Component { id: poster; ItemTile { ratio: row.isScene ? Theme.sceneRatio : row.isSquare ? 1 : Theme.posterRatio } }
         }
     }
     LoadingShapes { view: home; isLoading: home.dataSource.isLoading }

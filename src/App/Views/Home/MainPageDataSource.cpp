@@ -1,6 +1,7 @@
 #include "MainPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -47,6 +48,7 @@ void MainPageDataSource::Clear() {
 
 Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1})", ClassName(), EnumName(reason));
+    const ProgressBarScope busy(Page());
     using enum PageRefreshReason;
     const bool isSupported = CheckIfHubsAreSupported();
     // Nobody sees what belongs to another user or server.

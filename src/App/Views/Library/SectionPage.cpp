@@ -1,5 +1,6 @@
 #include "SectionPage.h"
 
+#include <App/Model/Items/LibraryItems.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -34,7 +35,7 @@ Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter section,
 
 void SectionPageDataSource::SetBreadcrumbs() {
     if (!section_ || !Page()) return;
-    ShowTrail({NavigationItem(section_->GetTitle(), section_)});
+    ShowTrail({NavigationItem(ToLibrarySectionTitle(*section_), section_)});
     Page()->Wishes().SetSection(section_);
 }
 

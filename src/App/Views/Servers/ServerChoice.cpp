@@ -1,15 +1,20 @@
 #include "ServerChoice.h"
 
+#include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QDesktopServices>
 
 namespace Tavu {
 
@@ -25,10 +30,27 @@ void ExplainRelay() {
     if (preferences->RelayDisplayedWelcomeMessage()) return;
     preferences->RelayDisplayedWelcomeMessage.Set(true);
     // TODO(metrics): this is a page view, "relayNotification", with the mode "modal".
-    LogExceptionIfFaulted(ShowSimpleDialogAsync(
-        ServerChoice::tr("Direct connection is unavailable"),
-        ServerChoice::tr("No direct connection to your server is available, so available streaming qualities "
-                         "will be limited.")));
+    QString text = ServerChoice::tr(
+        "No direct connection to your server is available, so available streaming "
+        "qualities will be limited.");
+    if (!helpPages.relay.isEmpty()) text += ' ' + ServerChoice::tr("Learn more at %1.").arg(helpPages.relay.toString());
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(ServerChoice::tr("Direct connection is unavailable"), text));
+}
+
+Async::Task<> ExplainDnsRebindingProtectionAsync(std::shared_ptr<TavuConnection> connection) {
+    const QString title = ServerChoice::tr("DNS Rebind Protection detected");
+    const QString text =
+        ServerChoice::tr(
+            "Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
+            "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
+            .arg(connection ? connection->address.toString() : QString());
+    const QUrl article = helpPages.dnsRebindingProtection;
+    if (article.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, text);
+    const auto question = SimpleYesNoDialog(
+        title, text + ' ' +
+                   ServerChoice::tr("Would you like to open our support article that has information on DNS Rebinding "
+                                    "Protection?"));
+    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes) QDesktopServices::openUrl(article);
 }
 
 Question<AutoDowngradeToInsecureConnection> AllowDowngradeToInsecureConnectionDialog(const TavuServer& server) {
@@ -48,7 +70,14 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     connect(&manager, &TavuServerManager::primaryServerChanged, this, &ServerChoice::primaryServerChanged);
     connect(&manager, &TavuServerManager::serverDiscoveryStarted, this, &ServerChoice::isDiscoveryInProgressChanged);
     connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, &ServerChoice::isDiscoveryInProgressChanged);
-    connect(ServerList(), &ListModel::countChanged, this, &ServerChoice::primaryServerChanged);
+    connect(servers_.get(), &BindableBase::propertiesChanged, this, &ServerChoice::primaryServerChanged);
+}
+
+TavuServerViewModel* ServerChoice::ClosedServer() const {
+    if (auto* primary = PrimaryServer()) return primary->IsClosedByUser() ? primary : nullptr;
+    const auto& servers = *servers_->KnownServerViewModels();
+    const auto closed = std::ranges::find_if(servers, &TavuServerViewModel::IsClosedByUser);
+    return closed == servers.end() ? nullptr : closed->get();
 }
 
 Async::Task<> ServerChoice::RefreshDevicesAsync() {
@@ -64,31 +93,33 @@ Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
     if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->LookForServersAsync());
 }
 
-void ServerChoice::SelectServer(const QString& id) { LogExceptionIfFaulted(TrySetPrimaryServerAsync(id)); }
+void ServerChoice::SelectServer(const QString& id) {
+    const bool isPresentOne = id == manager_.PrimaryServerId();
+    LogExceptionIfFaulted(TrySetPrimaryServerAsync(isPresentOne ? nullptr : manager_.FindServer(id)));
+}
 
-Async::Task<> ServerChoice::TrySetPrimaryServerAsync(QString id) {
-    const Server server = manager_.FindServer(id);
+void ServerChoice::OpenClosedServer() {
+    if (const auto* server = ClosedServer()) LogExceptionIfFaulted(TrySetPrimaryServerAsync(server->Shown()));
+}
+
+Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
+    const ProgressBarScope busy(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
     const auto selection = selection_.Begin();
-    if (server && id != manager_.PrimaryServerId()) co_await SelectServerAsync(server, selection).Ended();
+    if (server) co_await SelectServerAsync(server, selection).Ended();
     emit primaryServerChanged();  // also when it is the old one, for whoever showed the choice already
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
     // TODO(settings): offer to claim a server that belongs to nobody yet; its popup comes before everything else.
-    if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync()) {
-        const auto connection = server->ActiveConnection();
-        co_return co_await ShowSimpleDialogAsync(
-            tr("DNS Rebind Protection detected"),
-            tr("Your router or ISP appears to be preventing us from accessing the Tavu Media Server directly "
-               "at %1.\n\nIn many cases, this is something you can fix with a configuration change.")
-                .arg(connection ? connection->address.toString() : QString()));
-    }
+    if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
+        co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
     TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", logTag, server->name);
     if (IsNewRelayConnectionRequiredFor(*server) && !co_await ActivateRelayConnectionAsync(server, selection))
         co_return;
 
     const auto connection = server->ActiveConnection();
-    if (connection && !IsSecure(*connection) && !AllowDowngradeToInsecureConnection(*server)) {
+    const bool isInsecure = connection && !IsSecure(*connection) && !AllowDowngradeToInsecureConnection(*server);
+    if (isInsecure || IsClosedByUser(*server)) {
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;
         Preferences::Current()->AllowInsecureConnections.Set(setting);

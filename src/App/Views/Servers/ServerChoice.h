@@ -13,6 +13,7 @@ class ServerChoice : public BindableBase {
     Q_PROPERTY(Tavu::ListModel* servers READ ServerList CONSTANT)
     Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
+    Q_PROPERTY(Tavu::TavuServerViewModel* closedServer READ ClosedServer NOTIFY primaryServerChanged)
     Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
 
 public:
@@ -25,12 +26,16 @@ public:
     QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
     /// Null while there is none.
     TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
+    /// The primary server, or the best while there is none, when only the user's consent to plain http is missing.
+    TavuServerViewModel* ClosedServer() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }
 
     /// For whoever looks at the servers to choose from.
     Q_INVOKABLE void LookForServers();
     /// It may need the user's consent, and a later choice ends it.
     Q_INVOKABLE void SelectServer(const QString& id);
+    /// Asks for the consent that `closedServer` needs, and goes there.
+    Q_INVOKABLE void OpenClosedServer();
 
     /// In the network and at the account service.
     Async::Task<> RefreshDevicesAsync();
@@ -39,12 +44,14 @@ public:
     Async::Task<bool> ActivateRelayConnectionAsync(Server server, std::stop_token token);
 
 signals:
+    /// Another one, or news of it.
     void primaryServerChanged();
     void isDiscoveryInProgressChanged();
 
 private:
     Async::Task<> LookForServersAsync(std::stop_token token);
-    Async::Task<> TrySetPrimaryServerAsync(QString id);
+    /// Null stays with the present one.
+    Async::Task<> TrySetPrimaryServerAsync(Server server);
     Async::Task<> SelectServerAsync(Server server, std::stop_token selection);
 
     TavuNet::TavuServerManager& manager_;

@@ -9,7 +9,10 @@ SidePanel {
     readonly property ServerChoice choice: (popup.dataSource as ServerPickerDataSource).choice
 
     busy: choice.isDiscoveryInProgress
-    Keys.onLeftPressed: popup.Close()
+    Keys.onPressed: event => {         // back to the page
+        event.accepted = event.key === (LayoutMirroring.enabled ? Qt.Key_Right : Qt.Key_Left)
+        if (event.accepted) popup.Close()
+    }
 
     TileGrid {
         anchors.fill: parent

@@ -14,7 +14,10 @@ using namespace TavuNet;
 namespace {
 
 bool IsVisible(const TavuServer& server) {
-    if (server.IsAvailable() || IsOwnedOrInHome(server.Ownership()) || IsRelayRequiredFor(server)) return true;
+    if (server.id == TavuServerManager::Current()->PrimaryServerId()) return true;  // the menu names it
+    if (server.IsAvailable() || IsOwnedOrInHome(server.Ownership()) || IsRelayRequiredFor(server) ||
+        IsClosedByUser(server))
+        return true;
     const auto isInsecure = [](const auto& connection) { return !IsSecure(*connection); };
     return server.Ownership() == ConnectionOwnership::Shared &&
            allowInsecureConnections == AutoDowngradeToInsecureConnection::Never &&
@@ -29,6 +32,19 @@ auto Rank(const TavuServer& server) {
 }
 
 }  // namespace
+
+bool IsClosedByUser(const TavuServer& server) {
+    const bool isOurChoice = !AllowDowngradeToInsecureConnection(server) &&
+                             AllowDowngradeToInsecureConnection(server, AutoDowngradeToInsecureConnection::Always);
+    if (server.IsAvailable() || !isOurChoice) return false;
+    const auto mayWorkSecurely = [](const auto& way) { return IsSecure(*way) && IsAvailableOrUntested(way->State()); };
+    const auto wasJustFound = [](const auto& way) {
+        const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();
+        return way->origin == ConnectionOrigin::Discovered && searches - way->discoverySequenceNumber <= 1;
+    };
+    const auto ways = server.Connections();
+    return std::ranges::none_of(ways, mayWorkSecurely) && std::ranges::any_of(ways, wasJustFound);
+}
 
 void TavuServerViewModel::Update(Server server) {
     server_ = std::move(server);
@@ -69,9 +85,13 @@ QString TavuServerViewModel::UnavailabilityReason() const {
 QString TavuServerViewModel::ConnectionStateDescription() const {
     const auto connection = server_->ActiveConnection();
     if (!connection) return tr("No connection");
-    if (connection->IsRelayConnectionActive()) return tr("Indirect connection");
-    if (IsRelayRequiredFor(*server_)) return tr("Direct connection unavailable");
-    if (IsAvailableOrUntested(connection->State())) return {};
+    const bool isRelay = connection->type == TavuConnectionType::Relay;
+    const bool isHopeful = IsAvailableOrUntested(connection->State());
+    if (IsRelayRequiredFor(*server_) && (isHopeful || !isRelay))
+        return isRelay && connection->IsRelayConnectionActive() ? tr("Indirect connection")
+                                                                : tr("Direct connection unavailable");
+    if (IsClosedByUser()) return tr("No secure connection");
+    if (isHopeful) return {};
     const QString reason = UnavailabilityReason();
     if (!reason.isEmpty()) return reason;
     return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
@@ -81,11 +101,13 @@ TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manage
     const auto refresh = [this] { RefreshServersList(); };
     // While a search tests connections, there are many at once.
     const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), Async::Clock::Current(), refresh);
-    QObject::connect(&manager, &TavuServerManager::deviceAdded, &context_, refresh);
-    QObject::connect(&manager, &TavuServerManager::deviceRemoved, &context_, refresh);
-    QObject::connect(&manager, &TavuServerManager::myTavuAccountChanged, &context_, refresh);
-    QObject::connect(&manager, &TavuServerManager::stateChanged, &context_, refreshSoon);
-    QObject::connect(&manager, &TavuServerManager::activeConnectionStateChanged, &context_, refreshSoon);
+    connect(&manager, &TavuServerManager::deviceAdded, this, refresh);
+    connect(&manager, &TavuServerManager::deviceRemoved, this, refresh);
+    connect(&manager, &TavuServerManager::myTavuAccountChanged, this, refresh);
+    connect(&manager, &TavuServerManager::stateChanged, this, refreshSoon);
+    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this, refreshSoon);
+    // What was there before this search, and is not now.
+    connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, refresh);
     RefreshServersList();
 }
 
@@ -109,6 +131,7 @@ void TavuServerViewModelManager::RefreshServersList() {
                      .make = [](const auto& server) { return Async::Make<TavuServerViewModel>(server); },
                      .update = [](TavuServerViewModel& row, const auto& server) { row.Update(server); },
                  });
+    emit propertiesChanged();
 }
 
 }  // namespace Tavu

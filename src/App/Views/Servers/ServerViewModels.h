@@ -5,6 +5,9 @@
 
 namespace Tavu {
 
+/// It was found in the network, but only plain http leads there, and the user has not allowed that.
+bool IsClosedByUser(const TavuNet::TavuServer& server);
+
 /// A server to choose, with what people need to know of the way to it. Main thread only.
 class TavuServerViewModel : public BindableBase {
     Q_OBJECT
@@ -37,6 +40,7 @@ public:
     bool IsSelectable() const;
     /// Something about it needs attention.
     bool IsWarningGlyphVisible() const;
+    bool IsClosedByUser() const { return Tavu::IsClosedByUser(*server_); }
 
 private:
     /// Why it cannot be used, though it may be there.
@@ -46,8 +50,9 @@ private:
     Server server_;
 };
 
-/// The servers to choose from, as the server manager comes to know them.
-class TavuServerViewModelManager : public Async::Object {
+/// The servers to choose from, as the server manager comes to know them. `propertiesChanged` comes after every change
+/// of the list, or of one of them.
+class TavuServerViewModelManager : public BindableBase {
 public:
     using Servers = ObservableCollection<TavuServerViewModel>;
 
@@ -61,7 +66,6 @@ private:
     void RefreshServersList();
 
     TavuNet::TavuServerManager& manager_;
-    const QObject context_;
     const std::shared_ptr<Servers> servers_ = Async::Make<Servers>();
 };
 

@@ -11,6 +11,7 @@ ApplicationWindow {
     required property Dialogs dialogs
     required property Toast toast
     property PageFrame rootFrame: null         // nothing while the application starts
+    property string feedbackPage               // empty when the installation has none
     readonly property var root: host.item      // the splash page, or the shell
     // Nothing of a page can be seen, pressed or read aloud then.
     readonly property bool isCovered: popups.cover !== null || (root?.isLocked ?? false)
@@ -24,6 +25,9 @@ ApplicationWindow {
     flags: Qt.Window | Qt.FramelessWindowHint
     font: Theme.body
     onIsCoveredChanged: dialogs.isCovered = isCovered
+
+    LayoutMirroring.enabled: Desktop.isRightToLeft
+    LayoutMirroring.childrenInherit: true
 
     palette {
         window: Theme.ink
@@ -67,10 +71,11 @@ ApplicationWindow {
             name: window.title
             hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
             canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
-            hasFeedback: false
+            hasFeedback: window.feedbackPage !== "" && !window.isCovered
             isPageBlocked: window.dialogs.current !== null
             Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
             onMenuToggled: window.root.toggleMenu()
+            onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)
             onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
         }
         WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }

@@ -7,7 +7,8 @@ Item {
 
     required property TavuShellDataSource dataSource
     property bool open: false
-    readonly property bool isShown: open || drawer.x > -drawer.width
+    readonly property bool isMirrored: LayoutMirroring.enabled
+    readonly property bool isShown: open || drawer.way > 0
 
     signal toggled
     signal serversRequested
@@ -25,27 +26,34 @@ Item {
         property real speed: 0                 // in pixels a second
         target: null
         yAxis.enabled: false
-        onActiveTranslationChanged: if (active) { way = activeTranslation.x; speed = centroid.velocity.x }
+        onActiveTranslationChanged: {
+            if (!active)
+                return
+            way = cover.isMirrored ? -activeTranslation.x : activeTranslation.x
+            speed = cover.isMirrored ? -centroid.velocity.x : centroid.velocity.x
+        }
         onActiveChanged: {
             if (active)
                 return
-            const opens = Math.abs(speed) >= 100 ? speed > 0 : drawer.x > -drawer.width / 2
+            const opens = Math.abs(speed) >= 100 ? speed > 0 : drawer.way > drawer.width / 2
             way = 0
             if (opens !== cover.open)
                 cover.toggled()
         }
     }
     MouseArea { anchors.fill: parent; onClicked: if (cover.open) cover.toggled() }
-    Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: 1 + drawer.x / drawer.width }
+    Rectangle { anchors.fill: parent; color: Theme.scrim; opacity: drawer.way / drawer.width }
     Rectangle {
         id: drawer
+        // How far it has come out from its edge.
+        property real way: Math.max(0, Math.min((cover.open ? width : 0) + swipe.way, width))
         width: 280
         height: parent.height
-        x: Math.max(-width, Math.min((cover.open ? 0 : -width) + swipe.way, 0))
+        x: cover.isMirrored ? cover.width - way : way - width
         visible: cover.isShown
         color: Theme.surface
 
-        Behavior on x { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
+        Behavior on way { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
         NavPane {
             anchors.fill: parent
             dataSource: cover.dataSource

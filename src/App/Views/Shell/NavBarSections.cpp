@@ -28,6 +28,12 @@ void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, 
 
 bool IsSection(const LibrarySectionItem& entry) { return entry.Section() != nullptr; }
 
+/// Of an entry, made or to be made: a fixed page or a section.
+using EntryKey = std::pair<int, ItemKey>;
+EntryKey ToKey(std::optional<NavigationPage> page, const std::shared_ptr<TavuItem>& section) {
+    return {page ? int(*page) : -1, KeyOf(section)};
+}
+
 }  // namespace
 
 LibrarySectionItem::LibrarySectionItem(NavigationPage page, QString title, QString glyph)
@@ -64,14 +70,19 @@ Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token)
 
 void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& container) {
     library_.Set(container);
-    SmartRefreshPartial(Libraries().Entries(), container->Children(),
-                        Merge{
-                            .key = [](const std::shared_ptr<TavuItem>& section) { return KeyOf(section); },
-                            .rowKey = [](const LibrarySectionItem& entry) { return KeyOf(entry.Section()); },
-                            .make = [](const auto& section) { return Async::Make<LibrarySectionItem>(section); },
-                            .update = [](LibrarySectionItem& entry, const auto& section) { entry.SetSection(section); },
-                        },
-                        IsSection);
+    // The fixed entries stay at the head, and the sections have the server's order.
+    auto& entries = Libraries().Entries();
+    std::vector<std::pair<std::optional<NavigationPage>, std::shared_ptr<TavuItem>>> wanted;
+    for (const auto& entry : entries)
+        if (!IsSection(*entry)) wanted.emplace_back(entry->Page(), nullptr);
+    for (const auto& section : container->Children()) wanted.emplace_back(std::nullopt, section);
+    SmartRefresh(entries, wanted,
+                 Merge{
+                     .key = [](const auto& entry) { return ToKey(entry.first, entry.second); },
+                     .rowKey = [](const LibrarySectionItem& row) { return ToKey(row.Page(), row.Section()); },
+                     .make = [](const auto& entry) { return Async::Make<LibrarySectionItem>(entry.second); },
+                     .update = [](LibrarySectionItem& row, const auto& entry) { row.SetSection(entry.second); },
+                 });
 }
 
 TavuContainerState NavBarSectionsDataSource::SaveSections() const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Binding/ObservableCollection.h>
+#include <App/Model/Items/LibraryItems.h>
 #include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/Servers/LibrarySections.h>
 #include <Net/Model/SavedItems.h>
@@ -19,7 +20,7 @@ public:
     LibrarySectionItem(NavigationPage page, QString title, QString glyph);
     explicit LibrarySectionItem(std::shared_ptr<TavuNet::TavuItem> section);
 
-    QString Title() const { return section_ ? section_->GetTitle() : title_; }
+    QString Title() const { return section_ ? ToLibrarySectionTitle(*section_) : title_; }
     const QString& Glyph() const { return glyph_; }
     std::optional<NavigationPage> Page() const { return page_; }
     /// Null for a fixed page.
@@ -82,6 +83,8 @@ public:
 
     /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    /// Of the library. A server may have none.
+    bool HasSections() const { return library_.Get() != nullptr; }
     /// Takes away at once what another server or user had.
     void RemoveSections();
     // For the next start, which may have no network.

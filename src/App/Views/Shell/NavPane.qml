@@ -34,7 +34,7 @@ Item {
             onClicked: pane.serversRequested()
 
             Icon { id: sign; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s4; verticalCenter: parent.verticalCenter } glyph: "hdd-stack-fill"; size: 18; color: Theme.textSoft }
-            PlainText {
+            InnerText {
                 id: name
                 anchors { left: sign.right; leftMargin: 14; verticalCenter: parent.verticalCenter }
                 width: Math.min(implicitWidth, serverButton.width - 108)
@@ -77,15 +77,18 @@ Item {
                         visible: item.items.count > 0 || item.isFetching
 
                         PlainText {
+                            width: parent.width
                             leftPadding: Theme.s4
+                            rightPadding: Theme.s4
                             topPadding: Theme.s3
                             bottomPadding: 4
                             visible: text && !pane.compact
                             text: group.item.title
                             font: Theme.badge
                             color: Theme.textSoft
+                            Accessible.role: Accessible.Heading
 
-                            BusyLine { x: Theme.s4; y: parent.height - height; width: group.width - 2 * x; running: group.item.isFetching }
+                            BusyLine { anchors { left: parent.left; leftMargin: Theme.s4; bottom: parent.bottom } width: group.width - 2 * Theme.s4; running: group.item.isFetching }
                         }
                         Item { width: parent.width; height: Theme.s4; visible: group.item.title && pane.compact; Rectangle { anchors.centerIn: parent; width: parent.width - Theme.s4; height: 1; color: Theme.hairline } }
                         Repeater {
@@ -114,6 +117,7 @@ Item {
         Item {
             Layout.fillWidth: true
             implicitHeight: Theme.control
+            visible: account.users.isSignedIn || account.users.canSignIn
 
             AbstractButton {
                 id: account
@@ -127,9 +131,10 @@ Item {
 
                 TapHandler { acceptedButtons: Qt.RightButton; enabled: account.users.isSignedIn; onTapped: menu.open() }
                 Picture { id: face; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s2; verticalCenter: parent.verticalCenter } width: 32; height: 32; source: account.users.activeUser?.image ?? ""; glyph: "person"; radius: 16 }
-                PlainText { anchors { left: face.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: !pane.compact; text: account.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                InnerText { anchors { left: face.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: !pane.compact; text: account.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
                 ActionMenu {
                     id: menu
+                    x: account.mirrored ? account.width - width : 0
                     y: -height - Theme.s1
                     actions: Action { text: qsTr("Sign out"); onTriggered: pane.dataSource.SignOut() }
                 }

@@ -4,6 +4,7 @@
 #include <App/Views/Account/HomeUserSelection.h>
 #include <Async/Together.h>
 #include <Core/Application/AppCore.h>
+#include <Core/Session/SuspensionManager.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -23,6 +24,9 @@ using namespace TavuNet;
 namespace {
 
 constexpr auto logTag = "TavuShellDataSource";  // what these lines are found by
+
+/// Pages that were left so recently are up to date.
+constexpr std::chrono::minutes freshness{5};
 
 std::stop_token Lifetime() { return AppLifetimeStatus::Current()->CancellationToken(); }
 
@@ -59,8 +63,11 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
-        if (IsAtHome() && device->id == primaryServerId_) UpdateShellPageState();
+        if (device->id != primaryServerId_) return;
+        if (IsAtHome()) UpdateShellPageState();
+        if (device->IsAvailable()) OnServerAvailable();
     });
+    connect(servers_.get(), &ServerChoice::primaryServerChanged, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (IsAnotherUser(change)) ForgetUser();
     });
@@ -77,6 +84,18 @@ void ShellRefresh::ForgetUser() {
     if (page && page->Frame()) page->Frame()->BeginAnew();
     menu_->RemoveSections();
     if (auto* home = HomeOnShow()) home->Clear();
+}
+
+void ShellRefresh::OnServerAvailable() {
+    const auto* home = HomeOnShow();
+    const bool isHomeEmpty = home && home->IsEmpty() && refreshState_ == PageRefreshState::Loaded;
+    if (std::exchange(isServerMissed_, false) || isHomeEmpty)
+        LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+}
+
+/// Who is signed in may have a secure way there.
+bool ShellRefresh::IsConsentNeeded() const {
+    return !manager_.PrimaryServer() && !manager_.MyTavuAccount().IsSignedIn() && servers_->ClosedServer();
 }
 
 /// For who was offline at the start. Anybody may sit there by now.
@@ -116,7 +135,7 @@ void ShellRefresh::UpdateShellPageState() {
             case PageRefreshState::Refreshing: return ShellPageState::Refreshing;
             case PageRefreshState::Loaded: break;
         }
-        const bool isSearchOver = server || !manager_.IsDiscoveringServers();
+        const bool isSearchOver = server || !manager_.IsDiscoveringServers() || IsConsentNeeded();
         const bool isMissing = !server || !server->IsAvailable();
         return isSearchOver && isInitialConnectionTestDone_ && isMissing ? ShellPageState::NoConnection
                                                                          : ShellPageState::Normal;
@@ -160,14 +179,17 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         GoHome();
     }
     isHomeDue_ = true;
+    isServerMissed_ = false;
 
     const Server before = manager_.PrimaryServer();
     const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
     const bool willBeSuperseded = reason == PageLoad && !before;
     SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
                                                                      : PageRefreshState::Loading);
-    const auto finish = [this] {
+    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
+    const auto finish = [this, isReachable] {
         isHomeDue_ = false;
+        isServerMissed_ = !isReachable();
         menu_->Libraries().SetFetching(false);
         SetRefreshState(PageRefreshState::Loaded);
     };
@@ -202,7 +224,6 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     for (const auto& question : questions) co_await question.Ended();
     UpdateShellPageState();
 
-    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
     std::optional<Async::Task<>> search;
     if (isWholeAccount && !isReachable()) {
         log("refreshing devices since primary server is not available...");
@@ -212,7 +233,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         log("already discovering servers. Waiting until one becomes available...");
         co_await WaitForServerAsync(lifetime);
     }
-    if (!isReachable() && search) {
+    if (!isReachable() && !IsConsentNeeded() && search) {
         log("refreshing devices at second attempt since primary server is not available...");
         co_await *search;
     }
@@ -240,14 +261,15 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     }
 }
 
-/// Until there is a server, or nobody looks for one any more.
+/// Until there is a server, or no better one is to be expected.
 Async::Task<> ShellRefresh::WaitForServerAsync(std::stop_token lifetime) {
     const Async::Completion<> news;
     const QObject context;
     const auto look = [this, news] {
         const auto server = manager_.PrimaryServer();
-        if ((server && server->IsAvailable()) || !manager_.IsDiscoveringServers()) news.Set();
+        if ((server && server->IsAvailable()) || IsConsentNeeded() || !manager_.IsDiscoveringServers()) news.Set();
     };
+    connect(servers_.get(), &ServerChoice::primaryServerChanged, &context, look);
     connect(&manager_, &TavuServerManager::primaryServerChanged, &context, look);
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, &context, look);
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, &context, look);
@@ -268,8 +290,15 @@ void ShellRefresh::OnPageChanged() {
 }
 
 void ShellRefresh::OnResumedState() {
-    refreshState_ = PageRefreshState::Loaded;  // the pages have their data; fresh ones follow
-    LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+    const QDateTime left = SuspensionManager::Current()->sessionState.timeStamp;
+    const bool isOld = left.msecsTo(QDateTime::currentDateTimeUtc()) > std::chrono::milliseconds(freshness).count();
+    if (isOld || !menu_->HasSections()) {
+        refreshState_ = PageRefreshState::Loaded;  // the pages have their data; fresh ones follow
+        return LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh));
+    }
+    isHomeDue_ = false;
+    SetRefreshState(PageRefreshState::Loaded);
+    LogExceptionIfFaulted(users_->InitializeAsync());
 }
 
 void ShellRefresh::OnAppResumed() {

@@ -55,6 +55,9 @@ private:
     template <class News>
     Async::Task<> ShowUsersAsync(Async::Task<News> news);
     void ForgetUser();
+    void OnServerAvailable();
+    /// The search can find nothing better than a server that waits for the user's consent.
+    bool IsConsentNeeded() const;
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);
     Async::Task<> RefreshPageStateAsync(PageRefreshReason reason);
     void SetRefreshState(PageRefreshState state);
@@ -70,8 +73,9 @@ private:
     ShellPageState pageState_ = ShellPageState::NotLoaded;
     std::shared_ptr<const void> userWait_;  ///< without a connection
     PageRefreshState refreshState_ = PageRefreshState::Invalid;
-    bool isHomeDue_ = true;    ///< the present run, or the first, will load the home page if the user is there
-    bool isCutShort_ = false;  ///< the last run, so another has to follow
+    bool isHomeDue_ = true;        ///< the present run, or the first, will load the home page if the user is there
+    bool isCutShort_ = false;      ///< the last run, so another has to follow
+    bool isServerMissed_ = false;  ///< by the last run, so another has to follow when it is there
     PageRefreshReason pendingRefreshReason_ = PageRefreshReason::None;
     bool isInitialConnectionTestDone_ = false;
 

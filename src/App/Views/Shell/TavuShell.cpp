@@ -1,12 +1,14 @@
 #include "TavuShell.h"
 
 #include <App/Pages/NavigationHelper.h>
+#include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Servers/ServerPickerDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
 
 #include <QKeyEvent>
 
@@ -74,7 +76,9 @@ void TavuShell::OnPageChanged() {
     const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
     connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
     connect(&wishes, &PageWishes::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
+    connect(&wishes, &PageWishes::backgroundArtChanged, this, &TavuShell::LogBackgroundArt, Qt::UniqueConnection);
     ShowPlaceInMenu();
+    LogBackgroundArt();
     DataSource().Refresh().OnPageChanged();
     emit pageChanged();
     TavuNet::LogExceptionIfFaulted(RefreshNowAndThenAsync(pageTime_.Begin()));
@@ -85,6 +89,16 @@ void TavuShell::ShowPlaceInMenu() {
     const PageBase* page = innerFrame_->CurrentPage();
     while (page && !DataSource().Menu().CurrentPageChanged(page->Kind(), page->Wishes().Section()))
         page = innerFrame_->PageBefore(*page);
+}
+
+void TavuShell::LogBackgroundArt() {
+    const QString before = std::exchange(backgroundArt_, innerFrame_->CurrentPage()->Wishes().BackgroundArt());
+    if (backgroundArt_ == before) return;
+    const auto address = [](const QString& art) {
+        return art.isEmpty() ? QString("our own art") : TranscodedImageSource::FromKey(art).address;
+    };
+    TavuNet::TavuTrace::Verbose("[{0}] - Fading from {1} to {2}", "BackgroundArtFacet", address(before),
+                                address(backgroundArt_));
 }
 
 Async::Task<> TavuShell::RefreshNowAndThenAsync(std::stop_token page) {
@@ -131,7 +145,7 @@ bool TavuShell::OnForwardPress() {
 bool TavuShell::OnKey(const QKeyEvent& event) {
     PageBase* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
     if (!page) return false;
-    if (page->OnAcceleratorKeyActivated(event)) return true;
+    if (!FlyoutContainer::Shown() && page->OnAcceleratorKeyActivated(event)) return true;
     if (event.type() != QEvent::KeyPress || event.isAutoRepeat()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     switch (event.key()) {

@@ -61,11 +61,13 @@ private:
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
     void OnPageChanged();
     void ShowPlaceInMenu();
+    void LogBackgroundArt();
     void RefreshAll();
     void CloseFlyouts();
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;
+    QString backgroundArt_;  ///< of the page on show
     bool isMenuOpen_ = false;
     qint64 userId_ = 0;  ///< who was there when the shell was opened
     Async::Latest pageTime_{Token()};

@@ -98,15 +98,18 @@ FocusScope {
         }
         PageMessage {
             id: warning
-            readonly property TavuServerViewModel server: shell.dataSource.servers.primaryServer
+            readonly property ServerChoice servers: shell.dataSource.servers
+            readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
+            readonly property bool isClosed: servers.closedServer !== null
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
             visible: shell.pageState === "NoConnection" && shell.page.isMainPage
-            glyph: "wifi-off"
-            title: server ? qsTr("%1 can’t be reached").arg(server.name) : qsTr("No server found")
-            text: qsTr("It may be asleep, or this device is offline.")
-            action: qsTr("Refresh")
-            onActionRequested: shell.page.RefreshPage()
+            glyph: isClosed ? "exclamation-triangle" : "wifi-off"
+            title: !server ? qsTr("No server found") : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
+            text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
+                           : qsTr("It may be asleep, or this device is offline.")
+            action: isClosed ? qsTr("Connect") : qsTr("Refresh")
+            onActionRequested: if (isClosed) servers.OpenClosedServer(); else shell.page.RefreshPage()
         }
     }
     MenuDrawer {

@@ -30,6 +30,7 @@ Item {
         foreground: Window.active ? Theme.textSoft : Theme.textFaint
         ringGap: -3
         focusPolicy: Qt.TabFocus               // a click leaves the keyboard where it is
+        onPressedChanged: if (pressed) WindowState.CloseMenus()
     }
 
     HoverHandler {
@@ -45,23 +46,26 @@ Item {
             if (bar.isWanted) strip.forceActiveFocus(Qt.OtherFocusReason)      // until another thing is pressed
         }
     }
-    PointHandler { acceptedButtons: Qt.AllButtons; onActiveChanged: if (active) WindowState.CloseMenus() }
     // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
     MouseArea {
         property point start
         property bool isMoving
 
         anchors.fill: parent
-        enabled: !bar.isFullScreen
-        onPressed: mouse => { start = Qt.point(mouse.x, mouse.y); isMoving = false }
+        enabled: !bar.isFullScreen || strip.y === 0    // the page below gets no press that was meant for the strip
+        onPressed: mouse => {
+            WindowState.CloseMenus()
+            start = Qt.point(mouse.x, mouse.y)
+            isMoving = false
+        }
         onPositionChanged: mouse => {
             const way = Math.max(Math.abs(mouse.x - start.x), Math.abs(mouse.y - start.y))
-            if (isMoving || way < Qt.styleHints.startDragDistance)
+            if (bar.isFullScreen || isMoving || way < Qt.styleHints.startDragDistance)
                 return
             isMoving = true
             bar.Window.window.startSystemMove()
         }
-        onDoubleClicked: WindowState.ToggleMaximized()
+        onDoubleClicked: if (!bar.isFullScreen) WindowState.ToggleMaximized()
     }
 
     FocusScope {

@@ -18,13 +18,14 @@ std::shared_ptr<TavuItem> FilmWithFlags(const QByteArray& containerAttributes) {
         containerAttributes, Attic{}.Client());
 }
 
-/// Where the badges are, behind the server's address.
+/// Where the badges are on the server.
 QStringList Addresses(const QStringList& keys) {
     QStringList addresses;
     for (const QString& key : keys) {
         const auto source = TranscodedImageSource::FromKey(key);
-        EXPECT_TRUE(source.deviceId.isEmpty()) << "no server scales a badge";
-        EXPECT_TRUE(source.address.startsWith("http://attic.example:32400/flags/")) << source.address.toStdString();
+        EXPECT_TRUE(source.isOriginal) << "no server scales a badge";
+        EXPECT_EQ(source.deviceId, "attic");
+        EXPECT_TRUE(source.address.startsWith("/flags/")) << source.address.toStdString();
         addresses.append(source.address.section("/flags/", 1));
     }
     return addresses;

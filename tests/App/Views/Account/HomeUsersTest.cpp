@@ -86,7 +86,9 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
             EXPECT_FALSE(isChosen.IsDone());
             selection->Close();
         } else if (end != In) {
-            ASSERT_TRUE(Shows("Tavu could not switch to this user."));
+            const QString failure = "Tavu could not switch to this user.";
+            const QString next = " It closes now, so that nobody goes on as somebody else.";
+            ASSERT_TRUE(Shows(end == Failed ? failure + next : failure));
             Press("OK");
         }
         EXPECT_EQ(Await(isChosen), end == In);

@@ -257,7 +257,7 @@ TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
     const auto news = ShowSimpleDialogAsync("Attic", "It waits for Tom, and keeps nothing else waiting.");
     service.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Mia");
-    ASSERT_TRUE(Shows("Tavu could not switch to this user."));
+    ASSERT_TRUE(Shows("Tavu could not switch to this user. It closes now, so that nobody goes on as somebody else."));
     Press("OK");
     EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
     EXPECT_FALSE(Find("Attic"));

@@ -1,4 +1,5 @@
 #include <App/Views/Home/MainPage.h>
+#include <App/Views/Library/SectionPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -104,6 +105,7 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     shell->ShowPrimaryServerList();
     const auto isAtServer = [&] { return Window().activeFocusItem()->property("title") == "Attic"; };
     ASSERT_TRUE(Eventually(isAtServer));
+    EXPECT_TRUE(IsShown("Offline"));
     shell->RefreshPage();
     ASSERT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
     EXPECT_TRUE(isAtServer()) << "the user is there";
@@ -126,6 +128,7 @@ TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     ASSERT_TRUE(Eventually([&] { return IsShown("No server found"); }));
     Await(OpenServerAsync(server->Url().toString(), {}));
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+    EXPECT_TRUE(Shows("Attic")) << "the menu has its name";
 }
 
 TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
@@ -148,7 +151,11 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         ASSERT_TRUE(frame->CanGoForward());
 
         server->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        emit frame->CurrentPage()
+            ->Wishes()
+            .refreshOfAllRequested();  // holds up the next, so what has to go does not wait for that
         Manager().SetMyTavuAccount(next, change);
+        EXPECT_EQ(Titles(), QStringList());
         EXPECT_FALSE(frame->CanGoForward());
         EXPECT_FALSE(frame->CanGoBack());
         EXPECT_FALSE(IsShown("Movies"));
@@ -163,6 +170,29 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
     EXPECT_FALSE(session.readAll().contains("Movies"));
 }
 
+TEST_F(HomePage, LeavesNoSessionToTheNextUser) {
+    Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
+    Open();
+    Await(Interface().SaveSessionAsync());
+    const QString session = Platform::DataFolder() + "/_sessionState.xml";
+    ASSERT_TRUE(QFile::exists(session));
+    Manager().SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
+    EXPECT_TRUE(Eventually([&] { return !QFile::exists(session); })) << "whether or not the next one can be written";
+}
+
+TEST_F(HomePage, IsNamedInCrashReports) {
+    Open();
+    Press("Movies");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    const auto snapshot = CrashClient::takeShellSnapshot();
+    EXPECT_EQ(snapshot.sourcePage, "SectionPage");
+    ASSERT_EQ(snapshot.backStack.size(), 1);
+    EXPECT_EQ(snapshot.backStack.front().page, "MainPage");
+    EXPECT_EQ(snapshot.windowSize, Window().size());
+    program.reset();
+    EXPECT_FALSE(CrashClient::takeShellSnapshot);
+}
+
 TEST_F(HomePage, LiesBelowAllOthersAfterARestart) {
     server->On("/hubs", {.status = 500});
     Await(OpenServerAsync(server->Url().toString(), {}));
@@ -172,7 +202,9 @@ TEST_F(HomePage, LiesBelowAllOthersAfterARestart) {
     Start();
     Await(program->process.RestoreAsync());
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
-    ASSERT_EQ(PageNavigation::Current()->Kind(), NavigationPage::MovieSectionPage);
+    const auto* section = dynamic_cast<SectionPage*>(PageNavigation::Current());
+    ASSERT_TRUE(section);
+    EXPECT_TRUE(section->Frame()->CanGoBack());
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(PageNavigation::Current()->Kind(), NavigationPage::Home);
 }
@@ -195,6 +227,7 @@ TEST_F(HomePage, HasAMenuForFingers) {
 
 TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     Open();
+    ASSERT_TRUE(Shows("Movies"));
     const QStringList titles = Titles();
     server.reset();
 
@@ -203,6 +236,69 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
     EXPECT_EQ(Titles(), titles);
     EXPECT_TRUE(Shows("Continue watching"));
+
+    Await(program->finder->RefreshAsync());
+    EXPECT_FALSE(Manager().PrimaryServer()->IsAvailable());
+    Async::Home::Settle();
+    EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies")) << "it was left a moment ago";
+}
+
+TEST_F(HomePage, LoadsWhenItsServerComesUp) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    const QUrl address = server->Url();
+    server.reset();
+    LaunchShell();
+    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
+    Await(program->finder->RefreshAsync());
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_TRUE(Shows("Movies"));
+}
+
+TEST_F(HomePage, SaysWhyItHasNoShelves) {
+    server->On("/hubs", {.status = 500});
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    LaunchShell();
+    EXPECT_TRUE(Shows("Error encountered while retrieving hubs"));
+    TakePictureAt({1440, 900}, "home-error");
+}
+
+TEST_F(HomePage, ShowsClipsAsWhatTheyAre) {
+    server->On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.videos" title="At home"
+        type="clip" size="1"><Video ratingKey="9" key="/library/metadata/9" type="clip" title="Snow" duration="600000"
+        viewOffset="60000"/></Hub></MediaContainer>)"));
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    LaunchShell();
+    ASSERT_TRUE(Shows("Snow"));
+    EXPECT_FALSE(IsShown("9 mins left"));
+}
+
+TEST_F(HomePage, KeepsTheOrderOfTheSections) {
+    const auto answer = [&](const QStringList& titles) {
+        QString sections;
+        for (const QString& title : titles)
+            sections += QString("<Directory key='%1' type='movie' title='%1' uuid='%1'/>").arg(title);
+        server->On("/library/sections", HttpAnswer::Xml("<MediaContainer>" + sections.toUtf8() + "</MediaContainer>"));
+    };
+    const auto menu = [&] {
+        QStringList titles;
+        for (const auto& entry : Shell().DataSource().Menu().Libraries().Entries()) titles << entry->Title();
+        return titles;
+    };
+    answer({"Films", "Shorts"});
+    Open();
+    ASSERT_TRUE(Eventually([&] { return menu() == QStringList{"Playlists", "Films", "Shorts"}; }));
+    answer({"Shorts", "Animated", "Films", ""});
+    Click(*Find("Refresh"));
+    EXPECT_TRUE(Eventually([&] {
+        return menu() == QStringList{"Playlists", "Shorts", "Animated", "Films", "Untitled"};
+    })) << menu().join(", ").toStdString();
+}
+
+TEST_F(HomePage, NeedsNoAccountWhereThereAreNone) {
+    Launch();
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_FALSE(IsShown("Sign in"));
 }
 
 TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {

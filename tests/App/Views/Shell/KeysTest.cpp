@@ -169,6 +169,12 @@ TEST_F(Keys, CloseWhatLiesOverThePageFirst) {
     EXPECT_EQ(PageName(), "AlbumPage");
     EXPECT_TRUE(Eventually([&] { return Where() == "Play"; })) << "has the keyboard again";
 
+    QTest::mouseClick(&Window(), Qt::RightButton, {}, Find("Title")->mapToScene({20, 20}).toPoint());
+    ASSERT_TRUE(Shows("Paste"));
+    QTest::mouseClick(&Window(), Qt::BackButton, {}, {900, 700});
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Paste"); }));
+    EXPECT_EQ(PageName(), "AlbumPage");
+
     QTest::mouseClick(&Window(), Qt::BackButton, {}, {900, 700});
     EXPECT_TRUE(IsAt("MainPage"));
     QTest::mouseClick(&Window(), Qt::ForwardButton, {}, {900, 700});

@@ -114,6 +114,24 @@ TEST_F(MainWindow, ObeysWhateverIsOpen) {
     EXPECT_TRUE(Eventually([&] { return outcome.IsDone(); }));
 }
 
+TEST_F(MainWindow, ClosesMenusWithAPressOnItsFrame) {
+    const auto popup = Async::Make<Tavu::SignInMyTavuPopup>();
+    const auto outcome = popup->ShowAsync({});
+    ASSERT_TRUE(Shows("Password"));
+    const QPoint title(450, 20), button = Find("Minimise")->mapToScene({5, 15}).toPoint(), edge(0, 450);
+    for (const QPoint& place : {title, button, edge}) {
+        const QPoint box = Find("Password")->mapToScene({5, 5}).toPoint();
+        QTest::mouseClick(&Window(), Qt::RightButton, {}, box);
+        ASSERT_TRUE(Shows("Select all"));
+        QTest::mousePress(&Window(), Qt::LeftButton, {}, place);
+        EXPECT_TRUE(Eventually([&] { return !IsShown("Select all"); })) << place.x();
+        QTest::mouseRelease(&Window(), Qt::LeftButton, {}, {450, 300});
+    }
+    EXPECT_TRUE(popup->IsOpen());
+    popup->Close();
+    EXPECT_TRUE(Eventually([&] { return outcome.IsDone(); }));
+}
+
 TEST_F(MainWindow, ShowsTheRingForTheKeyboardAlone) {
     const auto ringed = [&] { return Window().grabWindow().pixelColor(1283, 2).lightness() > 240; };
     QTest::keyClick(&Window(), Qt::Key_Tab);

@@ -14,7 +14,7 @@ Rectangle {
     color: Theme.scrim
     visible: tile.unwatched !== 0 || tile.badge
 
-    PlainText {
+    InnerText {
         id: count
         anchors.centerIn: parent
         text: mark.tile.unwatched || ""

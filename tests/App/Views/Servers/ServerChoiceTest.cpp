@@ -1,0 +1,64 @@
+#include <App/Views/Shell/TavuShell.h>
+#include <App/WindowTest.h>
+#include <StandIn/MediaServer.h>
+#include <Support/OtherHost.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// A first start beside a server that has no certificate, as most have.
+class BesidePlainServer : public WindowTest {
+protected:
+    void SetUp() override { Start(); }
+
+    /// What the search in the local network makes of an announcement.
+    void Announce() {
+        const auto device = std::make_shared<TavuServer>(server.Identifier());
+        device->name = "Attic";
+        device->isOnOurNetwork = true;
+        const auto connection = std::make_shared<TavuConnection>(QUrl(attic.Url()));
+        connection->origin = ConnectionOrigin::Discovered;
+        connection->discoverySequenceNumber = Manager().ServerDiscoverySequenceNumber();
+        Manager().MergeConnection(device, connection);
+    }
+
+    StandIn::MediaServer server;
+    const OtherHost attic{"10.0.0.5", server};
+};
+
+TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
+    LaunchShell();
+    ASSERT_TRUE(Shows("No server found"));
+    Announce();
+    ASSERT_TRUE(Shows("Attic has no secure connection"));
+    TakePicture(Window(), "home-plain-server");
+    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
+    EXPECT_TRUE(Shows("No secure connection")) << "it can be chosen there, too";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !IsShown("No secure connection"); }));
+    EXPECT_TRUE(server.Log().empty());
+
+    const auto answer = [&](const QString& text) {
+        Press("Connect");
+        Press(text);
+        EXPECT_TRUE(Eventually([&] { return !IsShown(text); }));
+    };
+    answer("Never");
+    EXPECT_TRUE(IsShown("Attic has no secure connection"));
+    EXPECT_TRUE(server.Log().empty());
+    answer("On the same network as the server");
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_TRUE(Shows("Movies"));
+    EXPECT_TRUE(Shows("Attic"));
+}
+
+TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
+    Announce();
+    LaunchShell();
+    ASSERT_TRUE(Shows("Attic has no secure connection"));
+    for (int search = 0; search < 2; ++search) {
+        const auto discovery = Manager().BeginServerDiscovery();
+        Manager().EndServerSearch();
+    }
+    EXPECT_TRUE(Shows("No server found"));
+}

@@ -1,0 +1,45 @@
+#include <App/WindowTest.h>
+#include <StandIn/MediaServer.h>
+
+/// The whole window, for people who read from right to left.
+class RightToLeft : public WindowTest {
+protected:
+    void SetUp() override {
+        QGuiApplication::setLayoutDirection(Qt::RightToLeft);
+        Start();
+        Await(Tavu::OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Shows("The Varne Inquiry") && Shows("Movies"));
+    }
+    void TearDown() override {
+        WindowTest::TearDown();
+        QGuiApplication::setLayoutDirection(Qt::LeftToRight);
+    }
+
+    /// From the edge of the window where people begin to read.
+    qreal Distance(const QString& text) {
+        const QQuickItem& item = *Find(text);
+        return Window().width() - item.mapRectToScene(item.boundingRect()).right();
+    }
+
+    StandIn::MediaServer server;
+};
+
+TEST_F(RightToLeft, TurnsTheShelves) {
+    EXPECT_LT(Distance("Movies"), 100);
+    const auto isInLine = [&] { return Distance("The Varne Inquiry") == Distance("Continue watching"); };
+    EXPECT_TRUE(Eventually(isInLine)) << "the row begins below its heading";
+    EXPECT_LT(Distance("The Varne Inquiry"), Distance("The Salt Lantern"));
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    EXPECT_EQ(Window().activeFocusItem()->property("title"), "The Salt Lantern");
+    QTest::qWait(500);  // until everything has come to rest, for people to look at
+    TakePicture(Window(), "home-right-to-left");
+
+    Window().resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
+    EXPECT_TRUE(Eventually(isInLine));
+    Click(*Find("Menu"));
+    EXPECT_TRUE(Eventually([&] { return Distance("Movies") > 0 && Distance("Movies") < 100; })) << "it slides in";
+    QTest::qWait(300);
+    TakePicture(Window(), "menu-right-to-left");
+}
