@@ -10,8 +10,13 @@
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PublishDevice.h>
+#include <Foundation/LocalServer/HttpLogsRequestHandler.h>
+#include <Foundation/LocalServer/HttpProxyRequestHandler.h>
+#include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
+#include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
 
@@ -33,6 +38,7 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     AddBehaviors(window);
     core_->FollowSleep(*sleep_);
     FollowVisibility(window);
+    OpenListener();
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
@@ -70,6 +76,25 @@ void Application::FollowVisibility(QWindow& window) {
         core->Behaviors().Tell(&ApplicationBehavior::OnActivated, window.isActive());
     });
     QObject::connect(core_.get(), &AppCore::ended, qApp, &QGuiApplication::quit);
+}
+
+/// From here on other devices can ask this one. Without that it still does everything else.
+void Application::OpenListener() {
+    const auto logs = Async::Make<HttpLogsRequestHandler>();
+    QObject::connect(core_.get(), &AppCore::failedToStartRepeatedly, core_.get(), [logs] { logs->Enable(); });
+    const TavuNet::HttpRequestHandlers handlers{
+        logs,
+        Async::Make<HttpResourcesRequestHandler>(*process_.preferences),
+        Async::Make<HttpProxyRequestHandler>(),
+        Async::Make<HttpWebRequestHandler>(),
+    };
+    try {
+        listener_.emplace(handlers);
+        TavuNet::SetSelfServerPort(listener_->Port());
+        // TODO(sync): UpdateSelfServer, when there is something to browse.
+    } catch (const TavuNet::TavuException& failure) {
+        TavuNet::TavuTrace::Error("[{0}] - opening HttpListener: {1}", "AppCore", failure.what());
+    }
 }
 
 }  // namespace Tavu

@@ -3,6 +3,7 @@
 #include "UserInterface.h"
 
 #include <Core/Application/AppCore.h>
+#include <Net/Listener/HttpListener.h>
 #include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
 
@@ -23,6 +24,7 @@ public:
 private:
     void AddBehaviors(QWindow& window);
     void FollowVisibility(QWindow& window);
+    void OpenListener();
 
     Process& process_;
     const Platform::RunMarker marker_;
@@ -32,6 +34,7 @@ private:
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
+    std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask
 };
 
 }  // namespace Tavu

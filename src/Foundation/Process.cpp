@@ -11,6 +11,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Listener/HttpListener.h>
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/ServiceRepository.h>
@@ -120,6 +121,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
 
     using Manager = TavuServerManager;
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
+    // The application may be running. TODO(sync): say it earlier, so that the manager has our own server.
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);

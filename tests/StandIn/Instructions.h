@@ -14,8 +14,8 @@ public:
     /// "decision?generalDecisionCode=2500&times=1"; without a query the subject is free again.
     void Give(const QByteArray& instruction);
 
-    /// What was said about `subject`, counted as done once more.
-    Address Take(const char* subject);
+    /// What was said about `subject`, counted as done once more. With "about=260" it is for that version only.
+    Address Take(const char* subject, const QByteArray& mediaId = {});
 
 private:
     std::mutex mutex_;

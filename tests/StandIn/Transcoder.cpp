@@ -205,13 +205,8 @@ std::shared_ptr<Transcoder::Session> Transcoder::Begin(const HttpRequest& reques
     return sessions_[id] = std::make_shared<Session>(id, client, address, conversion);
 }
 
-HttpAnswer Transcoder::Decide(const Address& address, Address instruction) {
-    const Conversion conversion(*library_, address);
+static HttpAnswer Decide(const Conversion& conversion, bool isDirect, const Address& instruction) {
     if (!*conversion.part) return {.status = 404};
-    const QByteArray mediaId = Text(conversion.part->Media(), "id"), about = instruction.Value("about");
-    if (!about.isEmpty() && about != mediaId) instruction = Address({});
-
-    const bool isDirect = address.IsSet("directPlay");
     pugi::xml_document document;
     Item root = AppendContainer(document);
     if (isDirect) {
@@ -233,7 +228,7 @@ HttpAnswer Transcoder::Decide(const Address& address, Address instruction) {
         root.remove_attribute(name.constData());
         Add(root, {{name.constData(), value}});
     }
-    const QByteArray media = instruction.Value("media");
+    const QByteArray media = instruction.Value("media"), mediaId = Text(conversion.part->Media(), "id");
     if (media == "none" || root.attribute("generalDecisionCode").as_int() >= 2000) return Answer(document);
 
     Item item = ItemWriter(Address({}), ItemWriter::Whole).Write(root, conversion.part->Owner());
@@ -306,8 +301,8 @@ HttpAnswer Transcoder::AnswerTimeline(const HttpRequest& request) {
             session = candidate;
 
     if (!instruction.Value("generalDecisionCode").isEmpty()) {
-        const QByteArray planned = "?directPlay=0&path=/library/metadata/" + timeline.Value("ratingKey");
-        return Decide(session ? session->request : Address(planned), instruction);
+        const Address plan("?path=/library/metadata/" + timeline.Value("ratingKey"));
+        return Decide(session ? session->conversion : Conversion(*library_, plan), false, instruction);
     }
     pugi::xml_document document;
     const Item root = AppendContainer(document);
@@ -337,7 +332,10 @@ HttpAnswer Transcoder::AnswerSubtitles(const Address& address, const Conversion&
 void Transcoder::Serve(HttpServer& server) {
     const auto self = shared_from_this();
     server.On("/*/:/transcode/universal/decision", [self](const HttpRequest& request) {
-        return self->Decide(Address(request.target), self->instructions_->Take("decision"));
+        const Address address(request.target);
+        const Conversion conversion(*self->library_, address);
+        const QByteArray media = Text(conversion.part->Media(), "id");
+        return Decide(conversion, address.IsSet("directPlay"), self->instructions_->Take("decision", media));
     });
     for (const char* kind : {"", ".m3u8"})
         server.On(QString("/video/:/transcode/universal/start") + kind,

@@ -28,7 +28,6 @@ private:
     std::shared_ptr<Session> Begin(const HttpRequest& request);
     double Speed();  // as a multiple of the film's; 0 is as fast as it can
 
-    HttpAnswer Decide(const Address& address, Address instruction);
     HttpAnswer Stream(const HttpRequest& request);
     HttpAnswer AnswerSubtitles(const Address& address, const Conversion& conversion, std::chrono::seconds shift);
     void Describe(pugi::xml_node root, const Session& session);

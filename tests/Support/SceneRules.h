@@ -67,7 +67,7 @@ inline void CollectNames(const QAccessibleInterface& thing, Names& names) {
 }
 
 inline void ExpectWords(const QQuickItem& item, const Names& names) {
-    if (!item.isVisible()) return;
+    if (!item.isVisible() || item.opacity() == 0) return;  // it only keeps its place
     const QString text = item.inherits("QQuickText") ? item.property("text").toString() : QString();
     const QQuickItem* speaker = &item;
     while (speaker && !(names.contains(speaker) && names.at(speaker).contains(text))) speaker = speaker->parentItem();

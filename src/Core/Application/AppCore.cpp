@@ -69,7 +69,6 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
     // The order counts. A comment alone holds the place of what is not built yet.
     if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
-    // The listener for other devices opens.
     co_await process_.RestoreAsync();
     // The player that was controlled comes back.
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
@@ -98,6 +97,7 @@ void AppCore::CountStart() {
         "[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
         "reporting and network logging",
         coreTag, startupCrashes_);
+    emit failedToStartRepeatedly();
     LogExceptionIfFaulted(ShowLogsAsync(Token()));
 }
 

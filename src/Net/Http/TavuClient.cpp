@@ -189,6 +189,7 @@ TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milli
             connection->SetDevice(device);
         }
     }
+    // TODO(listener): our own server, too, which is on no list. Saved queues and pages wait for it.
     if (!connection) throw TavuException("Device with id=" + connectionDeviceId + " was not found");
     return Pointer(new TavuClient(connection, connection->Device(), timeout));
 }
