@@ -1,5 +1,6 @@
 #include "HttpLogsRequestHandler.h"
 
+#include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -14,8 +15,9 @@ bool HttpLogsRequestHandler::CanHandleRequest(const PathParser& path) const {
 
 Async::Task<TavuHttpAnswer> HttpLogsRequestHandler::HandleRequestAsync(TavuHttpRequest request, std::stop_token) {
     if (request.method != HttpVerb::Get) co_return TavuHttpAnswer(400);
-    // TODO(metrics): also while the log is sent over the network.
-    if (!isEnabled_) co_return TavuHttpAnswer(403);
+    const auto* networkLogging = PapertrailManager::Current();
+    const bool isSentAnyway = networkLogging && networkLogging->Value();
+    if (!isEnabled_ && !isSentAnyway) co_return TavuHttpAnswer(403);
 
     const QString name = request.Query().Get("log");
     const auto identifier = name.isEmpty() ? LogIdentifier::Tavu : ParseEnum<LogIdentifier>(name.toStdString());

@@ -7,7 +7,7 @@
 namespace Tavu {
 
 /// "/resources/logs?log=TavuPrevious": a log file, for whoever helps a user whose application does not start any more.
-/// Nobody gets it before `Enable`, and web pages never do.
+/// Others get it after `Enable` and while network logging is on; web pages never do.
 class HttpLogsRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     /// For as long as the process runs. Any thread.

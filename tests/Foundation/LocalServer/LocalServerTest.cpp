@@ -4,6 +4,7 @@
 #include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/LocalServer/LocalProxyInfo.h>
 #include <Foundation/Process.h>
+#include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
@@ -68,6 +69,9 @@ TEST_F(LocalServerTest, TellsWhatThisDeviceOffers) {
 
 TEST_F(LocalServerTest, GivesLogsOnlyToHelpersInNeed) {
     TavuTrace::Info("A line for the helper");
+    process.networkLogging->SetValue(true);
+    EXPECT_EQ(Ask("/resources/logs").status, 200);
+    process.networkLogging->SetValue(false);
     EXPECT_EQ(Ask("/resources/logs").status, 403);
     logs->Enable();
     const auto log = Ask("/resources/logs?log=tavu", {{"Origin", "http://page.example"}});
