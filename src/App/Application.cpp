@@ -8,6 +8,7 @@
 #include "Window/WindowPlacement.h"
 
 #include <Core/Application/AccountBehaviors.h>
+#include <Core/Application/MetricsSession.h>
 #include <Core/Application/PublishDevice.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
 #include <Foundation/LocalServer/HttpProxyRequestHandler.h>
@@ -26,11 +27,11 @@ namespace Tavu {
 
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
+      marker_(Platform::StateFolder() + "/LastRun"),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
-      core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_,
-                                                 Platform::RunMarker(Platform::StateFolder() + "/LastRun"),
-                                                 Async::Clock::Current()})) {
+      core_(Async::Make<AppCore>(
+          AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     LogWhenShown("window");
@@ -56,6 +57,8 @@ void Application::AddBehaviors(QWindow& window) {
         std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(serverManager, *playQueues_));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
+    behaviors.Add(
+        std::make_shared<MetricsSessionApplicationBehavior>(preferences, serverManager, marker_.Previous(), clock));
 }
 
 /// The application ends when it is ready to, not when its window closes.
@@ -65,6 +68,10 @@ void Application::FollowVisibility(QWindow& window) {
         core->SetIsAppInForeground(isVisible);
         if (!isVisible) TavuNet::LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
     });
+    QObject::connect(&window, &QWindow::visibilityChanged, core_.get(),
+                     [core = core_.get(), &window](QWindow::Visibility visibility) {
+                         core->SetIsAppInForeground(window.isVisible() && visibility != QWindow::Minimized);
+                     });
     QObject::connect(&window, &QWindow::activeChanged, core_.get(), [core = core_.get(), &window] {
         core->Behaviors().Tell(&ApplicationBehavior::OnActivated, window.isActive());
     });

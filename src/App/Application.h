@@ -27,6 +27,7 @@ private:
     void OpenListener();
 
     Process& process_;
+    const Platform::RunMarker marker_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
