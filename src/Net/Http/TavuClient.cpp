@@ -178,6 +178,9 @@ QString TavuClient::ConnectionDeviceId() const {
 }
 
 TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milliseconds timeout) {
+    if (connectionDeviceId == TavuDefaultHttpHeaders::Current().clientIdentifier)
+        if (const auto self = TavuServer::FromSelf())  // it is on no list
+            return Pointer(new TavuClient(self->ActiveConnection(), self, timeout));
     const auto known = TavuServerManager::Published();
     std::shared_ptr<TavuConnection> connection;
     if (connectionDeviceId == QLatin1StringView(myTavuConnectionDeviceId)) {
@@ -189,7 +192,6 @@ TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milli
             connection->SetDevice(device);
         }
     }
-    // TODO(listener): our own server, too, which is on no list. Saved queues and pages wait for it.
     if (!connection) throw TavuException("Device with id=" + connectionDeviceId + " was not found");
     return Pointer(new TavuClient(connection, connection->Device(), timeout));
 }
