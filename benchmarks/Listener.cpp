@@ -65,6 +65,7 @@ public:
             }
             received += size;
             const std::string_view text(buffer_.data(), received);
+            if (!text.starts_with("HTTP/1.1 2")) qFatal("%.40s", text.data());
             const std::size_t head = text.find("\r\n\r\n");
             if (head == text.npos) continue;
             missing = std::atoll(&text[text.find("Content-Length: ") + 16]) - (received - qint64(head) - 4);
@@ -111,6 +112,7 @@ int main(int argc, char** argv) {
     QCoreApplication application(argc, argv);
     Async::Home::Declare();
     const QTemporaryDir folder;
+    QFile::setPermissions(folder.path(), QFile::Permissions(0x7555));  // nginx reads it as somebody else
     Write(folder.filePath("film"), QByteArray(1 << 20, 'a'), filmSize);
     Write(folder.filePath("x.xml"), document, document.size());
     Write(folder.filePath("nginx.conf"),

@@ -8,9 +8,15 @@
 #include "Window/WindowPlacement.h"
 
 #include <Core/Application/AccountBehaviors.h>
+#include <Core/Application/MetricsSession.h>
 #include <Core/Application/PublishDevice.h>
+#include <Foundation/LocalServer/HttpLogsRequestHandler.h>
+#include <Foundation/LocalServer/HttpProxyRequestHandler.h>
+#include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
+#include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
 
@@ -21,17 +27,18 @@ namespace Tavu {
 
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
+      marker_(Platform::StateFolder() + "/LastRun"),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
-      core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_,
-                                                 Platform::RunMarker(Platform::StateFolder() + "/LastRun"),
-                                                 Async::Clock::Current()})) {
+      core_(Async::Make<AppCore>(
+          AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     LogWhenShown("window");
     AddBehaviors(window);
     core_->FollowSleep(*sleep_);
     FollowVisibility(window);
+    OpenListener();
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
@@ -50,6 +57,8 @@ void Application::AddBehaviors(QWindow& window) {
         std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(serverManager, *playQueues_));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
+    behaviors.Add(
+        std::make_shared<MetricsSessionApplicationBehavior>(preferences, serverManager, marker_.Previous(), clock));
 }
 
 /// The application ends when it is ready to, not when its window closes.
@@ -59,10 +68,33 @@ void Application::FollowVisibility(QWindow& window) {
         core->SetIsAppInForeground(isVisible);
         if (!isVisible) TavuNet::LogExceptionIfFaulted(core->ExitAsync(SuspensionReason::WindowClosed));
     });
+    QObject::connect(&window, &QWindow::visibilityChanged, core_.get(),
+                     [core = core_.get(), &window](QWindow::Visibility visibility) {
+                         core->SetIsAppInForeground(window.isVisible() && visibility != QWindow::Minimized);
+                     });
     QObject::connect(&window, &QWindow::activeChanged, core_.get(), [core = core_.get(), &window] {
         core->Behaviors().Tell(&ApplicationBehavior::OnActivated, window.isActive());
     });
     QObject::connect(core_.get(), &AppCore::ended, qApp, &QGuiApplication::quit);
+}
+
+/// From here on other devices can ask this one. Without that it still does everything else.
+void Application::OpenListener() {
+    const auto logs = Async::Make<HttpLogsRequestHandler>();
+    QObject::connect(core_.get(), &AppCore::failedToStartRepeatedly, core_.get(), [logs] { logs->Enable(); });
+    const TavuNet::HttpRequestHandlers handlers{
+        logs,
+        Async::Make<HttpResourcesRequestHandler>(*process_.preferences),
+        Async::Make<HttpProxyRequestHandler>(),
+        Async::Make<HttpWebRequestHandler>(),
+    };
+    try {
+        listener_.emplace(handlers);
+        TavuNet::SetSelfServerPort(listener_->Port());
+        // TODO(sync): UpdateSelfServer, when there is something to browse.
+    } catch (const TavuNet::TavuException& failure) {
+        TavuNet::TavuTrace::Error("[{0}] - opening HttpListener: {1}", "AppCore", failure.what());
+    }
 }
 
 }  // namespace Tavu

@@ -3,6 +3,7 @@
 #include "UserInterface.h"
 
 #include <Core/Application/AppCore.h>
+#include <Net/Listener/HttpListener.h>
 #include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
 
@@ -23,14 +24,17 @@ public:
 private:
     void AddBehaviors(QWindow& window);
     void FollowVisibility(QWindow& window);
+    void OpenListener();
 
     Process& process_;
+    const Platform::RunMarker marker_;
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
+    std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask
 };
 
 }  // namespace Tavu

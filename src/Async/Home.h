@@ -130,8 +130,7 @@ public:
         do {
             before = Here()->events;
             QCoreApplication::processEvents();
-            QThreadPool::globalInstance()->waitForDone(100);
-        } while (Here()->events != before);
+        } while (!QThreadPool::globalInstance()->waitForDone(100) || Here()->events != before);
     }
 
     /// At once when the caller is there already. Thousands of tasks that end one after the other would fill the stack,

@@ -2,18 +2,22 @@
 
 #include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
+#include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Foundation/Texts/HelpPages.h>
+#include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Listener/HttpListener.h>
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Services/ServiceRepository.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/DeviceInformation.h>
 #include <Platform/OpenSsl.h>
 
@@ -97,7 +101,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     ServiceRepository::RegisterService<IDisplayInfoService>(display);
     preferences = Async::Make<Preferences>(display->ScreenResolution());
     if (role != ProcessRole::Background) migration_ = preferences->MigrateAsync();
-    TavuTrace::Initialize(log, preferences->LogFileTraceLevel());
+    networkLogging = Async::Make<PapertrailManager>(installation, *preferences, Async::Clock::Current());
+    TavuTrace::Initialize(log, preferences->LogFileTraceLevel(), networkLogging);
     if (role == ProcessRole::Window) RaiseLevelAfterGap(*preferences);
     preferences->LogDamage();
     SentryAdapter::EnsureAsyncHandlerContextRegistered();
@@ -116,10 +121,16 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
 
     using Manager = TavuServerManager;
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
+    // The application may be running. TODO(sync): say it earlier, so that the manager has our own server.
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
+    metrics = Async::Make<TavuMetricsClient>(display, Async::Clock::Current());
+    preferences->EnableAnalytics.Follow(metrics.get(), [metrics = metrics.get(), preferences = preferences.get()] {
+        metrics->SetEnabled(preferences->EnableAnalytics());
+    });
 }
 
 Async::Task<> Process::RestoreAsync() {
@@ -154,6 +165,9 @@ std::vector<std::string> Process::End() {
         // Their work ends now. They themselves stay until the last coroutine that may use them is over.
         const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(), network->KeepAlive(),
                                                     accountFollower->KeepAlive(), serverStorage->KeepAlive()};
+        LogExceptionIfFaulted(metrics->FlushMetricsAsync());  // into their file: nobody waits for the service any more
+        metrics.reset();
+        networkLogging->SetValue(false);
         QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
         serverStorage.reset();
         accountFollower.reset();

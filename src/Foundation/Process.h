@@ -10,6 +10,9 @@
 
 namespace Tavu {
 
+class PapertrailManager;
+class TavuMetricsClient;
+
 enum class ProcessRole {
     Window,      ///< the application itself
     Share,       ///< takes a shared link, often while the application runs
@@ -44,10 +47,12 @@ public:
     ExtendedExecutionManager extendedExecution;
     const std::shared_ptr<DisplayInfoService> display;
     std::shared_ptr<Preferences> preferences;
+    std::shared_ptr<PapertrailManager> networkLogging;
     std::shared_ptr<Platform::DesktopNetwork> network;
     std::optional<TavuNet::TavuServerManager> serverManager;
     std::shared_ptr<AccountFollower> accountFollower;
     std::shared_ptr<ServerManagerStorage> serverStorage;
+    std::shared_ptr<TavuMetricsClient> metrics;
 
 private:
     static Async::Task<> RestoreAsync(Process* process);

@@ -63,6 +63,7 @@ std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int 
     const QVariantMap wireless = read(device, ".Device.Wireless");
     const auto accessPoint = wireless.value("ActiveAccessPoint").value<QDBusObjectPath>();
     const QVariant strength = read(accessPoint, ".AccessPoint").value("Strength");
+    const QByteArray wirelessName = read(accessPoint, ".AccessPoint").value("Ssid").toByteArray();
     const QString operatorCode = read(device, ".Device.Modem").value("OperatorCode").toString();
     const qint64 bitsPerSecond = wireless.value("Bitrate").toLongLong() * 1'000 +
                                  read(device, ".Device.Wired").value("Speed").toLongLong() * 1'000'000;
@@ -74,6 +75,7 @@ std::optional<ConnectionProfile> ReadProfile(const ManagedObjects& objects, int 
         .isMetered = metered == 1 || metered == 3,  // it is, or looks so
     };
     if (strength.isValid()) profile.signalBars = qRound(strength.toInt() / 20.0);
+    profile.wirelessName = wirelessName;
     if (!operatorCode.isEmpty()) profile.serviceProviderId = operatorCode;
     if (bitsPerSecond > 0) profile.inboundBitsPerSecond = bitsPerSecond;
     return profile;

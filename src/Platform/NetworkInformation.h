@@ -29,6 +29,7 @@ struct ConnectionProfile {
     bool isRoaming = false;                    ///< on cellular lines
     bool isOverDataLimit = false;              ///< no service of the Linux desktop says so yet
     std::optional<int> signalBars;             ///< 0 to 5, on Wi-Fi
+    QByteArray wirelessName = {};              ///< of the network, on Wi-Fi
     std::optional<QString> serviceProviderId;  ///< country and network code, "26201", on cellular lines
     std::optional<qint64> inboundBitsPerSecond;
 };

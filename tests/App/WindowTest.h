@@ -59,6 +59,11 @@ protected:
         ASSERT_TRUE(settings.open(QIODevice::WriteOnly));
         settings.write("[Account]\nServices=" + service.Url().toEncoded() + '\n');
     }
+    static void UseMetricsService(const HttpServer& service) {
+        QFile settings(Platform::ConfigFolder() + "/installation.conf");
+        ASSERT_TRUE(settings.open(QIODevice::Append));
+        settings.write("[Metrics]\nServices=" + service.Url().toEncoded() + '\n');
+    }
     /// Starts the program, or ends it and starts it again.
     void Start() {
         program.reset();

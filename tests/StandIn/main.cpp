@@ -1,4 +1,5 @@
 #include "AccountService.h"
+#include "Collector.h"
 
 #include <Platform/Process.h>
 #include <Support/Beacon.h>
@@ -25,11 +26,14 @@ int main(int argc, char** argv) {
                                      "Also runs the account service on 127.0.0.3, at this port, and a second server "
                                      "away from home.",
                                      "port");
+    const QCommandLineOption metrics(
+        "metrics", "Also collects usage events on 127.0.0.5, at this port, and prints each list.", "port");
+    const QCommandLineOption refused("refused", "The number of a request with usage events that fails.", "number");
     QCommandLineParser options;
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, secure, announced, films, age, account});
+    options.addOptions({address, port, secure, announced, films, age, account, metrics, refused});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
@@ -47,6 +51,14 @@ int main(int argc, char** argv) {
         home.emplace(at("127.0.0.3", account));
         home->List(server);
         home->List(*cabin, StandIn::AccountService::Device::Way::Remote);
+    }
+    std::optional<StandIn::Collector> collector;
+    if (options.isSet(metrics)) {
+        collector.emplace(at("127.0.0.5", metrics), [](const QByteArray& events) {
+            std::puts(events.constData());
+            std::fflush(stdout);
+        });
+        if (options.isSet(refused)) collector->Refuse(options.value(refused).toInt(), 503);
     }
     const QByteArray url = server.Url().toEncoded();
     QStringList arguments = options.positionalArguments();

@@ -7,6 +7,7 @@
 #include <QQuickItem>
 #include <QQuickWindow>
 
+#include <algorithm>
 #include <map>
 
 /// What must be true of everything that a window of ours shows, whatever page it comes from.
@@ -67,11 +68,13 @@ inline void CollectNames(const QAccessibleInterface& thing, Names& names) {
 }
 
 inline void ExpectWords(const QQuickItem& item, const Names& names) {
-    if (!item.isVisible()) return;
+    if (!item.isVisible() || item.opacity() == 0) return;  // it only keeps its place
     const QString text = item.inherits("QQuickText") ? item.property("text").toString() : QString();
     const QQuickItem* speaker = &item;
     while (speaker && !(names.contains(speaker) && names.at(speaker).contains(text))) speaker = speaker->parentItem();
-    if (!speaker && !text.isEmpty())
+    const auto speaks = [](const QObject* part) { return part->inherits("QQuickAccessibleAttached"); };
+    const bool speaksItself = std::ranges::any_of(item.children(), speaks);
+    if (!speaker && !speaksItself && !text.isEmpty())
         ADD_FAILURE() << Place(item) << ": nobody tells the screen reader \"" << text.toStdString()
                       << "\". Use PlainText, or say it in the control's name.";
     for (const QQuickItem* child : item.childItems()) ExpectWords(*child, names);

@@ -25,7 +25,7 @@ Rectangle {
         return commands
     }
     function trigger(command: Command, button: Item) {
-        // TODO(metrics): report the click by the command's name.
+        TavuMetricsBehavior.reportClick(command.name)
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
     }
 

@@ -9,6 +9,8 @@ Item {
     property color tint: Theme.text
     property color light: Theme.accent
 
+    LayoutMirroring.enabled: false         // a sign is the same everywhere
+    LayoutMirroring.childrenInherit: true
     implicitHeight: 64
     implicitWidth: sign.width + word.width + height * 0.04
 

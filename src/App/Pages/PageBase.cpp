@@ -6,10 +6,13 @@
 
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/ModalDialog.h>
+#include <App/Window/InputMode.h>
+#include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -107,6 +110,27 @@ Async::Task<> PageBase::RefreshAsync() {
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Refreshing page", ClassName());
     if (auto* pictures = PictureStore::Current()) pictures->TryAgain();
     co_return;
+}
+
+void PageBase::ReportPageNavigation() const {
+    if (const auto properties = GetMetricsPageProperties(); !properties.isEmpty())
+        Tavu::ReportPageNavigation(properties);
+}
+
+void PageBase::ReportClick(const QString& action, const QString& context) const {
+    const auto properties = GetMetricsPageProperties();
+    if (properties.isEmpty()) return;
+    Tavu::ReportClick({.action = action, .context = context, .mode = InputMode::LastInteraction()}, properties);
+}
+
+void PageBase::ReportItemClick(const TavuNet::TavuItem& item, const QString& context) const {
+    const auto properties = GetMetricsPageProperties();
+    if (properties.isEmpty()) return;
+    Tavu::ReportItemClick({.action = {},
+                           .page = TavuNet::Find(properties, u"page").toString(),
+                           .type = TavuNet::Find(properties, u"type").toString(),
+                           .context = context.isNull() ? TavuNet::ToMetricsType(item) : context,
+                           .mode = InputMode::LastInteraction()});
 }
 
 template <class... Parameters, class... Arguments>

@@ -77,8 +77,17 @@ public:
     /// What had the keyboard when the user left, and how far everything was scrolled: see `PageFocus`.
     std::any lastPlace;
 
-    // TODO(metrics): what the page says of itself in a report.
-    // TODO(library): the menu of a tile on the page.
+    // Usage metrics, of a page that has `GetMetricsPageProperties`. Controls with a name report themselves: see
+    // `TavuMetricsBehavior`.
+
+    /// The user sees it.
+    void ReportPageNavigation() const;
+    /// `context` says where on the page, or with what.
+    void ReportClick(const QString& action, const QString& context = {}) const;
+    /// On a tile.
+    void ReportItemClick(const TavuNet::TavuItem& item, const QString& context = {}) const;
+
+    // TODO(library): the menu of a tile on the page. It is a page view, "contextMenu" with the item's type.
     // TODO(listener): take the commands of other devices, and tell them what plays here.
 
     // What the user wants, by whatever key or button. False when it leads nowhere.

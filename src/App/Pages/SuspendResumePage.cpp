@@ -101,7 +101,7 @@ void SuspendResumePageBase::OnNavigatedFrom(NavigationMode mode) {
 
 void SuspendResumePageBase::OnPageActivated() {
     PageBase::OnPageActivated();
-    // TODO(metrics): report the visit when the data is there already.
+    if (!isLoadWanted_ && dataSource_->IsDataLoaded()) ReportVisit();
     LogExceptionIfFaulted(LoadAsync());
     dataSource_->OnPageActivated();
 }
@@ -176,8 +176,13 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
 void SuspendResumePageBase::OnDataLoaded() {
     isLoadWanted_ = false;
     LogExceptionIfThrown([&] { dataSource_->OnLoadedState(); });
-    // TODO(metrics): report the visit.
+    ReportVisit();
     OnLoadedState();
+}
+
+/// Of the pages in the shell only.
+void SuspendResumePageBase::ReportVisit() const {
+    if (!IsTavuShell()) LogExceptionIfThrown([&] { ReportPageNavigation(); });
 }
 
 Async::Task<> SuspendResumePageBase::RefreshAsync() {

@@ -63,6 +63,7 @@ private:
     void FollowLossOfPrimaryServer();
     Async::Task<> LoadAsync();
     void OnDataLoaded();
+    void ReportVisit() const;
     Async::Task<> GetStateAsync(Work work, Hooks hooks);
     Async::Task<std::exception_ptr> TryAsync(Work work, std::exception_ptr lastFailure);
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);

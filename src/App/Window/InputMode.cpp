@@ -4,6 +4,7 @@
 #include "Scrolling.h"
 #include "WindowState.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Preferences/Preferences.h>
 
 #include <QCoreApplication>
@@ -14,6 +15,37 @@
 #include <utility>
 
 namespace Tavu {
+
+namespace {
+
+/// `Unknown` for an event that is none of the user's.
+TavuMetricsUserInteractionMode ToMetricsUserInteractionMode(const QEvent& event) {
+    using enum TavuMetricsUserInteractionMode;
+    switch (event.type()) {
+        case QEvent::KeyPress:
+        case QEvent::KeyRelease: return Key;
+        case QEvent::MouseButtonPress:
+        case QEvent::MouseButtonRelease: {
+            // Of a finger Qt makes another kind of event. That came already.
+            const auto* mouse = dynamic_cast<const QMouseEvent*>(&event);
+            return mouse && mouse->source() == Qt::MouseEventNotSynthesized ? Mouse : Unknown;
+        }
+        case QEvent::TabletPress:
+        case QEvent::TabletRelease: return Pen;
+        case QEvent::TouchBegin:
+        case QEvent::TouchEnd: return Touch;
+        default: return Unknown;
+    }
+}
+
+}  // namespace
+
+TavuMetricsUserInteractionMode InputMode::LastInteraction() {
+    const auto* input = Current();
+    const bool isNew =
+        input && Async::Clock::Current().Uptime() - input->lastInteractionTime_ < std::chrono::seconds(1);
+    return isNew ? input->lastInteraction_ : TavuMetricsUserInteractionMode::Unknown;
+}
 
 InputMode::InputMode() { QCoreApplication::instance()->installEventFilter(this); }
 
@@ -34,6 +66,10 @@ bool InputMode::LeavesMenu(const QObject& receiver, const QSinglePointEvent& eve
 }
 
 bool InputMode::eventFilter(QObject* watched, QEvent* event) {
+    if (const auto mode = ToMetricsUserInteractionMode(*event); mode != TavuMetricsUserInteractionMode::Unknown) {
+        lastInteraction_ = mode;
+        lastInteractionTime_ = Async::Clock::Current().Uptime();
+    }
     switch (event->type()) {
         case QEvent::KeyPress:
             SetKeyboardInUse(true);

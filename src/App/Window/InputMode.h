@@ -1,15 +1,20 @@
 #pragma once
 
+#include <Foundation/Metrics/TavuMetricsUserInteractionMode.h>
+#include <Platform/ProcessWide.h>
+
 #include <QtQml/qqmlregistration.h>
 #include <QObject>
 
-class QSinglePointEvent;
+#include <chrono>
+
 class QQuickItem;
+class QSinglePointEvent;
 
 namespace Tavu {
 
 /// Whether people use the keyboard or the pointer at the moment: the focus ring shows only for the keyboard.
-class InputMode : public QObject {
+class InputMode : public QObject, public Platform::ProcessWide<InputMode> {
     Q_OBJECT
     QML_ELEMENT
     QML_SINGLETON
@@ -22,6 +27,9 @@ public:
     /// Where a page or a popup gives the keyboard to something: people with a remote control see that before they press
     /// a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
+
+    /// With what the user did what is happening now; `Unknown` when he did nothing in the last second.
+    static TavuMetricsUserInteractionMode LastInteraction();
 
     /// Gives the keyboard back to what had it before a popup, or else to the part of the window around it.
     Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
@@ -37,6 +45,8 @@ private:
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;
+    TavuMetricsUserInteractionMode lastInteraction_ = TavuMetricsUserInteractionMode::Unknown;
+    std::chrono::milliseconds lastInteractionTime_{};  ///< by the clock's `Uptime`
 };
 
 }  // namespace Tavu

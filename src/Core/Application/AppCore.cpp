@@ -3,6 +3,7 @@
 #include <Async/Together.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Account/Credentials.h>
+#include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuSession.h>
@@ -68,12 +69,10 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
     // The order counts. A comment alone holds the place of what is not built yet.
     if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
-    // The listener for other devices opens.
     co_await process_.RestoreAsync();
     // The player that was controlled comes back.
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     // Sync and camera upload say what a suspension waits for.
-    // The last session is reported, and this one begins.
     // The local database opens; the music players load (tracked); camera upload begins.
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
@@ -98,6 +97,7 @@ void AppCore::CountStart() {
         "[{0}] - There have been {1} consecutive crashes at startup. Automatically enabling logging, crash "
         "reporting and network logging",
         coreTag, startupCrashes_);
+    emit failedToStartRepeatedly();
     LogExceptionIfFaulted(ShowLogsAsync(Token()));
 }
 
@@ -247,9 +247,12 @@ Async::Task<> AppCore::SaveSessionAsync() {
 }
 
 Async::Task<> AppCore::FlushLogsAsync() {
-    // One after the other, however each ends: nothing here may keep the program from ending.
+    // However each ends: nothing here may keep the program from ending. What the metrics service does not take soon
+    // stays in a file.
+    const auto metrics = process_.metrics->FlushMetricsAsync(std::chrono::seconds(2));
     co_await preferences_.SavedAsync().Ended();
     co_await CrashReportHelper::FlushAsync().Ended();
+    co_await metrics.Ended();
     co_await TavuTrace::FlushAsync().Ended();
 }
 
@@ -274,7 +277,6 @@ void AppCore::DoResume() {
 
 Async::Task<> AppCore::OnResumingAsync(std::stop_token) {
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
-    // The last session is reported when it lies far enough back.
     co_await around_.window.EnsureUserIsAuthenticatedAsync();
     if (IsSuspending()) co_return;  // again, while the user was asked
     around_.window.NotifyOfAppResuming();
@@ -285,6 +287,7 @@ void AppCore::SetIsAppInForeground(bool isInForeground) {
     if (std::exchange(isAppInForeground_, isInForeground) == isInForeground) return;
     CrashReportHelper::LeaveBreadCrumb(isInForeground ? "App brought to foreground" : "App sent to background");
     UpdateLastSuccessfulSessionTimestamp();
+    behaviors_.Tell(&ApplicationBehavior::OnVisibilityChanged, isInForeground);
 }
 
 // The machine sleeps.

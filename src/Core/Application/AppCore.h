@@ -73,6 +73,8 @@ public:
     Async::Task<> ExitAsync(SuspensionReason reason);
 
 signals:
+    /// For the second time in a row or more: whoever can help needs to see why.
+    void failedToStartRepeatedly();
     /// The running program was started again, for an action or with a link.
     void launchedAgain(const QString& arguments);
     /// The event loop may end.

@@ -21,6 +21,7 @@ void DisplayInfoService::SetWindowSize(QSizeF size) {
 void DisplayInfoService::SetScreenResolution(QSizeF size) {
     std::scoped_lock lock(mutex_);
     display_.screenResolution = Landscape(size);
+    display_.orientation = size.width() >= size.height() ? DisplayOrientation::Landscape : DisplayOrientation::Portrait;
 }
 
 void DisplayInfoService::SetDensity(float dpi) {

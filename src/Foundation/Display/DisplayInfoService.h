@@ -8,6 +8,8 @@
 
 namespace Tavu {
 
+enum class DisplayOrientation { Landscape, Portrait };
+
 /// What the user looks at. Servers are asked for pictures and streams that fit it. Any thread may ask, through
 /// `TavuNet::ServiceRepository`.
 class IDisplayInfoService {
@@ -30,6 +32,8 @@ public:
     TavuNet::MediaResolution ScreenResolution() const override { return Get().screenResolution; }
     float DensityInDpi() const override { return Get().densityInDpi; }
     double ScaleFactor() const override { return Get().scaleFactor; }
+    /// None for a process that has seen no screen.
+    std::optional<DisplayOrientation> Orientation() const { return Get().orientation; }
 
     void SetWindowSize(QSizeF size);
     void SetScreenResolution(QSizeF size);
@@ -42,6 +46,7 @@ private:
         TavuNet::MediaResolution screenResolution{1920, 1080};
         float densityInDpi = 96;
         double scaleFactor = 1;
+        std::optional<DisplayOrientation> orientation;
     };
 
     Display Get() const {

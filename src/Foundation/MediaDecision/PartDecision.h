@@ -4,6 +4,7 @@
 #include "StreamingTranscodeProtocol.h"
 #include "VideoQuality.h"
 
+#include <Foundation/LocalServer/LocalProxyInfo.h>
 #include <Net/Devices/TranscodeServer.h>
 #include <Net/Model/TavuMedia.h>
 
@@ -34,15 +35,6 @@ struct MediaTranscodeInfo {
     QString transcodeVideoReason = {};  ///< why the video cannot be copied
     bool remuxAudioGuess = false;
     QString transcodeAudioReason = {};
-};
-
-/// What a file needs that only our own proxy can give. A server wrote it: whoever makes headers of it refuses line
-/// breaks.
-struct LocalProxyInfo {
-    std::optional<QString> setUserAgent;  ///< an empty one counts, too
-    QString setCookies;
-    bool forceAcceptByteRanges = false;
-    // TODO(listener): the address of the file at the proxy.
 };
 
 /// How one part of a medium is played.

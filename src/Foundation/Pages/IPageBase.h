@@ -3,6 +3,7 @@
 #include "NavigationPage.h"
 
 #include <Async/Scope.h>
+#include <Net/Metrics/MetricsRecord.h>
 
 #include <optional>
 
@@ -38,6 +39,10 @@ public:
     bool IsPlayQueuePage() const { return Kind() == NavigationPage::VideoPlayQueuePage || IsMusicPlayerPage(); }
     /// It controls another player. Pages that can do both say what they do now.
     virtual bool IsRemoteControlPage() const { return Kind() == NavigationPage::RemoteVideoPlayerPage; }
+
+    /// What the page says of itself in the usage metrics: its name as "page", and what matters there beside that. Empty
+    /// for a page that nobody counts.
+    virtual TavuNet::MetricsRecord GetMetricsPageProperties() const { return {}; }
 
     /// In the order in which they were added. The shell answers for the page that it shows.
     virtual std::vector<std::shared_ptr<PageFacet>> Facets() const = 0;

@@ -70,16 +70,18 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadPlayQueueA
 
 Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(MediaType type, Related related,
                                                                             std::stop_token user) {
+    if (const Queue current = GetPlayQueue(type)) co_return current;  // the same user has signed in again
     const auto last = preferences_.GetLastPlayQueue(type);
     const bool isLocal = last.serverUuid == preferences_.DeviceUuid();
     if (last.serverUuid.isEmpty()) {
         TavuTrace::Debug("[{0}] - No {1} PlayQueue exists", applicationTag, EnumName(type));
-        // What plays from a server without an identifier cannot be remembered, but goes on.
-        if (!GetPlayQueue(type)) ResetCurrentPlayQueue(type);
-        co_return GetPlayQueue(type);
+        ResetCurrentPlayQueue(type);
+        co_return nullptr;
     }
     const Queue queue = co_await (isLocal ? LoadFromFileAsync(type, user) : LoadFromServerAsync(type, related, user));
     const auto now = preferences_.GetLastPlayQueue(type);
+    // Whoever asked at the same time may have it already, and have edited it.
+    if (const Queue current = GetPlayQueue(type)) co_return current;
     if (!queue) {
         TavuTrace::Debug("[{0}] - {1} PlayQueue is null", applicationTag, EnumName(type));
     } else if (now.serverUuid != last.serverUuid || now.id != queue->Id()) {

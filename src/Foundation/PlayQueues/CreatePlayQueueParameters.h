@@ -39,6 +39,7 @@ struct PlayQueuePageNavigationParams {
     std::optional<int> mediaIndex = {};
     std::optional<std::chrono::milliseconds> viewOffset = {};
     bool isLocallyStarted = false;  ///< by the user of this device, not by another device
+    // TODO(video): what its page is told besides: options, an item in place of the selected one, what follows the end.
 };
 
 }  // namespace Tavu

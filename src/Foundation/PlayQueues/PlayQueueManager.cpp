@@ -41,12 +41,13 @@ QString GetQueueableAddress(const QString& address, MetadataType containerType, 
 }
 
 /// How many trailers come before the film. They take the place of the request to begin with it, so it has to be the one
-/// with which the queue begins anyway.
+/// with which the queue begins anyway. Of a directory that only the server lists, nobody here knows it.
 int CountTrailers(const CreatePlayQueueParameters& wish) {
     const auto& items = wish.container->Children();
     if (wish.shuffle || items.empty() || items.front()->Type() != TavuItemType::MovieItem) return 0;
     const TavuItem& first = *items.front();
-    if (wish.selectedItem && wish.selectedItem->Address() != first.Address()) return 0;
+    const bool isListed = wish.directoryAddressToCreateFrom.isEmpty();
+    if (wish.selectedItem && (!isListed || wish.selectedItem->Address() != first.Address())) return 0;
     if (GetActualViewOffset(first).value_or(std::chrono::milliseconds()).count()) return 0;
     return std::max(0, Preferences::Current()->NumberOfCinemaTrailers());
 }
@@ -130,6 +131,12 @@ bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
     const bool canBeEdited = queue && (queue->IsLocal() || queue->IsOnServer());
     Invariant::Assert(!queue || canBeEdited, "nobody edits what another player reports, and playlists in another way");
     return canBeEdited;
+}
+
+/// A queue that was made of a playlist has a number of its own, and another playlist may have the same.
+int ExpectPlaylistId(const PlayQueue& playlist) {
+    if (!playlist.IsPlaylist()) throw std::invalid_argument("playlist");
+    return playlist.Id().value();
 }
 
 }  // namespace
@@ -345,13 +352,14 @@ Async::Task<bool> PlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, Q
 
 Async::Task<PlayQueueManager::Container> PlayQueueManager::MovePlaylistItemAsync(Queue playlist, int playlistItemId,
                                                                                  std::optional<int> afterItemId) {
-    return PlayQueueClient(ClientOf(*playlist))
-        .MovePlaylistItemAsync(playlist->Id().value(), playlistItemId, afterItemId, Token());
+    const int id = ExpectPlaylistId(*playlist);
+    co_return co_await PlayQueueClient(ClientOf(*playlist))
+        .MovePlaylistItemAsync(id, playlistItemId, afterItemId, Token());
 }
 
 Async::Task<PlayQueueManager::Container> PlayQueueManager::DeletePlaylistItemAsync(Queue playlist, int playlistItemId) {
-    return PlayQueueClient(ClientOf(*playlist))
-        .DeletePlaylistItemAsync(playlist->Id().value(), playlistItemId, Token());
+    const int id = ExpectPlaylistId(*playlist);
+    co_return co_await PlayQueueClient(ClientOf(*playlist)).DeletePlaylistItemAsync(id, playlistItemId, Token());
 }
 
 Async::Task<bool> PlayQueueManager::DeletePlaylistAsync(Item playlist, AskUser ask) {

@@ -105,9 +105,9 @@ void Preferences::SetLastPlayQueue(MediaType type, const LastPlayQueue& queue) {
     const auto rows = RowsOfPlayQueue(type);
     if (!rows) return;
     if (type == MediaType::Music) {
-        if (queue.id != rows->id()) MusicPlayQueueRepeatState.Reset();
-        if (queue.id != rows->id() || queue.selectedItemId != rows->selectedItemId())
-            MusicPlayQueueSelectedItemProgress.Reset();
+        const bool isOther = queue.id != rows->id() || queue.serverUuid != rows->serverUuid();
+        if (isOther) MusicPlayQueueRepeatState.Reset();
+        if (isOther || queue.selectedItemId != rows->selectedItemId()) MusicPlayQueueSelectedItemProgress.Reset();
     }
     rows->serverUuid.Set(queue.serverUuid);
     rows->id.Set(queue.id);

@@ -178,6 +178,9 @@ QString TavuClient::ConnectionDeviceId() const {
 }
 
 TavuClient::Pointer TavuClient::Restore(const QString& connectionDeviceId, Milliseconds timeout) {
+    if (connectionDeviceId == TavuDefaultHttpHeaders::Current().clientIdentifier)
+        if (const auto self = TavuServer::FromSelf())  // it is on no list
+            return Pointer(new TavuClient(self->ActiveConnection(), self, timeout));
     const auto known = TavuServerManager::Published();
     std::shared_ptr<TavuConnection> connection;
     if (connectionDeviceId == QLatin1StringView(myTavuConnectionDeviceId)) {

@@ -74,7 +74,7 @@ Async::Task<> Rate(Item item, std::optional<double> rating, std::stop_token toke
 Async::Task<> Recommend(Item item, QString playlistId, QString message, std::stop_token token) {
     QueryStringBuilder body{{"url", Expect(item->Get("ratingKey"), "ItemCannotBeRecommended")}};
     if (!message.isEmpty()) body.Set("message", message);
-    const QString address = "/tms/playlists/" + ToPathSegment(playlistId) + "/items";
+    const QString address = "/tms/playlists/" + ExpectPathSegment(playlistId, "ItemCannotBeRecommended") + "/items";
     const auto answer = GetAccountClient()->PostAsync(address, ToDevice(body.ToRawQueryString().toUtf8()), token);
     co_await ExpectSuccess(answer, token);
 }

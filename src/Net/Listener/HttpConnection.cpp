@@ -10,12 +10,17 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QScopeGuard>
+#include <QSocketNotifier>
+
 #include <fmt/chrono.h>
 
 #include <algorithm>
 #include <system_error>
 
+#include <sys/sendfile.h>
 #include <sys/socket.h>
+#include <unistd.h>
 
 namespace TavuNet {
 
@@ -29,6 +34,7 @@ constexpr qsizetype maximumHead = 64 << 10;
 constexpr int maximumHeadLines = 100;
 constexpr qint64 maximumBody = 256 << 10;
 constexpr qint64 pieceSize = 256 << 10;  // smaller ones cost speed, larger ones keep other clients waiting
+constexpr off_t filePieceSize = 1 << 20;
 
 constexpr auto dataTime = 15s;       // for a head, or until the next piece of a body
 constexpr auto keepAliveTime = 60s;  // until the next request begins
@@ -104,7 +110,6 @@ Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
         for (int number = 0; co_await ExchangeAsync(number, token);) ++number;
         co_await CloseAsync(token);
     } catch (const Async::OperationCanceled&) {
-        TavuTrace::Verbose("[{0}] - Disposed socket from {1}", listenerTag, client_);
     } catch (const std::exception&) {
         const auto failure = std::current_exception();
         TavuTrace::Error("[{0}] - {1} while serving requests: {2}", listenerTag, GetInnerExceptionChainText(failure),
@@ -112,8 +117,9 @@ Async::Task<> HttpConnection::ServeAsync(std::stop_token token) {
         // With a reset, so that nobody takes half an answer for a whole one.
         const linger reset{1, 0};
         ::setsockopt(int(socket_.socketDescriptor()), SOL_SOCKET, SO_LINGER, &reset, sizeof reset);
-        socket_.abort();
     }
+    TavuTrace::Verbose("[{0}] - Disposed socket from {1}", listenerTag, client_);
+    socket_.abort();
 }
 
 Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token token) {
@@ -204,28 +210,25 @@ Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpReq
     }
     if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
         co_return TavuHttpAnswer::AccessGranted(request);
-    const auto logFailure = [&](const char* message) {
-        TavuTrace::Error("[{0}] - {1} thrown by handler {2} for request {3} from client at {4}: {5}", listenerTag,
-                         GetInnerExceptionChainText(std::current_exception()), handler->Name(), request.url, client_,
-                         message);
-    };
     try {
         co_return co_await handler->HandleRequestAsync(request, token);
     } catch (const Async::OperationCanceled&) {
         throw;
-    } catch (const TavuException& failure) {
-        logFailure(failure.what());
-    } catch (const std::system_error& failure) {
-        logFailure(failure.what());
     } catch (const std::exception& failure) {
-        logFailure(failure.what());
-        throw;
+        TavuTrace::Error("[{0}] - {1} thrown by handler {2} for request {3} from client at {4}: {5}", listenerTag,
+                         GetInnerExceptionChainText(std::current_exception()), handler->Name(), request.url, client_,
+                         failure.what());
+        const bool isExplained =
+            dynamic_cast<const TavuException*>(&failure) || dynamic_cast<const std::system_error*>(&failure);
+        if (!isExplained) throw;
     }
     co_return TavuHttpAnswer(500);
 }
 
 Async::Task<> HttpConnection::SendBodyAsync(TavuHttpAnswer answer, std::stop_token token) {
     const std::optional<qint64> length = BodyLength(answer);
+    if (const auto file = std::dynamic_pointer_cast<QFileDevice>(answer.body); file && length)
+        co_return co_await SendFileAsync(file, *length, token);
     qint64 sent = 0;
     while (sent < length.value_or(std::numeric_limits<qint64>::max())) {
         const qint64 limit = length ? std::min(pieceSize, *length - sent) : pieceSize;
@@ -236,17 +239,48 @@ Async::Task<> HttpConnection::SendBodyAsync(TavuHttpAnswer answer, std::stop_tok
         sent += piece.size();
         Async::ThrowIfCanceled(token);  // once the client has gone, nothing below waits
         socket_.write(piece);
-        while (socket_.bytesToWrite() > pieceSize) {
-            co_await Async::Emitted(&socket_, &QTcpSocket::bytesWritten, token);
-            lastProgress_ = Async::Clock::Current().Uptime();
-        }
+        co_await DrainAsync(pieceSize, token);
     }
     if (sent < length.value_or(0)) throw TavuException("The body ended early");
 }
 
+/// The kernel copies, on the thread pool, so that neither a slow disk nor a fast client holds up the others.
+Async::Task<> HttpConnection::SendFileAsync(std::shared_ptr<QFileDevice> file, qint64 length, std::stop_token token) {
+    co_await DrainAsync(0, token);
+    Async::ThrowIfCanceled(token);
+    // The socket may close during a copy. Its number could then be another client's; that of a duplicate stays ours.
+    const int socket = ::dup(int(socket_.socketDescriptor()));
+    if (socket < 0) throw std::system_error(errno, std::generic_category());
+    const auto close = qScopeGuard([socket] { ::close(socket); });
+    QSocketNotifier room(socket, QSocketNotifier::Write);
+    off_t place = file->pos();
+    for (const off_t end = place + length; place < end;) {
+        co_await Async::Emitted(&room, &QSocketNotifier::activated, token);
+        room.setEnabled(false);
+        const auto copy = [socket, file = file->handle(), place, limit = std::min<off_t>(end - place, filePieceSize)] {
+            off_t from = place;
+            const ssize_t size = ::sendfile(socket, file, &from, std::size_t(limit));
+            return size < 0 ? -errno : size;
+        };
+        const ssize_t size = co_await Async::RunInBackground(copy);
+        if (size == 0) throw TavuException("The file ended early");
+        if (size < 0 && size != -EAGAIN) throw std::system_error(int(-size), std::generic_category());
+        place += std::max<off_t>(size, 0);
+        lastProgress_ = Async::Clock::Current().Uptime();
+        room.setEnabled(true);
+    }
+}
+
+Async::Task<> HttpConnection::DrainAsync(qint64 rest, std::stop_token token) {
+    while (socket_.bytesToWrite() > rest) {
+        co_await Async::Emitted(&socket_, &QTcpSocket::bytesWritten, token);
+        lastProgress_ = Async::Clock::Current().Uptime();
+    }
+}
+
 /// Without this the connection would be reset when the client is still sending, and he might never see the answer.
 Async::Task<> HttpConnection::CloseAsync(std::stop_token token) {
-    while (socket_.bytesToWrite() > 0) co_await Async::Emitted(&socket_, &QTcpSocket::bytesWritten, token);
+    co_await DrainAsync(0, token);
     ::shutdown(int(socket_.socketDescriptor()), SHUT_WR);
     Expect(farewellTime);
     while (true) {

@@ -2,6 +2,7 @@
 
 #include "IHttpRequestHandler.h"
 
+#include <QFileDevice>
 #include <QTcpSocket>
 
 #include <chrono>
@@ -37,6 +38,10 @@ private:
     Async::Task<TavuHttpAnswer> AnswerAsync(std::shared_ptr<IHttpRequestHandler> handler, TavuHttpRequest request,
                                             std::stop_token token);
     Async::Task<> SendBodyAsync(TavuHttpAnswer answer, std::stop_token token);
+    /// `length` bytes from where the file stands.
+    Async::Task<> SendFileAsync(std::shared_ptr<QFileDevice> file, qint64 length, std::stop_token token);
+    /// Waits until the client has taken all but `rest` bytes.
+    Async::Task<> DrainAsync(qint64 rest, std::stop_token token);
     Async::Task<> CloseAsync(std::stop_token token);
 
     /// Waits for more from the client, until `Expect` says.

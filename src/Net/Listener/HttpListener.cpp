@@ -6,6 +6,7 @@
 #include <QTcpServer>
 
 #include <algorithm>
+#include <csignal>
 
 namespace TavuNet {
 
@@ -53,6 +54,7 @@ private:
 };
 
 HttpListener::HttpListener(HttpRequestHandlers handlers, quint16 port) : handlers_(std::move(handlers)) {
+    std::signal(SIGPIPE, SIG_IGN);  // a client that hangs up while the kernel copies to it would end the process
     std::promise<quint16> opened;
     thread_.Place().Post([&] {
         try {

@@ -216,6 +216,10 @@ TEST_F(Household, TellsNobodyTheSecretsOfAnother) {
     ExpectSecretsAtHome("");
 
     Await(signIn());
+    network->Lie();
+    Await(network->discovery->RefreshDeviceInfoAsync(RefreshDeviceInfoFlag::DiscoverMyTavuDevices));
+    for (const auto& way : Manager().FindServer(attic.Identifier())->Connections())
+        EXPECT_NE(way->address.host(), "127-0-0-5.bad.direct.example") << "the account service named no such domain";
     FindServers();
     TakeEveryRoad();
     for (const HttpServer* peer : std::initializer_list<HttpServer*>{&attic, &cabin, &neighbour, &stranger})
@@ -242,4 +246,21 @@ TEST_F(Household, TellsNobodyTheSecretsOfAnother) {
     for (const auto& former : {janes, hers, mias}) Await(FollowAsync(former, "/library/sections", 1));
     TakeEveryRoad();
     ExpectSecretsAtHome("");
+}
+
+TEST_F(Household, BelievesNobodyWhoAnswersForTheAccountService) {
+    Begin();
+    LaunchShell();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+    const QByteArray address = "protocol='http' address='127.0.0.6' port='" + QByteArray::number(stranger.Url().port());
+    stranger.On("/resources", HttpAnswer::Xml("<MediaContainer><Device name='Mine' clientIdentifier='mine' owned='1' "
+                                              "provides='server' productVersion='3.2.0.14'><Connection " +
+                                              address + "'/></Device></MediaContainer>"));
+    account.Disturb("/tms/resources.xml", [&](HttpAnswer& answer) {
+        answer = HttpAnswer::Redirect(stranger.Url("/resources").toEncoded(), 302);
+    });
+    FindServers();
+    ASSERT_TRUE(Manager().FindServer("mine"));
+    TakeEveryRoad();
+    EXPECT_EQ(SecretsIn(stranger), std::set<QByteArray>());
 }

@@ -70,6 +70,7 @@ protected:
         const Platform::RunMarker marker(folder.filePath("run"));
         core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
+        QObject::connect(core.get(), &AppCore::failedToStartRepeatedly, [this] { window.steps << "help"; });
         return core->LaunchAsync({}, core->Token());
     }
     PreviousExecutionState WhatTheNextRunFinds() { return Platform::RunMarker(folder.filePath("run")).Previous(); }
@@ -99,7 +100,8 @@ TEST_F(AppCoreTest, BringsTheSessionBackUnlessItMayBeWhatFails) {
     for (int crashes = 1; crashes <= 3; ++crashes) {  // the start before ended before the shelves were there
         window.steps.clear();
         Begin(PreviousExecutionState::ClosedByUser);
-        EXPECT_EQ(window.steps, crashes < 3 ? QStringList{"restore"} : QStringList{"splash"}) << crashes;
+        const QStringList help = crashes < 2 ? QStringList() : QStringList{"help"};
+        EXPECT_EQ(window.steps, help + QStringList{crashes < 3 ? "restore" : "splash"}) << crashes;
     }
     EXPECT_TRUE(process.preferences->EnableCrashReporting());
     EXPECT_TRUE(Eventually([&] { return window.folders.contains(Platform::StateFolder() + "/Logs"); }));

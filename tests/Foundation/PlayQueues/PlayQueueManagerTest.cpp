@@ -93,6 +93,26 @@ TEST_F(PlayQueueManagerTest, GoesOnAfterARestart) {
     EXPECT_EQ(Selected(restored), season->Children().back()->GetTitle());
     EXPECT_EQ(server.Log("GET /playQueues/*").back().target,
               QStringLiteral("/playQueues/%1?center=%2&includeRelated=1").arg(*queue->Id()).arg(IdAt(queue, 7)));
+
+    Await(queues->InitializeAsync());
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), restored) << "who signs in again goes on with what he plays";
+}
+
+TEST_F(PlayQueueManagerTest, IsRestoredOnceHoweverManyAsk) {
+    Open(server);
+    const Queue queue = Play(Season(1), 0);
+    Restart();
+    std::atomic<bool> isFirst = true;
+    server.Disturb("GET /playQueues/*", [&](HttpAnswer& answer) {
+        if (isFirst.exchange(false)) answer.late = HttpAnswer::untilReleased;
+    });
+    const auto late = queues->RefreshPlayQueueAsync(MediaType::Video, Related::Include);
+    ASSERT_TRUE(Eventually([&] { return !isFirst; }));
+    Await(queues->RefreshPlayQueueAsync(MediaType::Video, Related::Include));
+    const Queue edited = Await(queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2)));
+    server.Release();
+    EXPECT_EQ(Await(late), edited);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), edited);
 }
 
 TEST_F(PlayQueueManagerTest, BelongsToTheUserWhoPlaysIt) {
@@ -195,6 +215,8 @@ TEST_F(PlayQueueManagerTest, EditsPlaylists) {
         return list->GetContainer()->Children().at(place)->Get<int>("playlistItemID");
     };
 
+    const Queue played = Await(queues->CreatePlayQueueAsync({.playlist = playlist}));
+    EXPECT_THROW(Await(queues->DeletePlaylistItemAsync(played, 1)), std::invalid_argument) << "no playlist any more";
     const Queue list = load();
     EXPECT_TRUE(list->IsPlaylist());
     EXPECT_EQ(list->Id(), playlist->MetadataId());
@@ -248,6 +270,8 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
          video + "sections%252F3%252Fall&extrasPrefixCount=2"},
         {{.container = movies, .selectedItem = movies->Children()[1]},
          video + "sections%252F3%252Fall&key=%2Flibrary%2Fmetadata%2F9"},  // trailers would make it the first film
+        {{.container = movies, .selectedItem = movies->Children()[0], .directoryAddressToCreateFrom = "/library/new"},
+         video + "new&key=%2Flibrary%2Fmetadata%2F8"},  // where it may be anywhere
         {{.container = begun}, video + "metadata%252F8"},
         {{.container = show}, video + "sections%252F3%252Fall%253Fshow.id%253D12"},
         {{.container = show, .unwatched = true},

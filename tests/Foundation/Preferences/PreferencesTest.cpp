@@ -244,16 +244,17 @@ TEST_F(PreferencesTest, RememberTheQueueOfEachKindOfMedia) {
     EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::Photo).id, std::nullopt);
     EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::All).id, std::nullopt);
 
-    const auto play = [&](int id, int selectedItemId) {
+    const auto play = [&](int id, int selectedItemId, const char* server = "attic") {
         preferences->MusicPlayQueueRepeatState.Set(RepeatType::All);
         preferences->MusicPlayQueueSelectedItemProgress.Set(std::chrono::seconds(5));
-        preferences->SetLastPlayQueue(MediaType::Music, {"attic", id, selectedItemId, {}});
+        preferences->SetLastPlayQueue(MediaType::Music, {server, id, selectedItemId, {}});
         return std::pair(preferences->MusicPlayQueueRepeatState(),
                          preferences->MusicPlayQueueSelectedItemProgress().count());
     };
     EXPECT_EQ(play(11, 4), std::pair(RepeatType::All, 5000L));
     EXPECT_EQ(play(11, 5), std::pair(RepeatType::All, 0L));
     EXPECT_EQ(play(12, 5), std::pair(RepeatType::None, 0L));
+    EXPECT_EQ(play(12, 5, "cellar"), std::pair(RepeatType::None, 0L)) << "servers count alike";
 }
 
 TEST_F(PreferencesTest, WriteEverythingToTheLogInABeta) {

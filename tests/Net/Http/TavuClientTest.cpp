@@ -170,6 +170,12 @@ TEST_F(TavuClientTest, ComesBackFromASavedObject) {
     EXPECT_EQ(TavuClient::Restore(saved, std::chrono::seconds(7))->Timeout(), std::chrono::seconds(7));
     EXPECT_EQ(TavuClient::Restore(account, {})->Connection().accessToken, "anew");
     EXPECT_EQ(TavuClient::Restore("kitchen", {})->DeviceId(), "kitchen") << "no way there at the moment";
+
+    SetSelfServerPort(32500);
+    const QString self = TavuClient::FromSelf()->ConnectionDeviceId();
+    SetSelfServerPort(32501);
+    EXPECT_EQ(TavuClient::Restore(self, {})->MakeAbsoluteUrl("/sync/1"), "http://127.0.0.1:32501/sync/1");
+    SetSelfServerPort({});
     try {
         TavuClient::Restore("cellar", {});
         ADD_FAILURE();

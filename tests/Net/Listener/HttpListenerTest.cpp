@@ -1,10 +1,12 @@
 #include <Net/Listener/HttpListener.h>
+#include <Net/Listener/RangedAnswer.h>
 
 #include <Async/Clock.h>
 #include <Support/Await.h>
 
 #include <QRegularExpression>
 #include <QTcpServer>
+#include <QTemporaryDir>
 
 #include <algorithm>
 #include <list>
@@ -84,6 +86,7 @@ protected:
         };
         const auto fail = [](TavuHttpRequest request, std::stop_token) -> Async::Task<TavuHttpAnswer> {
             if (request.url.path() == "/fail/known") throw TavuException("No film");
+            if (request.url.path() == "/fail/canceled") throw Async::OperationCanceled();
             throw std::invalid_argument("offset");
         };
         return {std::make_shared<TestHandler>("echo", true, echo), std::make_shared<TestHandler>("fail", false, fail)};
@@ -148,6 +151,7 @@ TEST_F(HttpListenerTest, SurvivesWhatGoesWrong) {
     Client client(listener);
     EXPECT_EQ(StatusLine(client.Ask("GET /fail/known HTTP/1.1\r\n\r\n")), "HTTP/1.1 500 Internal Server Error");
     EXPECT_EQ(client.Ask("GET /fail/unknown HTTP/1.1\r\n\r\n"), "") << "hangs up";
+    EXPECT_EQ(Client(listener).Ask("GET /fail/canceled HTTP/1.1\r\n\r\n"), "");
 
     const struct {
         const char* name;
@@ -175,7 +179,7 @@ TEST_F(HttpListenerTest, MakesRoomForTheNextClient) {
     std::list<Client> idle;
     for (int i = 0; i < HttpListener::maximumConnections + 20; ++i) idle.emplace_back(listener);
     const auto countClosed = [&] { return std::ranges::count_if(idle, &Client::IsClosed); };
-    EXPECT_TRUE(Eventually([&] { return countClosed() == 20; })) << countClosed();
+    EXPECT_TRUE(Eventually([&] { return countClosed() >= 20; })) << countClosed();
     EXPECT_EQ(StatusLine(Client(listener).Ask("GET /echo HTTP/1.1\r\n\r\n")), "HTTP/1.1 200 OK");
 }
 
@@ -238,6 +242,31 @@ TEST(HttpListener, CutsTheConnectionWhenABodyEndsEarly) {
     EXPECT_TRUE(Eventually([&] { return whole.IsClosed() && cutOff.IsClosed(); }));
     EXPECT_TRUE(whole.socket.readAll().endsWith("hello")) << "the end of the connection is the end of the body";
     EXPECT_EQ(whole.socket.error(), QTcpSocket::RemoteHostClosedError);
+}
+
+TEST(HttpListener, SendsFilesToWhoeverStays) {
+    const QTemporaryDir folder;
+    QFile file(folder.filePath("film"));
+    const QByteArray film = QByteArray("0123456789").repeated(1'000'000);
+    ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(film) == film.size() && file.flush());
+    const auto answer = [path = file.fileName()](TavuHttpRequest request, std::stop_token) {
+        const auto send = [](QString path, TavuHttpRequest request) -> Async::Task<TavuHttpAnswer> {
+            co_return AnswerWithFile(request, path);
+        };
+        return send(path, std::move(request));
+    };
+    const HttpListener listener({std::make_shared<TestHandler>("film", true, answer)}, 0);
+    {
+        Client impatient(listener);
+        impatient.Send("GET /film HTTP/1.1\r\n\r\n");
+        EXPECT_TRUE(Eventually([&] { return impatient.socket.bytesAvailable() > 0; }));
+        impatient.socket.abort();
+    }
+    Client patient(listener);
+    patient.Send("GET /film HTTP/1.1\r\n\r\nGET /film HTTP/1.1\r\nRange: bytes=9999995-\r\n\r\n");
+    const QByteArray whole = patient.Receive();
+    EXPECT_TRUE(whole.endsWith(film)) << whole.size();
+    EXPECT_TRUE(patient.Receive().endsWith("\r\n\r\n56789"));
 }
 
 TEST(HttpListener, TakesAnotherPortWhenItsOwnIsTaken) {

@@ -17,8 +17,9 @@ namespace {
 QString GetShareTitle(const TavuItem& item) {
     const QString show = item.Get("grandparentTitle");
     if (!item.IsEpisodeItem() || show.isEmpty()) return item.GetTitle();
+    const auto number = [&](const char* name) { return QString::number(item.Get<int>(name)); };
     return QObject::tr("%1 - Season %2, Episode %3: %4")
-        .arg(show, item.Get("parentIndex"), item.Get("index"), item.GetTitle());
+        .arg(show, number("parentIndex"), number("index"), item.GetTitle());
 }
 
 QString GetMessage(const TavuItem& item) {

@@ -1,5 +1,6 @@
 #include "JoinMyTavuPopup.h"
 
+#include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -21,6 +22,7 @@ Async::Task<> JoinMyTavuPopup::JoinAsync() {
     try {
         co_await TavuServerManager::Current()->Session().CreateMyTavuAccountAsync(
             form_->Username(), form_->EmailAddress(), form_->Password(), Timeouts::CreateMyTavuAccount);
+        ReportClientSignUp();
         outcome_ = JoinMyTavuPopupOutcome::SignedIn;
         Close();
     } catch (const std::exception& failure) {

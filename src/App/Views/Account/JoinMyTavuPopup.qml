@@ -63,17 +63,22 @@ PopupFrame {
             onAccepted: cancel.forceActiveFocus(Qt.TabFocusReason)
         }
         // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
-        PlainText {
+        Item {
             width: parent.width
-            leftPadding: 18
-            opacity: frame.form.errorText || !frame.form.isJoinButtonEnabled && !frame.form.isJoining ? 1 : 0
-            text: frame.form.errorText || qsTr("Fill in all four fields, with the same password twice.")
-            font: Theme.caption
-            color: frame.form.errorText ? Theme.danger : Theme.textSoft
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignLeft
-            Accessible.role: frame.form.errorText ? Accessible.AlertMessage : Accessible.StaticText
-            Accessible.ignored: opacity === 0
+            implicitHeight: reason.implicitHeight
+
+            PlainText {
+                id: reason
+                width: parent.width
+                leftPadding: 18
+                visible: frame.form.errorText || !frame.form.isJoinButtonEnabled && !frame.form.isJoining
+                text: frame.form.errorText || qsTr("Fill in all four fields, with the same password twice.")
+                font: Theme.caption
+                color: frame.form.errorText ? Theme.danger : Theme.textSoft
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignLeft
+                Accessible.role: frame.form.errorText ? Accessible.AlertMessage : Accessible.StaticText
+            }
         }
     }
 }

@@ -8,6 +8,7 @@
 #include <Core/Application/AppCore.h>
 #include <Core/Application/ShareOperation.h>
 #include <Foundation/Account/AccountFollower.h>
+#include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuQueueClient.h>
@@ -30,6 +31,15 @@ bool HasAccountService() { return !MyTavuHosts::MyTavuUrl().isEmpty(); }
 bool SplashScreenPage::IsFirstRunDue() {
     return HasAccountService() && !TavuServerManager::Current()->MyTavuAccount().IsSignedIn() &&
            Preferences::Current()->ShowFirstRunWizard();
+}
+
+MetricsRecord SplashScreenPage::GetMetricsPageProperties() const {
+    return {{"page", isFirstRun_ ? "welcome" : "splash"}, {"firstRun", isFirstRun_}};
+}
+
+void SplashScreenPage::OnPageActivated() {
+    PageBase::OnPageActivated();
+    ReportPageNavigation();
 }
 
 Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
@@ -60,6 +70,7 @@ Async::Task<> SplashScreenPage::StartAsync(std::stop_token run) {
 void SplashScreenPage::SetFirstRun(bool isFirstRun) {
     if (!SetProperty(isFirstRun_, isFirstRun, &SplashScreenPage::isFirstRunChanged)) return;
     TavuTrace::Debug("[{0}] - State changed to {1}", ClassName(), isFirstRun_ ? "SignIn" : "Loading");
+    if (isFirstRun_) Tavu::ReportPageNavigation({{"page", "welcome"}});
     userWait_ = isFirstRun_ && AppCore::Current() ? AppCore::Current()->WaitForUser() : nullptr;
 }
 

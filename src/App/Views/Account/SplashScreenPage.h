@@ -29,6 +29,9 @@ public:
     /// Begins anew when it runs already: the machine slept meanwhile.
     Async::Task<> StartAsync() { return StartAsync(start_.Begin()); }
 
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override;
+    void OnPageActivated() override;
+
     bool IsFirstRun() const { return isFirstRun_; }
     bool IsShareTarget() const { return share_ != nullptr; }
 

@@ -2,6 +2,7 @@
 
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuSession.h>
@@ -79,7 +80,10 @@ QString Text(const char* name) {
 
 SwitchHomeUserAccountPopup::SwitchHomeUserAccountPopup(Initiative initiative)
     : initiative_(initiative), users_(Async::Make<UsersDataSource>(*TavuServerManager::Current())) {
-    connect(this, &ModalDialogBase::opened, this, [this] { LogExceptionIfFaulted(OfferUsersAsync()); });
+    connect(this, &ModalDialogBase::opened, this, [this] {
+        ReportPageNavigation({{"page", "userPicker"}, {"mode", "modal"}});
+        LogExceptionIfFaulted(OfferUsersAsync());
+    });
     // An answer that comes later, as after a sleep, would open the account to whoever sits there then.
     connect(this, &ModalDialogBase::closed, this, [this] { switch_.End(); });
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {

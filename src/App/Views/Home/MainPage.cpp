@@ -22,7 +22,9 @@ void MainPage::Open(BindableBase* shown) {
     const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);
     if (!tile) return;
     const bool isPhoto = tile->Item()->Type() == TavuNet::TavuItemType::PhotoItem;
-    const QString origin = isPhoto ? "grid" : TavuNet::ToTavuMetricsContext(tile->HubIdentifier()).value_or(QString());
+    const QString hub = TavuNet::ToTavuMetricsContext(tile->HubIdentifier()).value_or(QString());
+    const QString origin = isPhoto ? "grid" : hub;
+    ReportItemClick(*tile->Item(), hub);
     const TavuItemPageNavigationParams parameter{tile->Item(), origin};
     TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, tile->Item(), parameter));
 }

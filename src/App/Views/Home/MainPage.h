@@ -17,6 +17,8 @@ public:
 
     MainPage();
 
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "home"}}; }
+
     Async::Task<> RefreshAsync() override {
         emit Wishes().refreshOfAllRequested();
         return PageBase::RefreshAsync();

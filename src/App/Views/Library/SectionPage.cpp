@@ -28,9 +28,7 @@ void SectionPageDataSource::SetSection(std::shared_ptr<TavuNet::TavuItem> sectio
 }
 
 Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter section, std::stop_token token) {
-    auto item = GetItem(section);
-    if (!item) item = section_;  // again, since its server may have moved
-    if (item) SetSection(std::move(item));
+    if (auto item = GetItem(section)) SetSection(std::move(item));
     SetBreadcrumbs();
     return SimpleIncrementalLoadingPageDataSource::LoadStateAsync(section, token);
 }

@@ -4,6 +4,7 @@
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
+#include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
@@ -29,7 +30,7 @@ void ExplainRelay() {
     auto* preferences = Preferences::Current();
     if (preferences->RelayDisplayedWelcomeMessage()) return;
     preferences->RelayDisplayedWelcomeMessage.Set(true);
-    // TODO(metrics): this is a page view, "relayNotification", with the mode "modal".
+    ReportPageNavigation({{"page", "relayNotification"}, {"mode", "modal"}});
     QString text = ServerChoice::tr(
         "No direct connection to your server is available, so available streaming "
         "qualities will be limited.");

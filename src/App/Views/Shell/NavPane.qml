@@ -15,11 +15,14 @@ Item {
 
     signal serversRequested
 
+    TavuMetricsBehavior.paneName: "sidebar"
+
     ColumnLayout {
         anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3; topMargin: Theme.s2; bottomMargin: Theme.s3 }
         spacing: 2
 
-        // TODO(search): the search box, or its symbol where the menu has no room for names.
+        // TODO(search): the search box, or its symbol where the menu has no room for names ("searchInput" to the usage
+        // metrics).
 
         AbstractButton {
             id: serverButton

@@ -38,8 +38,8 @@ FocusScope {
     readonly property Item start: (warning.visible ? warning : host) as Item
     onStartChanged: if (!isCovered) start.focus = true
 
-    // TODO(metrics): a menu that opens is a page view, "sidebar", and what is clicked in it belongs to that pane.
     function toggleMenu() {
+        if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
         if (!Theme.narrow) {
             if (wantsFolded)
                 isFoldedWhereWanted = !isFoldedWhereWanted

@@ -118,23 +118,6 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 }
 
-TEST_F(HomePage, RefreshesASectionWhereItsServerIsNow) {
-    Open();
-    Press("Movies");
-    const auto isSectionShown = [] {
-        const auto* page = dynamic_cast<SectionPage*>(PageNavigation::Current());
-        return page && page->DataSource().Items() && !page->DataSource().Items()->IsEmpty();
-    };
-    ASSERT_TRUE(Eventually(isSectionShown));
-    StandIn::MediaServer moved({.address = "127.0.0.5"});
-    Await(OpenServerAsync(moved.Url().toString(), {}));
-    const auto attic = Manager().PrimaryServer();
-    ASSERT_TRUE(attic->TrySetActiveConnection(attic->GetConnectionForAddress(moved.Url())));
-    moved.ClearLog();
-    QTest::keyClick(&Window(), Qt::Key_F5);
-    EXPECT_TRUE(Eventually([&] { return !moved.Log("/library/sections/*/all").empty(); }));
-}
-
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Await(OpenServerAsync(server->Url().toString(), {}));
@@ -168,7 +151,11 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         ASSERT_TRUE(frame->CanGoForward());
 
         server->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        emit frame->CurrentPage()
+            ->Wishes()
+            .refreshOfAllRequested();  // holds up the next, so what has to go does not wait for that
         Manager().SetMyTavuAccount(next, change);
+        EXPECT_EQ(Titles(), QStringList());
         EXPECT_FALSE(frame->CanGoForward());
         EXPECT_FALSE(frame->CanGoBack());
         EXPECT_FALSE(IsShown("Movies"));
@@ -215,7 +202,9 @@ TEST_F(HomePage, LiesBelowAllOthersAfterARestart) {
     Start();
     Await(program->process.RestoreAsync());
     ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
-    ASSERT_EQ(PageNavigation::Current()->Kind(), NavigationPage::MovieSectionPage);
+    const auto* section = dynamic_cast<SectionPage*>(PageNavigation::Current());
+    ASSERT_TRUE(section);
+    EXPECT_TRUE(section->Frame()->CanGoBack());
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(PageNavigation::Current()->Kind(), NavigationPage::Home);
 }

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <Net/Listener/IHttpRequestHandler.h>
+
+namespace Tavu {
+
+class Preferences;
+
+/// "/resources": what this device offers to others, if anything. Controllers also test the way here with it.
+class HttpResourcesRequestHandler : public TavuNet::IHttpRequestHandler {
+public:
+    explicit HttpResourcesRequestHandler(const Preferences& preferences) : preferences_(preferences) {}
+
+    const char* Name() const override { return "HttpResourcesRequestHandler"; }
+    bool CanHandleRequest(const TavuNet::PathParser& path) const override;
+    Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(TavuNet::TavuHttpRequest request,
+                                                            std::stop_token token) override;
+
+private:
+    const Preferences& preferences_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,69 @@
+#include "MetricsFile.h"
+
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+#include <Platform/WholeFile.h>
+
+#include <QFile>
+#include <QJsonDocument>
+
+#include <stdexcept>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+namespace {
+
+QString Path() { return Platform::DataFolder() + "/metrics.json"; }
+
+/// Nobody keeps it for longer than it takes to write the file.
+Platform::FileLock Open() { return {Path() + ".lock", std::chrono::seconds(5)}; }
+
+QByteArray Read() {
+    QFile file(Path());
+    if (!file.exists()) return {};
+    if (!file.open(QIODevice::ReadOnly)) throw std::runtime_error(file.errorString().toStdString());
+    return file.readAll();
+}
+
+/// Whoever edited the file may have left other ends of lines.
+QByteArrayList Lines() {
+    QByteArrayList lines = Read().replace('\r', '\n').split('\n');
+    lines.removeAll({});
+    return lines;
+}
+
+}  // namespace
+
+void MetricsFile::Append(const QByteArray& events) {
+    const auto file = Open();
+    QByteArray content = Read();
+    if (content.size() > SizeLimit)
+        return TavuTrace::Warning("[{0}] - Offline metrics file is too big already ({1}), bailing out...",
+                                  "TavuMetricsBackingStore", ToFriendlyFileSize(content.size()));
+    if (!content.isEmpty() && !content.endsWith('\n')) content += "\r\n";  // the last line was cut off
+    Platform::WriteWholeFile(Path(), content + events + "\r\n");
+}
+
+MetricsFile::Sending MetricsFile::BeginSending() {
+    Sending sending{.turn = {Path() + ".sending", {}}, .lines = {}};
+    if (sending.turn.IsTaken()) return sending;
+    const auto file = Open();
+    sending.lines = Lines();
+    for (QByteArray& line : sending.lines)
+        if (!QJsonDocument::fromJson(line).isArray()) line.clear();
+    return sending;
+}
+
+void MetricsFile::RemoveLines(int count) {
+    const auto file = Open();
+    const QByteArrayList rest = Lines().mid(count);
+    TavuTrace::Debug("[{0}] - Trimming first {1} lines of offline metrics file", "TavuMetricsClient", count);
+    // Nothing needs no room on a full disk.
+    if (rest.isEmpty()) QFile::resize(Path(), 0);
+    else Platform::WriteWholeFile(Path(), rest.join("\r\n") + "\r\n");
+}
+
+}  // namespace Tavu

@@ -1,0 +1,109 @@
+#include "PlaybackReports.h"
+
+#include "MetricsContext.h"
+#include "TavuMetricsClient.h"
+
+#include <Foundation/MediaDecision/PartDecision.h>
+#include <Net/Devices/TavuServerManager.h>
+
+#include <QUrl>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+QVariant ToWholeSeconds(std::optional<std::chrono::milliseconds> time) {
+    return time ? int(std::chrono::round<std::chrono::seconds>(*time).count()) : QVariant();
+}
+
+/// What a server does not say is left out.
+QString GetKnown(const PropertyContainer& source, std::string_view name) {
+    const QString text = source.Get(name);
+    return text.isEmpty() ? QString() : text;
+}
+
+/// Told also when it is empty.
+QString Always(const QString& text) { return text.isNull() ? QString("") : text; }
+
+/// What kind of thing is played, and from where.
+MetricsRecord Describe(const TavuItem& item) {
+    const auto server = item.Client() ? TavuServerManager::Current()->FindServer(item.ServerId()) : nullptr;
+    return {
+        {"type", ToMetricsType(item.Type())},
+        {"identifier", Always(item.containerProperties.Get("identifier"))},
+        {"serverType", GetServerType(server.get(), &item)},
+        {"connectionType", GetConnectionType(server.get(), &item)},
+    };
+}
+
+/// The server's word for what it does with a stream; null without one.
+QString GetDecision(const TavuItem* session, std::string_view name, bool hasStream) {
+    if (!hasStream) return {};
+    const QString decision = session ? session->Get(name) : QString();
+    return decision.isEmpty() ? "direct" : decision;
+}
+
+}  // namespace
+
+void ReportPlaybackItemStart(const TavuMedia& media, const MetricsPlaybackStart& start) {
+    const auto item = media.Parent();
+    if (!item) return;  // it has gone meanwhile
+    const auto* session = start.transcodeSession;
+    const PropertyContainer& codecs = session ? static_cast<const PropertyContainer&>(*session) : media;
+    const QString videoCodec = GetKnown(codecs, "videoCodec"), audioCodec = GetKnown(codecs, "audioCodec");
+    const auto subtitle = start.decision ? start.decision->part->GetSelectedStream(TavuStreamType::Subtitle) : nullptr;
+    const auto quality = start.decision ? start.decision->videoQuality : std::nullopt;
+    const auto bitrate = quality && quality->bitrate ? quality->bitrate : media.Get<std::optional<int>>("bitrate");
+    const bool isRestart = !start.reasonIfRestart.isNull();
+
+    TavuMetricsClient::Report({
+        .name = isRestart ? "playback:itemrestart" : "playback:itemstart",
+        .properties = Describe(*item) +
+                      MetricsRecord{
+                          {"videoDecision", GetDecision(session, "videoDecision", !videoCodec.isNull())},
+                          {"audioDecision", GetDecision(session, "audioDecision", !audioCodec.isNull())},
+                          {"subtitleDecision", GetDecision(session, "subtitleDecision", subtitle != nullptr)},
+                          {"protocol", session ? GetKnown(*session, "protocol") : QString()},
+                          {"container", GetKnown(media, "container")},
+                          {"videoCodec", videoCodec},
+                          {"audioCodec", audioCodec},
+                          {"subtitleFormat", subtitle ? Always(subtitle->SubtitleFormat()) : QString()},
+                          {"bitrate", bitrate ? *bitrate : QVariant()},
+                          {"context", start.origin},
+                          {"reason", start.reasonIfRestart},
+                          {"offset", ToWholeSeconds(start.offset)},
+                      },
+        .deviceStatus = DeviceStatusField::DisplayOrientation,
+    });
+}
+
+void ReportPlaybackItemEnd(std::chrono::milliseconds playbackTime, const QString& status, const QString& mode) {
+    TavuMetricsClient::Report({
+        .name = "playback:itemend",
+        .properties = {{"playbackTime", ToWholeSeconds(playbackTime)}, {"status", status}, {"mode", mode}},
+        .deviceStatus = DeviceStatusField::DisplayOrientation,
+    });
+}
+
+void ReportPlaybackFailure(const TavuMedia& media, const QString& error) {
+    const auto item = media.Parent();
+    if (!item) return;
+    TavuMetricsClient::Report({
+        .name = "playback:failure",
+        .properties = Describe(*item) + MetricsRecord{{"error", QString::fromLatin1(QUrl::toPercentEncoding(error))}},
+        .isInteraction = false,
+        .deviceStatus = DeviceStatusField::DisplayOrientation,
+    });
+}
+
+void ReportPlaybackSessionEnd(const TavuItem& item, int playbackCount, std::chrono::milliseconds playbackTime) {
+    TavuMetricsClient::Report({
+        .name = "playback:sessionend",
+        .properties = MetricsRecord{{"playbackCount", playbackCount}, {"playbackTime", ToWholeSeconds(playbackTime)}} +
+                      Describe(item),
+    });
+}
+
+}  // namespace Tavu

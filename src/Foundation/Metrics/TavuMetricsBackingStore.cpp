@@ -1,0 +1,132 @@
+#include "TavuMetricsBackingStore.h"
+
+#include "MetricsFile.h"
+
+#include <Async/Together.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Metrics/TavuMetricsHttpClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto logTag = "TavuMetricsBackingStore";
+
+/// The service has read the events and will never take them.
+bool IsRefusal(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const TavuHttpException& answer) {
+        return answer.statusCode == 400 || answer.statusCode == 413 || answer.statusCode == 422;
+    } catch (...) {
+        return false;
+    }
+}
+
+}  // namespace
+
+void TavuMetricsBackingStore::SetEnabled(bool isEnabled) {
+    isEnabled_ = isEnabled;
+    if (isEnabled) return;
+    queue_.clear();
+    later_.End();
+}
+
+void TavuMetricsBackingStore::Add(MetricsRecord event) {
+    if (!isEnabled_) return;
+    queue_.push_back(std::move(event));
+    if (queue_.size() == 1) LogExceptionIfFaulted(FlushLaterAsync(later_.Begin()));
+    if (queue_.size() == MaxJsonPayloadQueueCount) LogExceptionIfFaulted(FlushMetricsAsync());
+}
+
+Async::Task<> TavuMetricsBackingStore::FlushLaterAsync(std::stop_token token) {
+    co_await clock_.DelayAsync(FlushPeriod, token);
+    LogExceptionIfFaulted(FlushMetricsAsync());
+}
+
+Async::Task<> TavuMetricsBackingStore::FlushMetricsAsync(std::chrono::milliseconds patience) {
+    flush_ = FlushAfterAsync(flush_, patience);
+    return *flush_;
+}
+
+/// One after the other, so that events arrive in their order.
+Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task<>> before,
+                                                       std::chrono::milliseconds patience) {
+    if (before && !before->IsDone()) {
+        Async::Scope wait(Token());
+        co_await Async::First(*before, clock_.DelayAsync(patience, wait.Token()));
+    }
+    before.reset();
+    later_.End();
+    const auto events = std::exchange(queue_, {});
+    if (events.isEmpty()) co_return;
+
+    const QByteArray text = co_await Async::RunInBackground([events] { return ConvertRequestsToJson(events); });
+    if (HasInternetConnectivity()) {
+        co_await PostExistingEventsOnFileAsync(patience);
+        TavuTrace::Debug("[{0}] - Sending {1} metrics events", logTag, events.size());
+        if (co_await SendAsync(text, patience)) co_return;
+    }
+    if (!isEnabled_) co_return;  // the user has switched them off meanwhile
+    TavuTrace::Debug("[{0}] - Appending {1} metrics to offline file", logTag, events.size());
+    try {
+        co_await Async::RunInBackground([text] { MetricsFile::Append(text); });
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} writing metrics to file: {2}", logTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+/// False when it is worth trying again.
+Async::Task<bool> TavuMetricsBackingStore::SendAsync(QByteArray events, std::chrono::milliseconds patience) {
+    const auto failure = co_await TryPostAsync(events, patience);
+    if (failure && !IsOperationCanceledException(failure))
+        TavuTrace::Error("[{0}] - {1} sending metrics to {2}: {3}", logTag, GetInnerExceptionChainText(failure),
+                         TavuMetricsHttpClient::MetricsEndpoint().host(), GetMessage(failure));
+    co_return !failure || IsRefusal(failure);
+}
+
+Async::Task<> TavuMetricsBackingStore::PostExistingEventsOnFileAsync(std::chrono::milliseconds patience) {
+    try {
+        const auto file = co_await Async::RunInBackground(&MetricsFile::BeginSending);
+        const auto end = clock_.Uptime() + patience;
+        int done = 0;
+        for (const QByteArray& events : file.lines) {
+            if (!isEnabled_ || clock_.Uptime() > end) break;
+            TavuTrace::Debug("[{0}] - Posting metrics batch #{1} from offline file", logTag, done + 1);
+            const auto failure = events.isEmpty() ? nullptr : co_await TryPostAsync(events, patience);
+            if (failure && !IsRefusal(failure)) {
+                if (done > 0)
+                    TavuTrace::Error("[{0}] - {1} posting offline metrics file contents (managed {2} requests): {3}",
+                                     logTag, GetInnerExceptionChainText(failure), done, GetMessage(failure));
+                break;
+            }
+            ++done;
+        }
+        if (done > 0) co_await Async::RunInBackground([done] { MetricsFile::RemoveLines(done); });
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} posting offline metrics to {2}: {3}", logTag,
+                         GetInnerExceptionChainText(std::current_exception()),
+                         TavuMetricsHttpClient::MetricsEndpoint().host(), failure.what());
+    }
+}
+
+/// Null when the service has taken them.
+Async::Task<std::exception_ptr> TavuMetricsBackingStore::TryPostAsync(QByteArray events,
+                                                                      std::chrono::milliseconds patience) {
+    try {
+        co_await TavuMetricsHttpClient::PostAsync(events, patience, Token());
+        co_return nullptr;
+    } catch (...) {
+        co_return std::current_exception();
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QList>
+#include <QVariant>
+
+namespace TavuNet {
+
+/// What is told of a usage event, in the order in which the metrics service gets it:
+///
+///     MetricsRecord{{"page", "preplay"}, {"type", ToMetricsType(item)}}
+///
+/// A value is a text, a number, a switch or another record. An invalid one, or a null text, is left out; an empty text
+/// is told as such.
+using MetricsRecord = QList<std::pair<QString, QVariant>>;
+
+/// Null when there is no such key.
+QVariant Find(const MetricsRecord& record, QStringView key);
+
+/// A list of records as the metrics service takes it, on one line: `[{"event": "client:start"}, …]`.
+QByteArray ConvertRequestsToJson(const QList<MetricsRecord>& records);
+
+}  // namespace TavuNet

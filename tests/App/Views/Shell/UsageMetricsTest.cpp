@@ -1,0 +1,67 @@
+#include <App/WindowTest.h>
+#include <StandIn/Collector.h>
+#include <StandIn/MediaServer.h>
+#include <Support/FakeNetwork.h>
+
+#include <QQmlComponent>
+#include <QQmlEngine>
+
+/// The application in a network with a server, whose user has nothing against the metrics.
+struct UsageMetrics : WindowTest {
+    void SetUp() override {
+        UseMetricsService(collector);
+        Start();
+        network.emplace(Platform::NetworkState{.internetConnection = Platform::ConnectionProfile{
+                                                   .connectivity = Platform::ConnectivityLevel::InternetAccess}});
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Shows("Continue watching"));
+    }
+
+    StandIn::Collector collector;
+    StandIn::MediaServer server;
+    std::optional<FakeNetwork> network;
+};
+
+TEST_F(UsageMetrics, TellWhatTheUserDid) {
+    Press("Refresh");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    QQmlComponent component(qmlEngine(Window().contentItem()));
+    component.setData(R"(
+        import QtQuick
+        import Tavu.App
+        Item {
+            x: 400; y: 300; width: 400; height: 200; z: 9
+            TavuMetricsBehavior.paneName: "sidebar"
+            Column {
+                ActionButton { text: "One"; TavuMetricsBehavior.action: "one"; onClicked: text = "Pressed" }
+                Item {
+                    width: 200; height: 60
+                    TavuMetricsBehavior.pageName: "modal"
+                    ActionButton { text: "Two"; TavuMetricsBehavior.action: "two"; TavuMetricsBehavior.type: "movie" }
+                }
+            }
+        })",
+                      {});
+    const std::unique_ptr<QObject> controls(component.create());
+    ASSERT_TRUE(controls) << qPrintable(component.errorString());
+    qobject_cast<QQuickItem*>(controls.get())->setParentItem(Window().contentItem());
+    Press("One");
+    Press("Two");
+    program.reset();
+
+    QStringList told;
+    for (const QJsonObject& event : collector.Events()) {
+        const QJsonObject properties = event["properties"].toObject();
+        if (properties["page"] == "splash") continue;  // comes and goes as the machine likes
+        told << event["event"].toString();
+        for (const char* key : {"action", "page", "type", "pane", "mode"})
+            if (properties.contains(QLatin1String(key))) told.back() += ' ' + properties[QLatin1String(key)].toString();
+    }
+    EXPECT_EQ(told.join('\n').toStdString(), R"(client:start
+client:view home
+client:click refresh home mouse
+client:click refresh home key
+client:click one home sidebar mouse
+client:click two modal movie sidebar mouse)");
+}
