@@ -109,15 +109,7 @@ Async::Task<> Watch(QString file, std::function<void()> look, std::stop_token to
     }
 }
 
-/// Moves a damaged file out of the way, unless another process has just done so.
 void PutAside(const QString& file) {
-    const FileLock turn(file + QStringLiteral(".lock"), std::chrono::seconds(5));
-    try {
-        SettingsFile(file).Read();
-        return;
-    } catch (const SqliteException& failure) {
-        if (!failure.isDamaged) throw;
-    }
     // The logs go first: a new database would take them for its own.
     for (const char* part : {"-shm", "-wal", ""}) {
         const QString damaged = file + QStringLiteral(".damaged") + part;
@@ -130,6 +122,8 @@ void PutAside(const QString& file) {
 
 SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)
     : reportFailure_(std::move(reportFailure)) {
+    // Who opens the old file while another process puts it aside would write into the logs of the new one.
+    const FileLock turn(file + QStringLiteral(".lock"), std::chrono::seconds(5));
     try {
         try {
             Open(file, first);

@@ -37,7 +37,9 @@ void SqliteDatabase::Close::operator()(sqlite3* database) const { sqlite3_close(
 
 SqliteDatabase::SqliteDatabase(const QString& file) {
     const QByteArray path = QFile::encodeName(file);
-    ::close(::open(path, O_CREAT | O_CLOEXEC, 0600));  // SQLite gives its other files the same permissions
+    // SQLite gives its other files the same permissions. A file that is there stays closed: to close it would end the
+    // locks that another thread has on it.
+    if (const int created = ::open(path, O_CREAT | O_EXCL | O_CLOEXEC, 0600); created >= 0) ::close(created);
     try {
         Open(path, SQLITE_OPEN_READWRITE);
         UseWriteAheadLog(handle_.get());

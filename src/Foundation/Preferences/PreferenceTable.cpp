@@ -196,12 +196,27 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
     row.Load(stored);
     auto together = Together();
     together.Tell([this, key = row.key, announced] {
-        const auto announce = [key, announced] {
-            auto* events = EventManager::Current();  // may have gone before the last change is told
-            if (events) emit events->preferenceChanged(key, announced);
-        };
-        QMetaObject::invokeMethod(this, announce);  // at once on the main thread
+        {
+            const std::scoped_lock lock(newsMutex_);
+            news_.emplace_back(key, announced);
+        }
+        QMetaObject::invokeMethod(this, &PreferenceTable::TellNews);  // at once on the main thread
     });
+}
+
+/// In the order of the changes, whichever thread told them here.
+void PreferenceTable::TellNews() {
+    const auto next = [this]() -> std::optional<std::pair<QString, QVariant>> {
+        const std::scoped_lock lock(newsMutex_);
+        if (news_.empty()) return std::nullopt;
+        const auto first = std::move(news_.front());
+        news_.pop_front();
+        return first;
+    };
+    while (const auto news = next()) {
+        auto* events = EventManager::Current();  // may have gone before the last change is told
+        if (events) emit events->preferenceChanged(news->first, news->second);
+    }
 }
 
 }  // namespace Tavu

@@ -69,6 +69,7 @@ private:
     QString ContainerOf(PreferenceType type) const;
     void FillContainerOfUser();
     void Load(PreferenceRow& row, const Stored& stored, const QVariant& announced);
+    void TellNews();
 
     std::vector<PreferenceRow*> rows_;
     std::optional<Async::Task<>> initialization_;
@@ -78,6 +79,9 @@ private:
     std::optional<Platform::DataProtection> protection_;
     std::optional<qint64> account_;         ///< who is signed in
     std::optional<qint64> restrictedUser_;  ///< the same, if he has settings of his own
+
+    std::mutex newsMutex_;
+    std::deque<std::pair<QString, QVariant>> news_;  ///< what was changed, and to what, but not yet announced
 
     std::atomic<bool> areProtectedPreferencesAvailable_ = true;
 };
