@@ -243,6 +243,9 @@ TEST_P(Pause, NamesTheNewUserAfterAStartWithoutTheService) {
     Type("4711");
     ASSERT_TRUE(Shows("No server found"));
     service.EndDisturbances();
+    // The list of users may still be on its way from before, and fails then.
+    const auto users = Manager().Session().GetHomeAccountsContainerAsync(TavuNet::MyTavuSession::Refresh::IfNecessary);
+    ASSERT_TRUE(Eventually([&] { return users.IsDone(); }));
     Press("Tom");
     ASSERT_TRUE(Shows("Who’s watching?"));
     Press("Mia");
