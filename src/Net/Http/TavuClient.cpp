@@ -10,8 +10,8 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
-#include <Net/Devices/TimelineData.h>
 #include <Net/Model/TavuItem.h>
+#include <Net/Timelines/TimelineData.h>
 #include <Net/Tracing/Invariant.h>
 
 #include <algorithm>

@@ -1,12 +1,12 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Devices/TimelineData.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/StreamingDecisionHelper.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Timelines/TimelineData.h>
 
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
