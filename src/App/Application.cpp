@@ -15,7 +15,10 @@
 #include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
 #include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
@@ -29,9 +32,11 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
       marker_(Platform::StateFolder() + "/LastRun"),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
+      players_(Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current())),
+      remotePlayQueues_(Async::Make<RemotePlayQueueManager>(*players_, process.events)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
       core_(Async::Make<AppCore>(
-          AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
+          AppCore::Around{process, serverFinder, *userInterface_, *players_, marker_, Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     LogWhenShown("window");
@@ -83,6 +88,7 @@ void Application::OpenListener() {
     const auto logs = Async::Make<HttpLogsRequestHandler>();
     QObject::connect(core_.get(), &AppCore::failedToStartRepeatedly, core_.get(), [logs] { logs->Enable(); });
     const TavuNet::HttpRequestHandlers handlers{
+        Async::Make<HttpTimelineRequestHandler>(),
         logs,
         Async::Make<HttpResourcesRequestHandler>(*process_.preferences),
         Async::Make<HttpProxyRequestHandler>(),

@@ -10,6 +10,8 @@
 namespace Tavu {
 
 class ApplicationPlayQueueManager;
+class PlayerSubscriptionManager;
+class RemotePlayQueueManager;
 
 /// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
 /// once, and gets its pages from `Core().LaunchAsync`. Main thread only.
@@ -32,6 +34,8 @@ private:
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
+    const std::shared_ptr<PlayerSubscriptionManager> players_;
+    const std::shared_ptr<RemotePlayQueueManager> remotePlayQueues_;
     const std::shared_ptr<UserInterface> userInterface_;
     const std::shared_ptr<AppCore> core_;
     std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask

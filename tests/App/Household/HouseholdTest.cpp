@@ -3,6 +3,7 @@
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/MediaDecision/PartPlaybackQualityDecisionEngine.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -146,8 +147,26 @@ protected:
         }
     }
 
+    /// A player that the user controls says that the Attic is where the stranger is, or that its lists are.
+    static Async::Task<> FollowALyingPlayerAsync(QUrl stranger, QString attic) {
+        TimelineData lie;
+        lie.type = MediaType::Video;
+        lie.key = "/film";
+        lie.address = stranger.host();
+        lie.port = stranger.port();
+        for (const QString& containerKey : {QString("/list"), stranger.resolved(QUrl("/list")).toString()})
+            for (const QString& machineIdentifier : {QString(), attic})
+                for (const char* token : {"", "transient-1"}) {
+                    lie.containerKey = containerKey;
+                    lie.machineIdentifier = machineIdentifier;
+                    lie.token = token;
+                    co_await RemotePlayQueueManager::Current()->TryGetOrCreatePlayQueueFromTimelineAsync(lie).Ended();
+                }
+    }
+
     /// Everything that sends something in the name of the user. A new feature adds its own way out here.
     void TakeEveryRoad() {
+        Await(FollowALyingPlayerAsync(stranger.Url(), QString::fromLatin1(attic.Identifier())));
         for (const char* path : {"/library/sections", "/lies"})
             for (const auto& server : Manager().AllServers())
                 if (const auto client = TavuClient::FromDevice(server)) Await(FollowAsync(client, path, 2));
