@@ -89,6 +89,7 @@ public:
     /// On a tile.
     void ReportItemClick(const TavuNet::TavuItem& item, const QString& context = {}) const;
 
+    // TODO(video): go on with the item of a tile whose button for that was pressed.
     // TODO(library): the menu of a tile on the page. It is a page view, "contextMenu" with the item's type.
 
     // With the keys of a remote control: the commands behind the dots, or away with them.
