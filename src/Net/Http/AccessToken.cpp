@@ -20,6 +20,7 @@ bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
 
 /// A certificate proves the name, not whose server it is.
 bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* device) {
+    if (MayBeOfAnotherUser(connection)) return true;
     const auto* server = dynamic_cast<const TavuServer*>(device);
     return connection.origin == ConnectionOrigin::Discovered && IsHttpsScheme(connection.address) &&
            !(server && server->IsInSecureDomain(connection.address));
@@ -51,9 +52,12 @@ QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QStrin
     return ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
 }
 
-bool WouldTellToken(const QUrl& recipient, const QString& address) {
-    return !IsSecure(recipient) && IsSecure(ParseAddress(address)) &&
-           ParseQueryString(address).Has(TavuHeaders::XTavuToken);
+bool WouldTellToken(const TavuConnection& recipient, const QString& address) {
+    const QString token = ParseQueryString(address).Get(TavuHeaders::XTavuToken);
+    if (token.isEmpty()) return false;
+    if (!IsSecure(recipient) && IsSecure(ParseAddress(address))) return true;
+    const auto device = recipient.Device();
+    return device && !IsOfUser(*device) && recipient.accessToken != token;
 }
 
 }  // namespace TavuNet

@@ -14,13 +14,14 @@ class TavuConnection;
 /// - it leads to the host of the connection or to the account service,
 /// - the other side wants one: players, small servers beside full ones and "/identity" do not,
 /// - the account service knows the domain of the server's secure address, where that was merely announced,
+/// - nobody else who uses this machine answers at an address that was found here,
 /// - nobody can listen in, or the user allowed plain http for this device. The account service never gets it that way.
 ///
 /// Any other address comes back as it is. Any thread, with a copy of the connection.
 QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QString& url);
 
-/// Whether `address`, told to the server at `recipient` so that it fetches something there, would give away a token
-/// that is only for a secure way.
-bool WouldTellToken(const QUrl& recipient, const QString& address);
+/// Whether `address`, told to a server so that it fetches something there, would give away a token: one that is only
+/// for a secure way, or of somebody else to a server that is neither the user's nor his home's.
+bool WouldTellToken(const TavuConnection& recipient, const QString& address);
 
 }  // namespace TavuNet

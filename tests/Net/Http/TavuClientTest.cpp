@@ -219,6 +219,12 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
     AddServer("cellar", "http://10.0.0.6:32400", "token", ConnectionCapability::PhotoTranscoder);
     EXPECT_EQ(scaled(account, "/a.jpg"), "https://account.example/a.jpg?X-Tavu-Token=account");
 
+    const auto stranger = AddServer("stranger", "https://near.example", "", ConnectionCapability::PhotoTranscoder);
+    stranger->ActiveConnection()->origin = ConnectionOrigin::Discovered;
+    stranger->ActiveConnection()->type = TavuConnectionType::Local;
+    EXPECT_EQ(scaled(account, "/a.jpg"), "https://account.example/a.jpg?X-Tavu-Token=account");
+    manager.RemoveServer(stranger);
+
     AddServer("small", "http://10.0.0.7:32500", "", ConnectionCapability::Secondary);
     EXPECT_TRUE(
         scaled(TavuClient::FromServer("small"), "/a.jpg").startsWith("http://10.0.0.6:32400/photo/:/transcode"));
