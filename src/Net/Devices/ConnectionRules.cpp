@@ -64,13 +64,6 @@ bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
     }
 }
 
-bool IsOfUser(const TavuDevice& device) {
-    return std::ranges::any_of(device.Connections(), [](const auto& connection) {
-        return connection->origin == ConnectionOrigin::Manual ||
-               (connection->origin == ConnectionOrigin::MyTavu && IsOwnedOrInHome(connection->ownership));
-    });
-}
-
 bool WasTypedInByHand(const TavuDevice& device) {
     const auto connections = device.Connections();
     return !connections.isEmpty() && std::all_of(connections.begin(), connections.end(), [](const auto& connection) {

@@ -34,8 +34,6 @@ bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked);
 /// For video, music or photos.
 bool CanTranscode(const TavuConnection& connection, MediaType mediaType);
 
-/// The account service calls it the user's or his home's, or he gave us its address. Anybody can announce others.
-bool IsOfUser(const TavuDevice& device);
 /// The user gave us every address of it that we have.
 bool WasTypedInByHand(const TavuDevice& device);
 

@@ -51,7 +51,6 @@ Candidate Choose(MediaType mediaType, const TavuClient* client, AskedTranscoder 
         },
         .orderedOptionalCriteria = {
             isItemServer,
-            [](const Candidate& server) { return IsOfUser(*server); },
             [](const Candidate& server) { return !server->IsSecondary(); },
             [](const Candidate& server) { return server->IsLocal(); },
             [&](const Candidate& server) { return server->id == known->PrimaryServerId(); },

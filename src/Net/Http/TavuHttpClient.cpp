@@ -43,7 +43,7 @@ struct ProxiesForOthers : QNetworkProxyFactory {
 
 /// What servers recognise a user by. The next one begins without.
 struct UserCookies : QNetworkCookieJar {
-    const UserMark user;
+    const UserSession user;
 };
 
 QThreadStorage<QNetworkAccessManager*> accessManagers;
@@ -61,7 +61,7 @@ QNetworkAccessManager& AccessManager() {
     }
     QNetworkAccessManager& manager = *accessManagers.localData();
     const auto* cookies = dynamic_cast<UserCookies*>(manager.cookieJar());
-    if (!cookies || !cookies->user.IsPresent()) manager.setCookieJar(new UserCookies);
+    if (!cookies || cookies->user.IsOver()) manager.setCookieJar(new UserCookies);
     return manager;
 }
 
@@ -129,6 +129,10 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
             auto* body = new BodySentOnce(request.method == HttpVerb::Post ? request.postData : nullptr);
             reply = manager.sendCustomRequest(platform, ToText(request.method), body);
             body->setParent(reply);
+            // Qt begins a request with a body only in an event of its own, and takes no limit before. An answer without
+            // an end, read without one, would keep the thread of all requests for ever.
+            const auto limit = [reply] { reply->setReadBufferSize(readBufferSize); };
+            QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
         }
     }
     reply->setReadBufferSize(readBufferSize);
@@ -170,8 +174,8 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
 }
 
 /// Unless they are for a user who has gone meanwhile.
-void KeepCookies(const QNetworkReply& reply, const UserMark& user) {
-    if (!user.IsPresent()) return;
+void KeepCookies(const QNetworkReply& reply, const UserSession& user) {
+    if (user.IsOver()) return;
     const auto cookies = reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
     AccessManager().cookieJar()->setCookiesFromUrl(cookies, reply.url());
 }
@@ -184,15 +188,20 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
     if (!isRedirect || !reply.hasRawHeader("Location") || !UriSchemes::IsHttpOrHttps(target.scheme())) return false;
     if (IsHttpsScheme(request.url) && !IsHttpsScheme(target)) return false;
 
+    const bool isOtherHost = target.host() != request.url.host();
+    const bool staysWithAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(request.url.host()) &&
+                                  MyTavuHosts::IsAuthenticatedMyTavuHost(target.host());
+    // Another host cannot do what this one was to do, though the login page of a hotel's network says "200 OK" to
+    // everything. And the body may hold a password, or what only this server may know.
+    const bool isOrder = request.method != HttpVerb::Get && request.method != HttpVerb::Head &&
+                         request.method != HttpVerb::Options && status != 303;
+    if (isOtherHost && isOrder && !staysWithAccount) return false;
+
     if (status == 303 ? request.method != HttpVerb::Head : status < 303 && request.method == HttpVerb::Post) {
         request.method = HttpVerb::Get;
         request.postData.reset();
     }
-    if (target.host() != request.url.host()) {
-        // A body may hold a password, or what only this server may know.
-        const bool staysWithAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(request.url.host()) &&
-                                      MyTavuHosts::IsAuthenticatedMyTavuHost(target.host());
-        if (request.postData && !staysWithAccount) return false;
+    if (isOtherHost) {
         HeaderTable harmless;
         for (const char* name : {"Accept", "Accept-Encoding", "Accept-Language", "Content-Type", "Content-Encoding"})
             if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));
@@ -230,7 +239,7 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
 
 Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuHttpRequest request,
                                                     std::stop_token token) {
-    const UserMark user;
+    const UserSession user;
     Async::Scope exchange(token);
     exchange.EndAfter(client.timeout);
 
