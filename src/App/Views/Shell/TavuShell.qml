@@ -23,6 +23,8 @@ FocusScope {
     readonly property bool isMenuFolded: wantsFolded ? isFoldedWhereWanted : isFoldedElsewhere
     readonly property bool isWide: Theme.wide
     onIsWideChanged: { isFoldedWhereWanted = true; isFoldedElsewhere = !isWide }
+    readonly property bool isNarrow: Theme.narrow
+    onIsNarrowChanged: if (!isNarrow) page.isMenuOpen = false          // it stands beside the page now
 
     // The menu of a narrow window takes the keyboard, and gives it back.
     readonly property bool isCovered: page.isMenuOpen
@@ -37,6 +39,11 @@ FocusScope {
     // Where the keyboard begins. It is not taken from what lies over the page, popups included.
     readonly property Item start: (warning.visible ? warning : host) as Item
     onStartChanged: if (!isCovered) start.focus = true
+
+    // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
+    readonly property Item focused: Window.activeFocusItem
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible
+    Timer { interval: 0; running: shell.isFocusHidden; onTriggered: shell.start.forceActiveFocus(Qt.OtherFocusReason) }
 
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
