@@ -48,7 +48,7 @@ FocusScope {
         visible: hub.heading
 
         PlainText {
-            anchors { left: parent.left; right: buttons.left; verticalCenter: parent.verticalCenter }
+            anchors { left: parent.left; right: buttons.visible ? buttons.left : parent.right; verticalCenter: parent.verticalCenter }
             text: hub.heading
             font: Theme.title
             color: Theme.text
