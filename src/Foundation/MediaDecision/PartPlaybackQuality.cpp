@@ -93,9 +93,9 @@ TavuClient::Pointer PartPlaybackQuality::GetClientForTranscodeFromServerManager(
     const Client client = TavuClient::FromServer(server->id);
     if (!client) {
         TavuTrace::Warning("[{0}] - Unable to create a client for server {1}", planTag, server->name);
-    } else if (WouldTellToken(client->Address(), itemClient->MakeAbsoluteUrl(item.Address()))) {
-        TavuTrace::Warning("[{0}] - Others could hear what server {1} would need to fetch {2}", planTag, server->name,
-                           item.GetTitle());
+    } else if (WouldTellToken(client->Connection(), itemClient->MakeAbsoluteUrl(item.Address()))) {
+        TavuTrace::Warning("[{0}] - Server {1} must not learn the token that it would need to fetch {2}", planTag,
+                           server->name, item.GetTitle());
         return nullptr;
     }
     return client;

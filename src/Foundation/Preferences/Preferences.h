@@ -7,8 +7,8 @@
 #include <Foundation/MediaDecision/PhotoQuality.h>
 #include <Foundation/MediaDecision/StreamingTranscodeProtocol.h>
 #include <Foundation/MediaDecision/VideoQuality.h>
-#include <Foundation/PlayQueues/RepeatType.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Timelines/RepeatType.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/ProcessWide.h>
 
@@ -184,8 +184,8 @@ public:
                                                                 LocalPerUserNoInheritance};
     Preference<std::chrono::milliseconds, FractionalMilliseconds> MusicPlayQueueSelectedItemProgress{
         *this, "_MusicPlayQueueSelectedItemProgress", LocalPerUserNoInheritance};
-    Preference<RepeatType> MusicPlayQueueRepeatState{*this, "_MusicPlayQueueRepeatState", LocalPerUserNoInheritance,
-                                                     RepeatType::None};
+    Preference<TavuNet::RepeatType> MusicPlayQueueRepeatState{*this, "_MusicPlayQueueRepeatState",
+                                                              LocalPerUserNoInheritance, TavuNet::RepeatType::None};
     Preference<std::optional<bool>> MusicPlayQueueHasBeenEdited{*this, "_MusicPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
     Preference<QString> PhotoPlayQueueServerUuid{*this, "_PhotoPlayQueueServerUuid", LocalPerUserNoInheritance};

@@ -16,12 +16,16 @@ public:
     std::chrono::milliseconds Timeout() const { return timeout_; }
     /// For the user of this token; never null.
     TavuClient::Pointer MakeClient(const QString& accessToken) const;
+    /// What only the service itself can know, like the user's devices. It may send others elsewhere, but whoever
+    /// answers there is not believed.
+    Async::Task<TavuClient::Container> GetOwnContainerAsync(QString accessToken, QString path,
+                                                            std::stop_token token) const;
 
 private:
     std::chrono::milliseconds timeout_;
 };
 
-/// The body of an answer that is a small document, and no container.
+/// The body of an answer that is a small document, and no container. Fails when another host gave it.
 Async::Task<QByteArray> ReadMyTavuAnswerAsync(TavuClient::Response response, std::chrono::milliseconds timeout,
                                               std::stop_token token);
 

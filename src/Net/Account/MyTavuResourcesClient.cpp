@@ -10,8 +10,8 @@ namespace {
 
 Async::Task<std::vector<std::shared_ptr<TavuItem>>> GetServersAndPlayers(MyTavuResourcesClient resources,
                                                                          QString accessToken, std::stop_token token) {
-    const auto list = co_await resources.MakeClient(accessToken)
-                          ->GetContainerAsync("/tms/resources.xml?includeRelay=1&includeHttps=1", token);
+    const auto list =
+        co_await resources.GetOwnContainerAsync(accessToken, "/tms/resources.xml?includeRelay=1&includeHttps=1", token);
     const QString ourselves = TavuDefaultHttpHeaders::Current().clientIdentifier;
     std::vector<std::shared_ptr<TavuItem>> devices;
     for (const auto& device : list->Children())

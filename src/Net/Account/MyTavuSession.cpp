@@ -20,9 +20,8 @@ constexpr auto sessionTag = "TavuServerManager";  // whose account it is
 using HomeUsers = MyTavuSession::HomeUsers;
 
 Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
-    const auto client = MyTavuClientBase().MakeClient(accessToken);
     try {
-        co_return co_await client->GetContainerAsync("/api/home/users", token);
+        co_return co_await MyTavuClientBase().GetOwnContainerAsync(accessToken, "/api/home/users", token);
     } catch (const TavuHttpException& failure) {
         TavuTrace::Error("[{0}] - {1} downloading home accounts container: {2}", sessionTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());

@@ -4,11 +4,11 @@
 #include "ConnectionRules.h"
 #include "NetworkBehavior.h"
 #include "TavuServerManager.h"
-#include "TimelineData.h"
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Http/Paths.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Timelines/TimelineData.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>

@@ -4,25 +4,6 @@
 
 namespace TavuNet {
 
-/// What a player lets others control at the moment.
-enum class PlayerControl {
-    Volume = 1,
-    Shuffle = 2,
-    Repeat = 4,
-    AudioStream = 8,
-    VideoStream = 16,
-    SubtitleStream = 32,
-    SkipPrevious = 64,
-    SkipNext = 128,
-    SeekTo = 256,
-    StepBack = 512,
-    StepForward = 1024,
-    Stop = 2048,
-    PlayPause = 4096,
-};
-Q_DECLARE_FLAGS(PlayerControllable, PlayerControl)
-Q_DECLARE_OPERATORS_FOR_FLAGS(PlayerControllable)
-
 /// The parts of the remote-control protocol that a player speaks.
 enum class PlayerProtocolCapability {
     Application = 1,

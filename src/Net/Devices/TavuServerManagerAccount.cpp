@@ -44,7 +44,7 @@ void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, 
 /// Servers in the network stay when the user signs out, but another user of the home begins with nothing: he may not be
 /// allowed to see them.
 void TavuServerManager::ForgetUser(AccountChange change) {
-    UserToken::EndAll();  // first of all, so that nobody who still holds a connection has the token
+    UserSession::End();  // first of all, so that nobody who still holds a connection has the token
     const auto forgetSuccess = [](const auto& devices) {
         for (const auto& device : devices)
             for (const Connection& connection : device->Connections()) connection->ForgetLastSuccessfulCommunication();

@@ -20,6 +20,7 @@
 
 #include <algorithm>
 #include <map>
+#include <ranges>
 
 namespace TavuNet {
 
@@ -61,13 +62,16 @@ bool HasWayOnThisMachine(const TavuDevice& device) {
     return std::ranges::any_of(device.Connections(), [](const auto& c) { return IsOnThisMachine(c->address); });
 }
 
-/// A home has a few devices. Whoever announces thousands shall fill neither the memory nor the time of the window.
+/// A home has a few devices. Whoever tells of thousands shall fill neither the memory nor the time of the window.
+constexpr int mostTold = 100;
+
 bool IsFull(const auto& devices) {
-    constexpr int mostAnnounced = 100;
-    return mostAnnounced <= std::ranges::count_if(devices, [](const auto& device) {
-               return std::ranges::all_of(device->Connections(), [](const ConnectionPointer& connection) {
-                   return connection->origin == ConnectionOrigin::Discovered;
-               });
+    const auto isTold = [](const ConnectionPointer& connection) {
+        return connection->origin == ConnectionOrigin::Discovered ||
+               connection->origin == ConnectionOrigin::MediaServer;
+    };
+    return mostTold <= std::ranges::count_if(devices, [&](const auto& device) {
+               return std::ranges::all_of(device->Connections(), isTold);
            });
 }
 
@@ -344,7 +348,9 @@ Async::Task<> DeviceDiscovery::GetPlayersFromServerAsync(std::shared_ptr<const T
         co_return;
     }
     QList<ConnectionPointer> listed;
-    for (const auto& player : players->Children()) listed << manager_.MergePlayer(*player, serverId);
+    for (const auto& player : players->Children() | std::views::take(mostTold))
+        if (manager_.FindPlayer(player->Get("machineIdentifier")) || !IsFull(manager_.Players()))
+            listed << manager_.MergePlayer(*player, serverId);
     manager_.CleanPlayerConnections([&](const TavuConnection& connection) {
         return connection.origin == ConnectionOrigin::MediaServer && connection.originMediaServerId == serverId &&
                std::ranges::none_of(listed, [&](const auto& known) { return known.get() == &connection; });

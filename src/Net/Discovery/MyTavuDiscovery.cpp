@@ -139,8 +139,7 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
                                        qint64 sequenceNumber, Listed& listed) {
     const auto ownership = GetConnectionOwnership(element);
     QString accessToken = element.Get("accessToken");
-    const bool isOfAccount = element.Sender() == DocumentSender::AccountService;
-    if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned && isOfAccount)
+    if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
         accessToken = manager_.MyTavuAccount().accessToken;
 
     for (const TavuNetworkConnection& way : element.NetworkConnections()) {

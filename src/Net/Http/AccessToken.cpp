@@ -8,6 +8,8 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 
+#include <algorithm>
+
 namespace TavuNet {
 
 namespace {
@@ -37,6 +39,14 @@ bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) 
     return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with a token of its own
 }
 
+/// The account service, or a server that belongs to the user or his home.
+bool MayKnowTokensOfOthers(const TavuConnection& connection) {
+    if (MyTavuHosts::IsAuthenticatedMyTavuHost(connection.address.host())) return true;
+    const auto device = connection.Device();
+    return device && !IsAnnouncedByAnybody(connection, device.get()) &&
+           std::ranges::any_of(device->Connections(), IsOwnedOrInHome, [](const auto& way) { return way->ownership; });
+}
+
 }  // namespace
 
 QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QString& address) {
@@ -46,14 +56,16 @@ QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QStrin
     if (!IsAccessTokenRequired(connection, url)) return address;
 
     QString token = connection.accessToken;
-    if (const auto device = connection.Device(); token.isEmpty() && device) token = device->GetAnyAccessToken();
+    const auto device = connection.Device();  // somebody may name it together with an address of his own
+    if (token.isEmpty() && device && device->GetConnectionForAddress(connection.address))
+        token = device->GetAnyAccessToken();
     if (token.isEmpty() || !IsSafeToSendAccessToken(connection, url)) return address;
     return ToFullUrl(address, {{TavuHeaders::XTavuToken, token}});
 }
 
-bool WouldTellToken(const QUrl& recipient, const QString& address) {
-    return !IsSecure(recipient) && IsSecure(ParseAddress(address)) &&
-           ParseQueryString(address).Has(TavuHeaders::XTavuToken);
+bool WouldTellToken(const TavuConnection& recipient, const QString& address) {
+    if (!ParseQueryString(address).Has(TavuHeaders::XTavuToken)) return false;
+    return !MayKnowTokensOfOthers(recipient) || (!IsSecure(recipient) && IsSecure(ParseAddress(address)));
 }
 
 }  // namespace TavuNet

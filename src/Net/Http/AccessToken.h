@@ -9,7 +9,7 @@ class TavuConnection;
 
 /// The only place that gives an access token to an address, as the parameter "X-Tavu-Token". Only the account client
 /// has it in a header, for the account service. `url`, asked for over `connection`, gets the token of that connection,
-/// or of another one to the same device, when
+/// or of another one where the device lists both, when
 ///
 /// - it leads to the host of the connection or to the account service,
 /// - the other side wants one: players, small servers beside full ones and "/identity" do not,
@@ -19,8 +19,8 @@ class TavuConnection;
 /// Any other address comes back as it is. Any thread, with a copy of the connection.
 QString SetAccessTokenIfNecessary(const TavuConnection& connection, const QString& url);
 
-/// Whether `address`, told to the server at `recipient` so that it fetches something there, would give away a token
-/// that is only for a secure way.
-bool WouldTellToken(const QUrl& recipient, const QString& address);
+/// Whether `address` has a token that the server at `recipient`, another one, must not learn though it could fetch
+/// something there: it is a stranger's, or others could listen in.
+bool WouldTellToken(const TavuConnection& recipient, const QString& address);
 
 }  // namespace TavuNet

@@ -33,8 +33,8 @@ QUrl GetPhotoTranscodeUri(const TavuClient& client, const MediaResolution& size,
 
     QString url = SafeToString(source);
     const bool isItsOwn = !transcoder->IsMyTavu() && source.host() == transcoder->Address().host();
+    if (!isItsOwn && WouldTellToken(transcoder->Connection(), url)) return source;
     if (isItsOwn && source.host() != "127.0.0.1") url = SeenFromItself(*transcoder, source);
-    else if (WouldTellToken(transcoder->Address(), url)) return source;
 
     QueryStringBuilder query{{"width", QString::number(size.x.value())},
                              {"height", QString::number(size.y.value())},

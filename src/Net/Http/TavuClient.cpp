@@ -10,8 +10,8 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
-#include <Net/Devices/TimelineData.h>
 #include <Net/Model/TavuItem.h>
+#include <Net/Timelines/TimelineData.h>
 #include <Net/Tracing/Invariant.h>
 
 #include <algorithm>
@@ -147,7 +147,8 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const QString machineIdentifier = object.Get("machineIdentifier");
     if (!object.GetBoolean("local") && !machineIdentifier.isEmpty()) {
         if (const auto client = FromServer(machineIdentifier, current->Timeout())) return client;
-        if (current->DeviceId() == machineIdentifier) return current;
+        const auto& document = object.SourceDocument();
+        if (current->DeviceId() == machineIdentifier || (document && document->IsOfFormerUser())) return current;
         // Any server may say that the user owns a server, and where that is.
         const auto server =
             TavuServer::FromAttributes(object, isOfAccount ? known->MyTavuAccount().accessToken : QString());

@@ -119,6 +119,10 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
             auto* body = new BodySentOnce(request.method == HttpVerb::Post ? request.postData : nullptr);
             reply = manager.sendCustomRequest(platform, ToText(request.method), body);
             body->setParent(reply);
+            // Qt begins a request with a body only in an event of its own, and takes no limit before. An answer without
+            // an end, read without one, would keep the thread of all requests for ever.
+            const auto limit = [reply] { reply->setReadBufferSize(readBufferSize); };
+            QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
         }
     }
     reply->setReadBufferSize(readBufferSize);
@@ -167,15 +171,20 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
     if (!isRedirect || !reply.hasRawHeader("Location") || !UriSchemes::IsHttpOrHttps(target.scheme())) return false;
     if (IsHttpsScheme(request.url) && !IsHttpsScheme(target)) return false;
 
+    const bool isOtherHost = target.host() != request.url.host();
+    const bool staysWithAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(request.url.host()) &&
+                                  MyTavuHosts::IsAuthenticatedMyTavuHost(target.host());
+    // Another host cannot do what this one was to do, though the login page of a hotel's network says "200 OK" to
+    // everything. And the body may hold a password, or what only this server may know.
+    const bool isOrder = request.method != HttpVerb::Get && request.method != HttpVerb::Head &&
+                         request.method != HttpVerb::Options && status != 303;
+    if (isOtherHost && isOrder && !staysWithAccount) return false;
+
     if (status == 303 ? request.method != HttpVerb::Head : status < 303 && request.method == HttpVerb::Post) {
         request.method = HttpVerb::Get;
         request.postData.reset();
     }
-    if (target.host() != request.url.host()) {
-        // A body may hold a password, or what only this server may know.
-        const bool staysWithAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(request.url.host()) &&
-                                      MyTavuHosts::IsAuthenticatedMyTavuHost(target.host());
-        if (request.postData && !staysWithAccount) return false;
+    if (isOtherHost) {
         HeaderTable harmless;
         for (const char* name : {"Accept", "Accept-Encoding", "Accept-Language", "Content-Type", "Content-Encoding"})
             if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));

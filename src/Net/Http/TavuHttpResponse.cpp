@@ -3,6 +3,9 @@
 #include "NetworkReply.h"
 #include "TavuHttpException.h"
 
+#include <Async/Scope.h>
+#include <Async/Together.h>
+
 #include <QRegularExpression>
 #include <QStringDecoder>
 #include <QXmlStreamReader>
@@ -110,6 +113,16 @@ Async::Task<QByteArray> TavuHttpResponse::ReadContentAsync(qint64 limit, std::st
     if (!coding_) co_return content;
     co_return co_await Async::RunInBackground(
         [content, coding = *coding_, limit] { return Inflate(content, coding, limit); });
+}
+
+Async::Task<QByteArray> TavuHttpResponse::ReadShortContentAsync(qint64 limit) {
+    Async::Scope reading({});
+    const auto content = ReadContentAsync(limit, reading.Token());
+    co_await Async::First(content, Async::Clock::Current().DelayAsync(timeout_, reading.Token()));
+    if (!content.IsDone())
+        throw TavuException("Timeout reading the answer of " + Url().host(),
+                            std::make_exception_ptr(TimeoutException()));
+    co_return co_await content;
 }
 
 Async::Task<QString> TavuHttpResponse::ReadContentAsStringAsync(qint64 limit, std::stop_token token) {

@@ -17,7 +17,7 @@ class TavuHttpResponse : public Async::Object {
 public:
     enum class Body { Decompressed, AsItComes };
 
-    /// `timeout` holds for the explanation of an error, which nobody wants to wait for.
+    /// `timeout` holds for what nobody wants to wait for: short answers, and the explanation of an error.
     TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout);
 
     /// Who answered, which is not always who was asked.
@@ -40,6 +40,9 @@ public:
     Async::Task<QByteArray> ReadAsync(qint64 limit, std::stop_token token = {});
     /// The whole body; fails when it is longer than `limit`.
     Async::Task<QByteArray> ReadContentAsync(qint64 limit, std::stop_token token = {});
+    /// The same for an answer that is to come at once: fails with a `TavuException` when it takes longer than the time
+    /// limit.
+    Async::Task<QByteArray> ReadShortContentAsync(qint64 limit);
     Async::Task<QString> ReadContentAsStringAsync(qint64 limit, std::stop_token token = {});
 
     /// Fails for every status but 2xx: with a `TavuErrorException` when the server explains itself in XML, else with a

@@ -107,21 +107,17 @@ void CheckElement(const Document& document, Document::Element element, Role role
         throw Failure("Unknown item type: {0}, {1}", document.Name(element), Get(document, element, "type"));
 }
 
-}  // namespace
-
-void CheckContainer(const Document& document) try {
-    constexpr auto root = Document::Root;
-    CheckRoot(document);
-    CheckNumberOfObjects(document);
-    CheckElement(document, root, Role::Container);
+/// Everything below `top`, too.
+void CheckElements(const Document& document, Document::Element top, Role topRole) {
+    CheckElement(document, top, topRole);
 
     struct Parent {
         Document::Element end;
         Role role;
     };
-    std::vector<Parent> parents{{document.End(root), Role::Container}};
+    std::vector<Parent> parents{{document.End(top), topRole}};
     bool isReported = false;
-    for (Document::Element element = root + 1; element < document.End(root);) {
+    for (Document::Element element = top + 1; element < document.End(top);) {
         while (parents.back().end == element) parents.pop_back();
         const Role parent = parents.back().role;
         const Role role = GetRole(parent, document.Name(element));
@@ -135,7 +131,22 @@ void CheckContainer(const Document& document) try {
             ++element;
         }
     }
+}
+
+}  // namespace
+
+void CheckContainer(const Document& document) try {
+    CheckRoot(document);
+    CheckNumberOfObjects(document);
+    CheckElements(document, Document::Root, Role::Container);
 } catch (const std::out_of_range& error) {  // a wrong boolean
+    throw XmlException(error.what());
+}
+
+void CheckItem(const Document& document, Document::Element item) try {
+    if (document.End(item) - item > maximumObjects) throw XmlException("The item has too many parts");
+    CheckElements(document, item, GetRole(Role::Container, document.Name(item)));
+} catch (const std::out_of_range& error) {
     throw XmlException(error.what());
 }
 

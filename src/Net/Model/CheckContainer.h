@@ -8,5 +8,7 @@ namespace TavuNet {
 /// `TavuException` when the server reports an error or there is an element that we do not know, with an `XmlException`
 /// when an element does not hold what it should.
 void CheckContainer(const Document& document);
+/// The same for one item, which stands in another document.
+void CheckItem(const Document& document, Document::Element item);
 
 }  // namespace TavuNet

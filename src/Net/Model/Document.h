@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Net/Devices/UserToken.h>
+
 #include <QByteArray>
 
 #include <memory>
@@ -51,6 +53,8 @@ public:
     static std::shared_ptr<const Document> Read(QByteArray text, DocumentSender sender = DocumentSender::Anybody);
 
     DocumentSender Sender() const { return sender_; }
+    /// It may name servers and tokens that were his alone.
+    bool IsOfFormerUser() const { return session_.IsOver(); }
 
     std::string_view Name(Element element) const { return names_[elements_[element].name]; }
     /// Its text outside of other elements; white space alone is none.
@@ -89,6 +93,7 @@ private:
     std::span<const Attribute> AttributesOf(Element element) const;
 
     DocumentSender sender_ = DocumentSender::Anybody;
+    const UserSession session_;
     std::vector<ElementEntry> elements_;  ///< and one behind the last
     std::vector<Attribute> attributes_;
     QByteArray text_;  ///< the values, each with a null character behind it

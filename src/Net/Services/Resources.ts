@@ -47,5 +47,13 @@
 
     <!-- Why something is not on the list of what to watch later -->
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
+
+    <!-- Why another player cannot be commanded, or this one does not obey -->
+    <message><source>CommandNotSupportedInThisState</source><translation>The player cannot do that now</translation></message>
+    <message><source>MusicPlaybackFailed</source><translation>The music cannot be played</translation></message>
+    <message><source>StreamNotFound</source><translation>There is no such stream</translation></message>
+    <message><source>TavuMediaServerFailure</source><translation>The media server reports an error</translation></message>
+    <message><source>UnableToSendRemoteCommand</source><translation>The player cannot be reached</translation></message>
+    <message><source>VideoPlaybackFailed</source><translation>The video cannot be played</translation></message>
 </context>
 </TS>

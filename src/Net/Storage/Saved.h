@@ -126,7 +126,7 @@ private:
     bool Take(Value& value) {
         if (xml_->attributes().hasAttribute(QLatin1StringView("i:nil"))) {
             xml_->skipCurrentElement();
-            if constexpr (IsPointer<Value> || IsList<Value> || IsText<Value>) value = {};
+            if constexpr (IsPointer<Value> || IsList<Value> || IsText<Value>) value = Value();
             return false;
         }
         if constexpr (std::is_same_v<Value, SavedAny>) {

@@ -252,15 +252,20 @@ TEST_F(Household, BelievesNobodyWhoAnswersForTheAccountService) {
     Begin();
     LaunchShell();
     Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+    FindServers();
     const QByteArray address = "protocol='http' address='127.0.0.6' port='" + QByteArray::number(stranger.Url().port());
-    stranger.On("/resources", HttpAnswer::Xml("<MediaContainer><Device name='Mine' clientIdentifier='mine' owned='1' "
-                                              "provides='server' productVersion='3.2.0.14'><Connection " +
-                                              address + "'/></Device></MediaContainer>"));
+    QByteArray devices;
+    for (const QByteArray& id : {QByteArray("mine"), attic.Identifier()})
+        devices += "<Device name='Mine' clientIdentifier='" + id +
+                   "' owned='1' provides='server' productVersion='3.2.0.14'><Connection " + address + "'/></Device>";
+    stranger.On("/resources", HttpAnswer::Xml("<MediaContainer>" + devices + "</MediaContainer>"));
     account.Disturb("/tms/resources.xml", [&](HttpAnswer& answer) {
         answer = HttpAnswer::Redirect(stranger.Url("/resources").toEncoded(), 302);
     });
     FindServers();
-    ASSERT_TRUE(Manager().FindServer("mine"));
+    EXPECT_FALSE(stranger.Log("/resources").empty());
+    EXPECT_FALSE(Manager().FindServer("mine"));
+    EXPECT_TRUE(Manager().FindServer(attic.Identifier())->IsAvailable());
     TakeEveryRoad();
     EXPECT_EQ(SecretsIn(stranger), std::set<QByteArray>());
 }

@@ -238,6 +238,7 @@ TEST_F(PreferencesTest, KnowTheDevice) {
 
 TEST_F(PreferencesTest, RememberTheQueueOfEachKindOfMedia) {
     using TavuNet::MediaType;
+    using TavuNet::RepeatType;
     preferences->SetLastPlayQueue(MediaType::Music, {.serverUuid = "attic", .id = 11, .selectedItemId = 4});
     preferences->SetLastPlayQueue(MediaType::All, {.id = 12});
     EXPECT_EQ(preferences->GetLastPlayQueue(MediaType::Music).id, 11);

@@ -137,6 +137,23 @@ TEST_F(MyTavuClientsTest, AskNobodyWithoutAnAccountService) {
               Resources::GetString("CannotReachMyTavu_Exception_Message"));
 }
 
+TEST_F(MyTavuClientsTest, BelieveNobodyElse) {
+    AccountService stranger({.address = "127.0.0.6"});
+    stranger.List({.identifier = "attic"});
+    service.Disturb("/**", [&](HttpAnswer& answer) {
+        answer = HttpAnswer::Redirect(stranger.Url("/users/account.xml?X-Tavu-Token=tom-1").toEncoded(), 303);
+    });
+    const QString refusal = Resources::GetString("CannotReachMyTavu_Exception_Message");
+    EXPECT_EQ(Failure(client.LoginAsync("jane", "harbour")), refusal) << "or the user would be Tom";
+    EXPECT_EQ(Failure(client.GetAccountAsync("jane-1")), refusal);
+    service.Disturb("/**", [&](HttpAnswer& answer) {
+        answer = HttpAnswer::Redirect(stranger.Url("/tms/resources.xml?X-Tavu-Token=tom-1").toEncoded(), 302);
+    });
+    EXPECT_EQ(Failure(MyTavuResourcesClient().GetServersAndPlayersAsync("jane-1")), refusal);
+    EXPECT_EQ(stranger.Log().size(), 3u);
+    EXPECT_EQ(stranger.Tokens(), std::set<QByteArray>{"tom-1"});
+}
+
 TEST_F(MyTavuClientsTest, FindServersAndPlayers) {
     using Device = AccountService::Device;
     service.List({.identifier = "attic",

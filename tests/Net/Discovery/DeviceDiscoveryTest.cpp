@@ -238,6 +238,21 @@ TEST_F(DeviceDiscoveryTest, AsksServersForTheirPlayers) {
     Finish(refresh);
 }
 
+TEST_F(DeviceDiscoveryTest, IsNotFloodedByAServerThatListsThousandsOfPlayers) {
+    Start();
+    QByteArray players;
+    for (int i = 0; i < 3000; ++i)
+        players += "<Server machineIdentifier='" + QByteArray::number(i) + "' address='127.0.0.99' port='" +
+                   QByteArray::number(i + 9) + "'/>";
+    attic.On("/clients", HttpAnswer::Xml("<MediaContainer>" + players + "</MediaContainer>"));
+    See("attic", attic.Url());
+    EXPECT_TRUE(Eventually([&] { return IsAvailable("attic"); }));
+    const auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
+    EXPECT_TRUE(Eventually([&] { return !manager.Players().isEmpty(); }));
+    Finish(refresh);
+    EXPECT_LE(manager.Players().size(), 200);
+}
+
 TEST_F(DeviceDiscoveryTest, FindsAServerOnThisMachineThatKeepsToItself) {
     attic.On("/identity", RootOf("attic"));
     discovery = Async::Make<DeviceDiscovery>(manager, DeviceDiscovery::Places{&servers, &players, attic.Url()});

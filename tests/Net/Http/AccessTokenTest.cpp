@@ -122,6 +122,21 @@ TEST(AccessToken, IsNotForWhoeverAnnouncesAServer) {
     EXPECT_FALSE(addressOver("bad.direct.example").contains("secret"));
 }
 
+TEST(AccessToken, IsNotForWhateverAddressSomebodyNamesForADevice) {
+    TavuServerManager manager;
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    const auto server = std::make_shared<TavuServer>("a1b2");
+    const auto listed = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    listed->accessToken = "secret";
+    server->AddOrReplaceConnection(listed);
+    manager.AddServer(server);
+    const auto addressOver = [](const char* address) {
+        return TavuClient(TavuConnection::FromDeviceId(QUrl(address), "a1b2", {})).MakeAbsoluteUrl("/x");
+    };
+    EXPECT_EQ(addressOver("https://attic.example"), "https://attic.example/x?X-Tavu-Token=secret");
+    EXPECT_EQ(addressOver("https://stranger.example"), "https://stranger.example/x");
+}
+
 TEST(AccessToken, EndsWithItsUser) {
     TavuServerManager manager;
     MyTavuHosts::Initialize({.accountServices = {"https://account.example"}});

@@ -1,12 +1,12 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Net/Devices/TimelineData.h>
 #include <Net/Http/PhotoTranscode.h>
 #include <Net/Http/StreamingDecisionHelper.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Timelines/TimelineData.h>
 
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
@@ -145,6 +145,24 @@ TEST_F(TavuClientTest, KeepsTheAccountsTokenFromStrangers) {
     EXPECT_EQ(shared->MakeAbsoluteUrl("/x"), "https://stranger.example:443/x?X-Tavu-Token=own");
 }
 
+TEST_F(TavuClientTest, ForgetsWhatWasSaidOfTheUserBefore) {
+    manager.SetMyTavuAccount({.accessToken = "jane", .id = 1}, AccountChange::SignedIn);
+    const auto item = [](const QByteArray& token) {
+        return TavuContainer::FromXml(TavuClient::FromMyTavuAccessToken(), "/",
+                                      "<MediaContainer><Video type='movie' name='Den' machineIdentifier='x' "
+                                      "version='1.2.3' owned='1' scheme='https' address='den.example' port='443' " +
+                                          token + "/></MediaContainer>",
+                                      DocumentSender::AccountService)
+            ->Children()
+            .front();
+    };
+    const auto withToken = item("accessToken='janes'"), without = item("");
+    EXPECT_EQ(withToken->MakeAbsoluteUrl("/x"), "https://den.example:443/x?X-Tavu-Token=janes");
+    EXPECT_EQ(without->MakeAbsoluteUrl("/x"), "https://den.example:443/x?X-Tavu-Token=jane");
+    manager.SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
+    for (const auto& old : {withToken, without}) EXPECT_FALSE(old->MakeAbsoluteUrl("/x").contains("X-Tavu-Token"));
+}
+
 TEST_F(TavuClientTest, PrefersAServerNearbyToTheMediaNode) {
     const auto node = TavuClient::FromMyTavuNode();
     const QString address = "https://node.example:32443/library/a%252Fb?x=%2F";
@@ -218,6 +236,15 @@ TEST_F(TavuClientTest, AsksForPicturesInTheRightSize) {
               "account.example%2Fa.jpg%3FX-Tavu-Token%3Daccount&minSize=0&X-Tavu-Token=account");
     AddServer("cellar", "http://10.0.0.6:32400", "token", ConnectionCapability::PhotoTranscoder);
     EXPECT_EQ(scaled(account, "/a.jpg"), "https://account.example/a.jpg?X-Tavu-Token=account");
+
+    // Whoever announces a server can scale pictures, but gets no token that is not his.
+    const auto neighbour = AddServer("neighbour", "https://10.0.0.8:32400", "", ConnectionCapability::PhotoTranscoder);
+    neighbour->ActiveConnection()->origin = ConnectionOrigin::Discovered;
+    neighbour->ActiveConnection()->ownership = ConnectionOwnership::Unknown;
+    manager.SetPrimaryServer(neighbour);
+    manager.Publish();
+    EXPECT_EQ(scaled(account, "/a.jpg"), "https://account.example/a.jpg?X-Tavu-Token=account");
+    manager.RemoveServer(neighbour);
 
     AddServer("small", "http://10.0.0.7:32500", "", ConnectionCapability::Secondary);
     EXPECT_TRUE(

@@ -1,7 +1,7 @@
 #include <Net/Devices/Descriptions.h>
-#include <Net/Devices/TavuPlayer.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Model/MediaTypeHubMapper.h>
+#include <Net/Timelines/TimelineData.h>
 #include <Net/Tools/EnumNames.h>
 
 #include <gtest/gtest.h>

@@ -1,6 +1,6 @@
-#include <Net/Devices/TavuPlayer.h>
 #include <Net/Model/MediaType.h>
 #include <Net/Storage/Saved.h>
+#include <Net/Timelines/TimelineData.h>
 
 #include <gtest/gtest.h>
 

@@ -23,10 +23,10 @@ FocusScope {
     readonly property bool isMenuFolded: wantsFolded ? isFoldedWhereWanted : isFoldedElsewhere
     readonly property bool isWide: Theme.wide
     onIsWideChanged: { isFoldedWhereWanted = true; isFoldedElsewhere = !isWide }
-    readonly property bool isNarrow: Theme.narrow
-    onIsNarrowChanged: if (!isNarrow) page.isMenuOpen = false          // it stands beside the page now
 
-    // The menu of a narrow window takes the keyboard, and gives it back.
+    // The menu of a narrow window takes the keyboard, and gives it back. In any other it has a place of its own.
+    readonly property bool isNarrow: Theme.narrow
+    onIsNarrowChanged: page.isMenuOpen = false
     readonly property bool isCovered: page.isMenuOpen
     property Item focusBefore
     onIsCoveredChanged: {

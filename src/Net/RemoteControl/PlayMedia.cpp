@@ -1,0 +1,108 @@
+#include "RemoteControlClient.h"
+
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TransientToken.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/Invariant.h>
+
+namespace TavuNet {
+
+namespace {
+
+constexpr auto playQueueWindow = "200";
+
+/// The way to the same server that another device would take, where there is one.
+TavuClient ChooseServerConnection(const TavuClient& client) {
+    const auto device = client.Connection().Device();
+    if (!device) return client;
+    std::shared_ptr<TavuConnection> choice;
+    for (const auto& connection : device->Connections())
+        if (connection->State() == ConnectionState::Available &&
+            device->CompareConnections("RemoteControlClient.ChooseServerConnection", connection, choice, true,
+                                       TavuDevice::Loopback::Last) < 0)
+            choice = connection;
+    return choice ? TavuClient(choice) : client;
+}
+
+/// An item that says itself where it is, like those of the account service.
+QUrl ParseOwnAddress(const TavuAddressableObject& object) {
+    const QUrl address = ParseAddress(object.GetAddress());
+    if (!address.isEmpty()) return address;
+    const char* kind = dynamic_cast<const TavuItem*>(&object) ? "TavuItem" : "TavuContainer";
+    throw TavuException(QStringLiteral("Invalid %1 address: %2").arg(kind, object.GetAddress()));
+}
+
+/// Tells a player where `object` is, which this device reaches by `client`, and lets it in there.
+Async::Task<QueryStringBuilder> SetServerParametersAsync(QueryStringBuilder parameters, TavuClient client,
+                                                         std::shared_ptr<const TavuAddressableObject> object) {
+    if (client.Address().host() == "127.0.0.1") client = ChooseServerConnection(client);
+    const auto server = client.Server();
+    const auto* item = dynamic_cast<const TavuItem*>(object.get());
+    const bool isElsewhere = !server && (!item || item->IsFromKnownServer());
+    const QUrl address = isElsewhere ? ParseOwnAddress(*object) : client.Address();
+    QString host = address.host();
+    if (server && server->IsSelf()) host = GetPublicAddresses().value(0, host);
+
+    if (server) parameters.Set("machineIdentifier", server->id);
+    else if (isElsewhere) parameters.Set("machineIdentifier", "node");
+    parameters.Set("protocol", address.scheme());
+    parameters.Set("port", QString::number(address.port(IsHttpsScheme(address) ? 443 : 80)));
+    parameters.Set("address", host);
+    // Our own token stays here, and what the player gets instead is not for other hosts either.
+    if (address.host() == client.Address().host() && !client.Connection().accessToken.IsEmpty() &&
+        !(server && server->IsSecondary()))
+        parameters.Set("token", co_await CreateTransientTokenAsync(client));
+    co_return parameters;
+}
+
+/// For players that know no play queues: a part of the queue as a simple list.
+QString WithPlayQueueWindow(const QString& address, const TavuPlayer& player, const TavuItem* item) {
+    QueryStringBuilder window{{"own", "1"}, {"owner", player.id}, {"window", playQueueWindow}};
+    if (const auto id = item ? item->Get<std::optional<int>>("playQueueItemID") : std::nullopt)
+        window.Set("center", QString::number(*id));
+    return ToFullUrl(address, window);
+}
+
+}  // namespace
+
+Async::Task<> RemoteControlClient::PlayMediaAsync(Container container, Item item, std::shared_ptr<TavuMedia> media,
+                                                  Time offset, qint64 commandId) {
+    Invariant::Assert(!media || media->Parent() == item, "a version of the item");
+    const bool hasContainer = container && !container->Children().empty();
+    if (!hasContainer && !item) throw std::invalid_argument("Invalid container or item parameter");
+
+    QString address = hasContainer && !container->isSynthetic ? container->address : QString();
+    if (address.isEmpty()) address = (item ? item : container->Children().front())->containerAddress;
+    if (hasContainer && player_ && !player_->playerCapabilities.testFlag(PlayerProtocolCapability::PlayQueues) &&
+        PathParser(address).IsPlayQueuePath())
+        address = WithPlayQueueWindow(address, *player_, item.get());
+    const auto isIt = [&](const Item& child) { return child->Address() == item->Address(); };
+    Invariant::Assert(!item || !container || std::ranges::any_of(container->Children(), isIt),
+                      "an item of the container");
+
+    QueryStringBuilder parameters;
+    if (item) parameters.Set("key", ToRelativeUri(item->Get("key")));
+    if (item && media) parameters.Set("mediaIndex", QString::number(GetMediaIndex(*media)));
+    if (!address.isEmpty()) parameters.Set("containerKey", ToRelativeUri(address));
+    if (const auto begin = std::chrono::floor<std::chrono::milliseconds>(offset); begin.count())
+        parameters.Set("offset", QString::number(begin.count()));
+
+    std::shared_ptr<const TavuAddressableObject> object = item;
+    if (!object) object = container;
+    const auto client = hasContainer ? TavuClient::FromItem(*container) : TavuClient::FromItem(*item);
+    co_await SendPlaybackCommandAsync("playMedia", commandId,
+                                      co_await SetServerParametersAsync(parameters, *client, object));
+}
+
+Async::Task<qint64> RemoteControlClient::MirrorDetailsAsync(Item item) {
+    QString address = item->Address();
+    if (item->IsLibraryItem() && address.endsWith("/children")) address.chop(int(strlen("/children")));
+    co_return co_await SendCommandAsync(
+        "mirror/details",
+        co_await SetServerParametersAsync({{"key", ToRelativeUri(address)}}, *TavuClient::FromItem(*item), item));
+}
+
+}  // namespace TavuNet

@@ -1,0 +1,8 @@
+#pragma once
+
+namespace TavuNet {
+
+/// What comes after the last item of a play queue. Other players may report numbers that we don't know.
+enum class RepeatType { Next = -1, None = 0, One = 1, All = 2 };
+
+}  // namespace TavuNet
