@@ -283,7 +283,13 @@ TEST_F(HomePage, SaysWhyItHasNoShelves) {
     Await(OpenServerAsync(server->Url().toString(), {}));
     LaunchShell();
     EXPECT_TRUE(Shows("Error encountered while retrieving hubs"));
+    EXPECT_FALSE(IsShown("Nothing here yet"));
     TakePictureAt({1440, 900}, "home-error");
+
+    server->On("/hubs", HttpAnswer::Xml("<MediaContainer><Hub hubIdentifier='home.continue'/></MediaContainer>"));
+    Click(*Find("Refresh"));
+    EXPECT_TRUE(Shows("Nothing here yet"));
+    TakePictureAt({1440, 900}, "home-empty");
 }
 
 TEST_F(HomePage, ShowsClipsAsWhatTheyAre) {
