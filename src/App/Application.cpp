@@ -10,11 +10,14 @@
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PublishDevice.h>
+#include <Core/Application/RemoteControlBehaviors.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
 #include <Foundation/LocalServer/HttpProxyRequestHandler.h>
 #include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
 #include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Player/HttpPlayerRequestHandler.h>
+#include <Foundation/Player/PubSubPlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -29,24 +32,31 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
       marker_(Platform::StateFolder() + "/LastRun"),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
+      player_(Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+          *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()})),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
+      remoteControlToasts_(process.events),
       core_(Async::Make<AppCore>(
           AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     LogWhenShown("window");
-    AddBehaviors(window);
+    AddBehaviors(window, serverFinder);
     core_->FollowSleep(*sleep_);
     FollowVisibility(window);
     OpenListener();
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.
-void Application::AddBehaviors(QWindow& window) {
+void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     Preferences& preferences = *process_.preferences;
     TavuNet::TavuServerManager& serverManager = *process_.serverManager;
     Async::Clock& clock = Async::Clock::Current();
     ApplicationBehaviors& behaviors = core_->Behaviors();
+    behaviors.Add(std::make_shared<ApplicationPubSubBehavior>(preferences, serverManager, pubSub_));
+    behaviors.Add(std::make_shared<CompanionPubSubApplicationBehavior>(
+        preferences, pubSub_, Async::Make<PubSubPlayerRequestHandler>(player_, pubSub_)));
+    behaviors.Add(std::make_shared<ManageBcnAnnouncementStatusApplicationBehavior>(preferences, serverFinder));
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
@@ -86,6 +96,7 @@ void Application::OpenListener() {
         logs,
         Async::Make<HttpResourcesRequestHandler>(*process_.preferences),
         Async::Make<HttpProxyRequestHandler>(),
+        Async::Make<HttpPlayerRequestHandler>(player_),
         Async::Make<HttpWebRequestHandler>(),
     };
     try {

@@ -1,9 +1,12 @@
 #pragma once
 
 #include "UserInterface.h"
+#include "Views/Players/RemoteControlToastNotifier.h"
 
 #include <Core/Application/AppCore.h>
+#include <Foundation/Player/PlayerRequestHandler.h>
 #include <Net/Listener/HttpListener.h>
+#include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
 
@@ -22,7 +25,7 @@ public:
     AppCore& Core() { return *core_; }
 
 private:
-    void AddBehaviors(QWindow& window);
+    void AddBehaviors(QWindow& window, IServerFinder& serverFinder);
     void FollowVisibility(QWindow& window);
     void OpenListener();
 
@@ -32,7 +35,10 @@ private:
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
+    const std::shared_ptr<PlayerRequestHandler> player_;
+    TavuNet::MyTavuPubSubClient pubSub_{Async::Clock::Current()};
     const std::shared_ptr<UserInterface> userInterface_;
+    const RemoteControlToastNotifier remoteControlToasts_;
     const std::shared_ptr<AppCore> core_;
     std::optional<TavuNet::HttpListener> listener_;  ///< last, so that it goes before what its handlers ask
 };

@@ -24,6 +24,8 @@
 #include <QFile>
 #include <QLocale>
 
+#include <clocale>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -94,6 +96,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     : role(role), display(std::move(screen)) {
     // The order counts: each step leans on those before.
     Platform::KeepOpenSslToTheEnd();
+    std::setlocale(LC_NUMERIC, "C");  // with a decimal comma libmpv refuses to play
     if (!Async::Home::IsDeclared()) Async::Home::Declare();
     ReadReleaseInformation();
     const auto installation = Platform::InstallationSettings::Read();

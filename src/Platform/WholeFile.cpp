@@ -14,6 +14,7 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
     if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         fail(file.errorString());
     write(file);
+    if (file.error() != QFileDevice::NoError) fail(file.errorString());  // the next steps forget that the disk is full
     // `commit` overlooks a failure of these two, and on a full disk would replace the file by an empty one.
     if (!file.flush()) fail(file.errorString());
     if (::fsync(file.handle()) != 0) fail(qt_error_string());

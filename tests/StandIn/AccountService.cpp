@@ -212,6 +212,18 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         return state.FindDevice(server) ? HttpAnswer() : Refusal(404, "There is no such server");
     });
 
+    onUser("GET /sub/eventsource/*/*", [events = events_](State&, const HttpRequest& request, const User& user) {
+        return request.wildcards[0] == Number(user.id) ? events->Answer() : Refusal(403, "That is somebody else's");
+    });
+    On("POST /events", [events = events_](const HttpRequest& request) {
+        events->Write(request.body);
+        return HttpAnswer();
+    });
+    On("DELETE /events", [events = events_](const HttpRequest&) {
+        events->HangUp();
+        return HttpAnswer();
+    });
+
     // Every link is taken, but only those with "film" in them have a video.
     onUser("POST /tms/playlists/queue/items", [](State& state, const HttpRequest& request, const User&) {
         state.links.push_back(Address('?' + request.body).Value("url"));

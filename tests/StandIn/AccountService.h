@@ -1,5 +1,6 @@
 #pragma once
 
+#include "EventStream.h"
 #include "MediaServer.h"
 
 namespace StandIn {
@@ -41,12 +42,17 @@ public:
               Device::Owner owner = Device::Jane);
     void Remove(const QByteArray& identifier);
 
+    /// What others send to the devices of the home. With curl: `--data-binary @event "$ACCOUNT/events"`, and `-X
+    /// DELETE` to hang up.
+    EventStream& Events() { return *events_; }
+
     /// The service explains itself.
     static HttpAnswer Refusal(int status, const QByteArray& text);
 
 private:
     struct State;
     const std::shared_ptr<State> state_;
+    const std::shared_ptr<EventStream> events_ = std::make_shared<EventStream>();
 };
 
 }  // namespace StandIn

@@ -133,8 +133,9 @@ public:
     Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
         if (position < Matroska::headSize) {
             if (head_.isEmpty()) {
-                static_cast<void>(MakeAsync(0));  // meanwhile
-                const QByteArray piece = co_await studio_->FilmAsync(footage_, begin_, {}, seconds(1), "matroska");
+                static_cast<void>(MakeAsync(0, token));  // meanwhile
+                const QByteArray piece =
+                    co_await studio_->FilmAsync(footage_, begin_, {}, seconds(1), "matroska", token);
                 head_ = Matroska::Head(piece, duration_, Studio::pieceDuration, pieceSize_);
             }
             co_return head_.mid(position, limit);
@@ -143,22 +144,22 @@ public:
         if (const qint64 piece = place / pieceSize_; piece != piece_) {
             co_await KeepPaceAsync(token);
             piece_ = piece;
-            bytes_ = Matroska::Piece(co_await MakeAsync(piece), pieceSize_);
+            bytes_ = Matroska::Piece(co_await MakeAsync(piece, token), pieceSize_);
             isNextBegun_ = false;
         }
         // Whoever has read half of it will want the next one, too.
         if (!isNextBegun_ && place % pieceSize_ > pieceSize_ / 2 && position + pieceSize_ < size_) {
             isNextBegun_ = true;
-            static_cast<void>(MakeAsync(piece_ + 1));
+            static_cast<void>(MakeAsync(piece_ + 1, token));
         }
         co_return bytes_.mid(place % pieceSize_, limit);
     }
 
 private:
-    Async::Task<QByteArray> MakeAsync(qint64 piece) {
+    Async::Task<QByteArray> MakeAsync(qint64 piece, std::stop_token token) {
         const seconds begin = piece * Studio::pieceDuration;
         return studio_->FilmAsync(footage_, begin_ + begin, begin, std::min(Studio::pieceDuration, duration_ - begin),
-                                  "matroska");
+                                  "matroska", token);
     }
 
     /// Players read far ahead. A disk and a network are not endlessly fast, either: eight times as fast as the film,
@@ -187,9 +188,9 @@ public:
 
     Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
 
-    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token) override {
-        const QByteArray piece = co_await studio_->MusicAsync(pitch_, bitrate_);  // again and again
-        co_return piece.mid(position % piece.size(), limit);
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
+        const QByteArray piece = co_await studio_->MusicAsync(pitch_, bitrate_, token);  // again and again
+        co_return piece.isEmpty() ? piece : piece.mid(position % piece.size(), limit);
     }
 
 private:

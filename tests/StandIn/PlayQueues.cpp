@@ -106,7 +106,7 @@ void PlayQueues::Shuffle(Item queue, bool isShuffled) {
         std::ranges::partition(entries, [selected = Selected(queue)](Item entry) { return entry == selected; });
     }
     for (Item entry : entries) queue.append_move(entry);
-    queue.attribute("shuffled").set_value(isShuffled);
+    queue.attribute("shuffled").set_value(isShuffled ? "1" : "0");
 }
 
 bool PlayQueues::Remove(Item queue, Item entry) {

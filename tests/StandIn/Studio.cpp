@@ -3,6 +3,7 @@
 #include "FilmClock.h"
 
 #include <Async/Cancellation.h>
+#include <Async/Together.h>
 
 #include <QProcess>
 
@@ -102,8 +103,11 @@ QString SubtitleText(const QByteArray& language, std::chrono::seconds time) {
         .arg(seconds % 60, 2, 10, QChar('0'));
 }
 
-Async::Task<QByteArray> Studio::RunAsync(Job job, Async::Lock places, std::stop_token token) {
+Async::Task<QByteArray> Studio::RunAsync(std::shared_ptr<Work> work, Async::Lock places, std::stop_token token) {
     const auto place = co_await places.Obtain(token);
+    work->isLost = work->wish.expired();
+    if (work->isLost) co_return QByteArray();
+    const Job& job = work->job;
     Program program;
     program.setArguments(QStringList{"-v", "error"} + job.arguments + QStringList{"pipe:1"});
     program.start();
@@ -111,18 +115,34 @@ Async::Task<QByteArray> Studio::RunAsync(Job job, Async::Lock places, std::stop_
     program.write(job.input);
     program.closeWriteChannel();
     if (program.state() != QProcess::NotRunning) co_await Async::Emitted(&program, &QProcess::finished, token);
-    co_return program.readAllStandardOutput();
+    const QByteArray piece = program.readAllStandardOutput();
+    work->isLost = piece.isEmpty();
+    co_return piece;
 }
 
-Async::Task<QByteArray> Studio::Do(Job job) {
-    const auto known = std::ranges::find(recent_, job, [](const auto& done) -> const Job& { return done.first; });
-    if (known != recent_.end()) return known->second;
-    if (recent_.size() > 8) recent_.pop_front();
-    return recent_.emplace_back(job, RunAsync(job, places_, end_.get_token())).second;
+Async::Task<QByteArray> Studio::WaitAsync(Async::Task<QByteArray> made, std::shared_ptr<void>, std::stop_token token) {
+    const Async::Completion<> patience;
+    co_await Async::First(made, patience.Awaited(token));
+    co_return co_await made;
+}
+
+Async::Task<QByteArray> Studio::Do(Job job, std::stop_token token) {
+    std::erase_if(recent_, [](const auto& work) { return work->isLost; });
+    auto known = std::ranges::find(recent_, job, [](const auto& work) -> const Job& { return work->job; });
+    if (known == recent_.end()) {
+        if (recent_.size() > 8) recent_.pop_front();
+        known = recent_.insert(recent_.end(), std::make_shared<Work>(std::move(job)));
+    }
+    const std::shared_ptr<Work> work = *known;
+    std::shared_ptr<void> wish = work->wish.lock();
+    if (!wish) work->wish = wish = std::make_shared<char>();
+    if (!work->made) work->made = RunAsync(work, places_, end_.get_token());
+    return WaitAsync(*work->made, wish, token);
 }
 
 Async::Task<QByteArray> Studio::FilmAsync(const Footage& footage, std::chrono::seconds time, std::chrono::seconds place,
-                                          std::chrono::seconds length, const QByteArray& format) {
+                                          std::chrono::seconds length, const QByteArray& format,
+                                          std::stop_token token) {
     Job job;
     for (int i = 0; i < length.count() * picturesPerSecond; ++i) {
         const QImage clock = DrawClock(time + std::chrono::milliseconds(i * 1000 / picturesPerSecond));
@@ -157,10 +177,10 @@ Async::Task<QByteArray> Studio::FilmAsync(const Footage& footage, std::chrono::s
     if (format == "mpegts")  // no piece knows the others, and each begins on time
         job.arguments << "-mpegts_flags" << "initial_discontinuity" << "-muxdelay" << "0" << "-muxpreload" << "0";
     job.arguments << "-output_ts_offset" << QString::number(place.count()) << "-f" << format;
-    return Do(std::move(job));
+    return Do(std::move(job), token);
 }
 
-Async::Task<QByteArray> Studio::MusicAsync(int pitch, int bitrate) {
+Async::Task<QByteArray> Studio::MusicAsync(int pitch, int bitrate, std::stop_token token) {
     return Do({{"-f",
                 "lavfi",
                 "-i",
@@ -181,7 +201,8 @@ Async::Task<QByteArray> Studio::MusicAsync(int pitch, int bitrate) {
                 "300",
                 "-f",
                 "mp3"},
-               {}});
+               {}},
+              token);
 }
 
 }  // namespace StandIn

@@ -7,6 +7,7 @@
 
 #include <chrono>
 #include <deque>
+#include <optional>
 
 namespace StandIn {
 
@@ -49,11 +50,13 @@ public:
     /// Ends what is under way; any thread.
     void Close() { end_.request_stop(); }
 
+    // What nobody waits for any more is not begun: players ask for much and hang up.
+
     /// A piece of `length`, as "matroska" or "mpegts". The picture shows `time`, in the stream it stands at `place`.
     Async::Task<QByteArray> FilmAsync(const Footage& footage, std::chrono::seconds time, std::chrono::seconds place,
-                                      std::chrono::seconds length, const QByteArray& format);
+                                      std::chrono::seconds length, const QByteArray& format, std::stop_token token);
     /// A piece of mp3, of `bitrate` kbit/s and exactly as long as that takes.
-    Async::Task<QByteArray> MusicAsync(int pitch, int bitrate);
+    Async::Task<QByteArray> MusicAsync(int pitch, int bitrate, std::stop_token token);
 
 private:
     struct Job {
@@ -61,10 +64,19 @@ private:
         QByteArray input;
         bool operator==(const Job&) const = default;
     };
-    Async::Task<QByteArray> Do(Job job);
-    static Async::Task<QByteArray> RunAsync(Job job, Async::Lock places, std::stop_token token);
+    /// What several may wait for.
+    struct Work {
+        Job job;
+        std::weak_ptr<void> wish = {};  ///< of all who wait
+        bool isLost = false;            ///< nobody was waiting when its turn came, or ffmpeg was killed
+        std::optional<Async::Task<QByteArray>> made = {};
+    };
+    Async::Task<QByteArray> Do(Job job, std::stop_token token);
+    static Async::Task<QByteArray> WaitAsync(Async::Task<QByteArray> made, std::shared_ptr<void> wish,
+                                             std::stop_token token);
+    static Async::Task<QByteArray> RunAsync(std::shared_ptr<Work> work, Async::Lock places, std::stop_token token);
 
-    std::deque<std::pair<Job, Async::Task<QByteArray>>> recent_;
+    std::deque<std::shared_ptr<Work>> recent_;
     Async::Lock places_{2};
     std::stop_source end_;
 };

@@ -166,7 +166,7 @@ private:
         const seconds length = std::min(Studio::pieceDuration, until_ - next_);
         const QByteArray format = session_->Format();
         const QByteArray piece = co_await transcoder_->studio_->FilmAsync(session_->conversion.footage, begin_ + next_,
-                                                                          next_, length, format);
+                                                                          next_, length, format, token);
         if (const double speed = transcoder_->Speed(); speed > 0)
             co_await Async::Clock::Current().DelayAsync(milliseconds(qint64(double(length.count()) * 1000 / speed)),
                                                         token);

@@ -218,6 +218,7 @@ private:
                 piece = body.read(limit);
             }
             if (piece.isEmpty()) break;
+            if (socket->state() != QTcpSocket::ConnectedState) co_return false;  // and there would be room for ever
             socket->write(piece);
             sent += piece.size();
             co_await HasRoomAsync(socket, token);

@@ -28,13 +28,18 @@ Item {
 
     component Art: BetterImage {
         id: picture
+
+        function arrive() { if (backdrop.next === picture) fade.start() }
+
         anchors.fill: parent
         isToned: !backdrop.sharp
         transform: Scale { origin.x: backdrop.width / 2; xScale: backdrop.LayoutMirroring.enabled ? -1 : 1 }
         opacity: 0
         z: backdrop.next === picture ? 1 : 0
-        onImageOpened: if (backdrop.next === picture) fade.start()
-        onImageFailed: if (backdrop.next === picture) source = Theme.sessionBackground
+        onImageOpened: arrive()
+
+        // Stands in for a picture that did not come, until it does.
+        BetterImage { anchors.fill: parent; isToned: picture.isToned; source: picture.hasFailed ? Theme.sessionBackground : ""; onImageOpened: picture.arrive() }
     }
 
     Item {

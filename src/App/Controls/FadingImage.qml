@@ -24,7 +24,7 @@ Item {
     onSourceChanged: {
         if (source === image.source && !leave.running) return
         arrive.stop()
-        if (image.isOpened) leave.restart()
+        if (image.isOpened || standIn.isOpened) leave.restart()
         else showAtOnce(source)
     }
 
@@ -33,7 +33,9 @@ Item {
         anchors.fill: parent
         opacity: 0
         onImageOpened: arrive.restart()
-        onImageFailed: if (fading.fallback) source = fading.fallback
+
+        // Until the picture comes after all.
+        BetterImage { id: standIn; anchors.fill: parent; isWhole: image.isWhole; radius: image.radius; source: image.hasFailed ? fading.fallback : ""; onImageOpened: arrive.restart() }
     }
 
     NumberAnimation {

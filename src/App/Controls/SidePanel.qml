@@ -36,6 +36,6 @@ Rectangle {
         Row { id: tools }
         IconButton { glyph: "x-lg"; glyphSize: 16; text: qsTr("Close"); onClicked: panel.popup.Close() }
     }
-    BusyLine { anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 } running: panel.busy }
-    Item { id: body; anchors { fill: parent; topMargin: 84; bottomMargin: Theme.s3 } clip: true }
+    BusyLine { id: line; anchors { left: parent.left; right: parent.right; top: title.bottom; topMargin: Theme.s4 } running: panel.busy }
+    Item { id: body; anchors { left: parent.left; right: parent.right; top: line.bottom; bottom: parent.bottom; bottomMargin: Theme.s3 } clip: true }
 }

@@ -59,7 +59,7 @@ QtObject {
     readonly property int radiusSmall: 6
     readonly property int radius: 10
     readonly property int radiusLarge: 18
-    readonly property int control: 44
+    readonly property int control: Math.max(44, Math.round(28 * textScale))
     readonly property int titleBar: isFullScreen ? 0 : 40      // what it takes from the window
 
     // Three shapes of a page; the window keeps the width up to date.

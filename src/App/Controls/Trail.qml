@@ -19,11 +19,12 @@ Row {
             id: step
             required property string modelData
             required property int index
-            height: Theme.control
+            height: Math.max(Theme.control, name.height)
             readonly property bool last: index === trail.places.length - 1
             readonly property bool alone: trail.places.length === 1
 
             PlainText {
+                id: name
                 anchors.verticalCenter: parent.verticalCenter
                 width: Math.min(implicitWidth, trail.room)
                 elide: Text.ElideRight

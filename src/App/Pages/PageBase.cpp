@@ -6,6 +6,7 @@
 
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/ModalDialog.h>
+#include <App/Window/Desktop.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -15,8 +16,6 @@
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-
-#include <QGuiApplication>
 
 using TavuNet::CrashReportHelper;
 using TavuNet::LogExceptionIfFaulted;
@@ -72,7 +71,7 @@ bool PageBase::IsPopupOpen() const {
 }
 
 QPointF PageBase::GetDialogLocation(const QRectF& button) {
-    const double aside = QGuiApplication::isRightToLeft() ? -25 : 25;
+    const double aside = Desktop::IsRightToLeft() ? -25 : 25;
     return {button.center().x() + aside, button.top() + 50};
 }
 

@@ -87,6 +87,7 @@ public:
     /// On a tile.
     void ReportItemClick(const TavuNet::TavuItem& item, const QString& context = {}) const;
 
+    // TODO(video): go on with the item of a tile whose button for that was pressed.
     // TODO(library): the menu of a tile on the page. It is a page view, "contextMenu" with the item's type.
     // TODO(listener): take the commands of other devices, and tell them what plays here.
 

@@ -15,9 +15,10 @@ QPointer<QQuickWindow> followed;
 bool Is(Qt::WindowState state) { return followed->windowStates().testFlag(state); }
 void Set(Qt::WindowState state, bool is) { followed->setWindowStates(followed->windowStates().setFlag(state, is)); }
 
+/// Popup.CloseOnPressOutside or, as the list of a combo box has it, Popup.CloseOnPressOutsideParent.
 bool ClosesOnPressOutside(const QObject& popup) {
-    constexpr int closeOnPressOutside = 1;  // Popup.CloseOnPressOutside
-    return popup.property("closePolicy").toInt() & closeOnPressOutside;
+    constexpr int anyPressOutside = 1 | 2;
+    return popup.property("closePolicy").toInt() & anyPressOutside;
 }
 
 }  // namespace

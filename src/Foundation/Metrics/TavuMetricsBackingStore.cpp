@@ -71,10 +71,11 @@ Async::Task<> TavuMetricsBackingStore::FlushAfterAsync(std::optional<Async::Task
     const QByteArray text = co_await Async::RunInBackground([events] { return ConvertRequestsToJson(events); });
     if (HasInternetConnectivity()) {
         co_await PostExistingEventsOnFileAsync(patience);
+        if (!isEnabled_) co_return;  // the user has switched them off meanwhile
         TavuTrace::Debug("[{0}] - Sending {1} metrics events", logTag, events.size());
         if (co_await SendAsync(text, patience)) co_return;
     }
-    if (!isEnabled_) co_return;  // the user has switched them off meanwhile
+    if (!isEnabled_) co_return;
     TavuTrace::Debug("[{0}] - Appending {1} metrics to offline file", logTag, events.size());
     try {
         co_await Async::RunInBackground([text] { MetricsFile::Append(text); });

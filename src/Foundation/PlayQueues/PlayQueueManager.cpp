@@ -243,11 +243,12 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
 // Edits.
 
 /// Puts what became of `queue` in its place, unless something else plays there by now or a later edit was answered
-/// before this one. Returns what plays.
+/// before this one. Returns what plays. Fails when `next` is no queue.
 PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin) {
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
+    if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;

@@ -20,6 +20,11 @@ public:
     virtual Async::Task<> LookForServersAsync() = 0;
     /// It goes on after a pause.
     virtual void Resume(std::stop_token lifetime) = 0;
+
+    // Whether others find this application, which they do not until somebody says so.
+
+    virtual void AdvertisePlayer(bool) {}
+    virtual void AdvertiseServer(bool) {}
 };
 
 /// Looks in the local network and asks the account service.
@@ -32,6 +37,8 @@ public:
     Async::Task<> RefreshAsync() override;
     Async::Task<> LookForServersAsync() override;
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
+    void AdvertisePlayer(bool advertise) override { players_->SetAdvertise(advertise); }
+    void AdvertiseServer(bool advertise) override { servers_->SetAdvertise(advertise); }
 
 private:
     TavuNet::TavuServerManager& manager_;

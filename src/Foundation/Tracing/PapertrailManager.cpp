@@ -43,6 +43,7 @@ Async::Task<> PapertrailManager::AskServersAsync(std::stop_token token) {
             const QString path = QStringLiteral("/log/networked?minutes=%1").arg(DefaultTimeout.count());
             co_await (co_await client->GetAsync(path, token))->ThrowIfUnsuccessfulAsync(token);
         } catch (const std::exception& failure) {
+            if (token.stop_requested()) co_return;
             TavuTrace::Warning("[{0}] - {1} enabling TMS network logging: {2}", "PapertrailManager",
                                GetInnerExceptionChainText(std::current_exception()), failure.what());
         }

@@ -94,7 +94,7 @@ bool PrefersLocalConnections(const TavuDevice& device) {
 bool CanBePrimaryServer(const TavuServerManager& manager, const TavuServer& server, QString& reason) {
     reason = manager.CanUseServer(server)
                  ? QString()
-                 : QStringLiteral("Version %1 is required").arg(TavuServerManager::MinimumServerVersion.toString());
+                 : QObject::tr("Version %1 is required").arg(TavuServerManager::MinimumServerVersion.toString());
     const auto active = server.ActiveConnection();
     return active && active->State() == ConnectionState::Available;
 }

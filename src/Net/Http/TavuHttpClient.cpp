@@ -119,6 +119,10 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
             auto* body = new BodySentOnce(request.method == HttpVerb::Post ? request.postData : nullptr);
             reply = manager.sendCustomRequest(platform, ToText(request.method), body);
             body->setParent(reply);
+            // Qt begins a request with a body only in an event of its own, and takes no limit before. An answer without
+            // an end, read without one, would keep the thread of all requests for ever.
+            const auto limit = [reply] { reply->setReadBufferSize(readBufferSize); };
+            QMetaObject::invokeMethod(reply, limit, Qt::QueuedConnection);
         }
     }
     reply->setReadBufferSize(readBufferSize);
@@ -159,6 +163,12 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
     }
 }
 
+/// The account service has several hosts; to all others the same request means something else.
+bool IsStrangerTo(const QUrl& asked, const QUrl& other) {
+    return asked.host() != other.host() && !(MyTavuHosts::IsAuthenticatedMyTavuHost(asked.host()) &&
+                                             MyTavuHosts::IsAuthenticatedMyTavuHost(other.host()));
+}
+
 /// Turns `request` into the one that a redirect asks for. False when the answer is none, or one not to be followed.
 bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest& request) {
     const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
@@ -167,15 +177,17 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
     if (!isRedirect || !reply.hasRawHeader("Location") || !UriSchemes::IsHttpOrHttps(target.scheme())) return false;
     if (IsHttpsScheme(request.url) && !IsHttpsScheme(target)) return false;
 
+    // Another host cannot do what this one was to do, though the login page of a hotel's network says "200 OK" to
+    // everything. And the body may hold a password, or what only this server may know.
+    const bool isOrder = request.method != HttpVerb::Get && request.method != HttpVerb::Head &&
+                         request.method != HttpVerb::Options && status != 303;
+    if (isOrder && IsStrangerTo(request.url, target)) return false;
+
     if (status == 303 ? request.method != HttpVerb::Head : status < 303 && request.method == HttpVerb::Post) {
         request.method = HttpVerb::Get;
         request.postData.reset();
     }
     if (target.host() != request.url.host()) {
-        // A body may hold a password, or what only this server may know.
-        const bool staysWithAccount = MyTavuHosts::IsAuthenticatedMyTavuHost(request.url.host()) &&
-                                      MyTavuHosts::IsAuthenticatedMyTavuHost(target.host());
-        if (request.postData && !staysWithAccount) return false;
         HeaderTable harmless;
         for (const char* name : {"Accept", "Accept-Encoding", "Accept-Language", "Content-Type", "Content-Encoding"})
             if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));
@@ -223,6 +235,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         request.headers.Set("Content-Encoding", ToText(*client.compressionEncoding));
     }
 
+    const QUrl asked = request.url;
     const qint64 bodyBegin = request.postData ? request.postData->pos() : 0;
     for (int redirects = 0;; ++redirects) {
         const HeaderTable headers = MakeHeaders(client, request);
@@ -243,7 +256,8 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         auto response = Async::Make<TavuHttpResponse>(
             reply,
             client.automaticDecompression ? TavuHttpResponse::Body::Decompressed : TavuHttpResponse::Body::AsItComes,
-            client.timeout);
+            client.timeout,
+            IsStrangerTo(asked, request.url) ? TavuHttpResponse::Sender::Stranger : TavuHttpResponse::Sender::Asked);
         TavuTrace::Debug("[{0}] - Received {1} from {2}", "TavuHttpClient", response->StatusCode(), request.url);
         co_return response;
     }

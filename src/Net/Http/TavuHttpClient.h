@@ -12,8 +12,9 @@ namespace TavuNet {
 ///
 ///     const auto response = co_await TavuHttpClient{.timeout = 5s}.SendAsync({.url = address}, token);
 ///
-/// Redirects are followed, never from https to http. Another host than the one asked gets no token, login or cookie of
-/// ours, and learns who we are only when it belongs to the account service.
+/// Redirects are followed, never from https to http, and to another host only when something is asked, not when it is
+/// to be done. That host gets no token, login or cookie of ours, and learns who we are only when it belongs to the
+/// account service.
 ///
 /// A thread has six connections to each host. Whoever wants many things at once, like pictures, asks for a few at a
 /// time: the time limit begins when the request is made.

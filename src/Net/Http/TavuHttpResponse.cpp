@@ -39,9 +39,11 @@ std::optional<TavuError> ReadError(const QByteArray& document) {
 
 }  // namespace
 
-TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout)
+TavuHttpResponse::TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout,
+                                   Sender sender)
     : reply_(std::move(reply)),
       timeout_(timeout),
+      sender_(sender),
       statusCode_(reply_->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt()),
       statusReason_(reply_->attribute(QNetworkRequest::HttpReasonPhraseAttribute).toString()) {
     for (const auto& [name, values] : reply_->rawHeaderPairs())

@@ -16,12 +16,16 @@ namespace TavuNet {
 class TavuHttpResponse : public Async::Object {
 public:
     enum class Body { Decompressed, AsItComes };
+    enum class Sender { Asked, Stranger };
 
     /// `timeout` holds for what nobody wants to wait for: short answers, and the explanation of an error.
-    TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout);
+    TavuHttpResponse(std::shared_ptr<QNetworkReply> reply, Body body, std::chrono::milliseconds timeout,
+                     Sender sender = Sender::Asked);
 
     /// Who answered, which is not always who was asked.
     QUrl Url() const { return reply_->url(); }
+    /// Another host answered, which has done nothing of what that one was to do.
+    bool IsFromStranger() const { return sender_ == Sender::Stranger; }
     int StatusCode() const { return statusCode_; }
     QString StatusReason() const { return statusReason_; }
     bool IsSuccessStatusCode() const { return statusCode_ >= 200 && statusCode_ <= 299; }
@@ -55,6 +59,7 @@ private:
 
     std::shared_ptr<QNetworkReply> reply_;
     std::chrono::milliseconds timeout_;
+    const Sender sender_;
     int statusCode_;
     QString statusReason_;
     HeaderTable headers_;

@@ -1,5 +1,6 @@
 #include "ItemDetails.h"
 
+#include <Net/Http/TavuClient.h>
 #include <Net/Services/Resources.h>
 
 namespace TavuNet {

@@ -20,8 +20,8 @@ QString ConvertTavuHeaderKeyName(QString name) {
 QUrl TavuMetricsHttpClient::MetricsEndpoint() {
     QUrl url = MyTavuHosts::MetricsUrl();
     if (url.isEmpty()) return {};
-    url = url.adjusted(QUrl::StripTrailingSlash);
-    url.setPath(url.path() + "/collect/event");
+    const QString path = url.path();
+    url.setPath(path + (path.endsWith('/') ? "collect/event" : "/collect/event"));
     return url;
 }
 

@@ -1,6 +1,7 @@
 #include <App/Pictures/ShadowProvider.h>
 #include <App/Window/SecretFields.h>
 #include <App/Window/Shortcuts.h>
+#include <App/Window/WindowState.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
 
@@ -127,7 +128,8 @@ TEST_F(Controls, ArrowsMoveThroughTabs) {
 TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     Show(
         "Select { focus: true; model: ['Low', 'Middle', 'High', 'Original']; onCurrentIndexChanged: note(currentIndex)"
-        "; onActivated: index => note('chose' + index) }");
+        "; onActivated: index => note('chose' + index) }"
+        "TapHandler { acceptedButtons: Qt.BackButton; onTapped: note('back') }");
     TakeLog();
     Press({Qt::Key_Down, Qt::Key_Right, Qt::Key_M});
     EXPECT_EQ(TakeLog(), Keys({Qt::Key_Down, Qt::Key_Right, Qt::Key_M}));
@@ -141,6 +143,13 @@ TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
 
     Press({Qt::Key_Space, Qt::Key_Up, Qt::Key_Escape});
     EXPECT_EQ(TakeLog(), "") << "given up";
+
+    Tavu::WindowState::Follow(*window);
+    Press({Qt::Key_Space});
+    ASSERT_TRUE(Eventually([&] { return FindByText(window->contentItem(), "Original"); }));
+    QTest::mouseClick(window.get(), Qt::BackButton, {}, {400, 400});
+    EXPECT_TRUE(Eventually([&] { return !FindByText(window->contentItem(), "Original"); }));
+    EXPECT_EQ(TakeLog(), "") << "the way back leads out of the list";
 }
 
 TEST_F(Controls, SearchesForWhatWasTyped) {

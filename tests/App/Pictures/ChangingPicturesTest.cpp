@@ -37,10 +37,16 @@ TEST_F(ChangingPictures, FadeIntoTheNextWhenItIsThere) {
     fading->setProperty("source", Key(1));
     EXPECT_TRUE(shows(Key(1))) << "the same again after none";
 
-    server.On("/photo/:/transcode", HttpAnswer{.status = 404});
+    server.EndDisturbances();
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer = {.status = 404}; });
     fading->setProperty("fallback", first);
     fading->setProperty("source", Key(2));
-    EXPECT_TRUE(shows(first)) << "instead of one that cannot be had";
+    const QQuickItem* standIn = image->childItems().front();
+    const auto isReplaced = [&] { return standIn->property("isOpened").toBool() && image->opacity() == 0.8; };
+    EXPECT_TRUE(Eventually(isReplaced)) << "by another, since it cannot be had";
+    server.EndDisturbances();
+    store->TryAgain();
+    EXPECT_TRUE(shows(Key(2)) && Eventually([&] { return !isReplaced(); })) << "now it can";
 }
 
 TEST_F(ChangingPictures, FadeOverTheArtBehindThePageBefore) {

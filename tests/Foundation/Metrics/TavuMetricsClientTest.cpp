@@ -96,6 +96,18 @@ TEST_F(MetricsTest, KeepsNothingWhenNobodyWantsToKnow) {
     EXPECT_FALSE(QFile::exists(File()));
 }
 
+TEST_F(MetricsTest, SendsNothingMoreWhenItIsSwitchedOff) {
+    MetricsFile::Append("[{\"event\": \"old\"}]");
+    collector.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Report("new");
+    const auto flush = client->FlushMetricsAsync();
+    EXPECT_TRUE(Eventually([&] { return !collector.Log().empty(); }));
+    client->SetEnabled(false);
+    collector.Release();
+    Await(flush);
+    EXPECT_EQ(collector.Log().size(), 1u);
+}
+
 TEST_F(MetricsTest, FilesWhatIsLeftAtTheEnd) {
     collector.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Report("under way");

@@ -167,9 +167,11 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     EXPECT_FALSE(queues->CanAddToUpNext(Season(2), MediaType::Video));
     EXPECT_THROW(Await(queues->AddToPlayQueueAsync(Season(2), MediaType::Video, false, Place::Next)), TavuException);
 
-    server.Disturb("/playQueues/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
-    EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(MediaType::Video, false)), TavuException);
-    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), shuffled);
+    for (const HttpAnswer& useless : {HttpAnswer{.status = 500}, HttpAnswer::Xml("<MediaContainer size=\"0\"/>")}) {
+        server.Disturb("/playQueues/**", [=](HttpAnswer& answer) { answer = useless; });
+        EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(MediaType::Video, false)), TavuException);
+        EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), shuffled);
+    }
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Exclude)), shuffled);
 }
 

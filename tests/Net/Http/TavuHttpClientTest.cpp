@@ -220,6 +220,18 @@ TEST_F(TavuHttpClientTest, TakesNoMoreThanItCanHold) {
     EXPECT_EQ(Outcome(client, To("/cut-gzip")), "Connection closed");
 }
 
+TEST_F(TavuHttpClientTest, LetsGoOfWhatNobodyReads) {
+    server.On("/endless", {.body = QByteArray(1 << 20, 'x'), .isEndless = true});
+    server.On("/", {.body = "ok"});
+    for (int i = 0; i < 5; ++i) {
+        auto response = Await(client.SendAsync(
+            {.method = HttpVerb::Post, .url = server.Url("/endless"), .postData = ToDevice("events")}));
+        Async::Home::Settle();
+        response.reset();
+        ASSERT_EQ(Outcome({.timeout = 5s}, To("/")), "ok");
+    }
+}
+
 TEST_F(TavuHttpClientTest, TakesNoHalfBodyForAWholeOne) {
     const auto response =
         Async::Make<TavuHttpResponse>(std::make_shared<CutReply>(), TavuHttpResponse::Body::AsItComes, 1s);
@@ -251,10 +263,16 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
     EXPECT_FALSE(stranger.Log().back().head.contains("secret"));
     EXPECT_FALSE(stranger.Log().back().head.contains("X-Tavu-"));
 
+    // What says "200 OK" to everything has not done what the server was to do.
     stranger.ClearLog();
-    const TavuHttpRequest signIn{
-        .method = HttpVerb::Post, .url = server.Url("/far"), .postData = ToDevice("password=secret")};
-    EXPECT_EQ(Outcome(client, signIn), "307: HTTP error code 307");
+    for (const int status : {302, 307}) {
+        server.On("/far", HttpAnswer::Redirect(stranger.Url("/x").toEncoded(), status));
+        const QByteArray refusal = QByteArray::number(status) + ": HTTP error code " + QByteArray::number(status);
+        const TavuHttpRequest signIn{
+            .method = HttpVerb::Post, .url = server.Url("/far"), .postData = ToDevice("password=secret")};
+        EXPECT_EQ(Outcome(client, signIn), refusal);
+        EXPECT_EQ(Outcome(client, {.method = HttpVerb::Delete, .url = server.Url("/far")}), refusal);
+    }
     EXPECT_TRUE(stranger.Log().empty());
 
     EXPECT_EQ(Outcome(client, To("/round")), "302: HTTP error code 302");

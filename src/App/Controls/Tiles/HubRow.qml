@@ -44,10 +44,11 @@ FocusScope {
     Item {
         id: head
         anchors { left: parent.left; right: parent.right; leftMargin: hub.margin; rightMargin: hub.margin }
-        height: hub.heading ? 36 : 0
+        height: hub.heading ? Math.max(36, words.height) : 0
         visible: hub.heading
 
         PlainText {
+            id: words
             anchors { left: parent.left; right: buttons.left; verticalCenter: parent.verticalCenter }
             text: hub.heading
             font: Theme.title

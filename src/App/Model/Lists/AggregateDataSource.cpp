@@ -113,17 +113,28 @@ void AggregateDataSource::ClearItems() {
 void AggregateDataSource::Follow(Async::Scope& scope) {
     const TavuServerManager* manager = TavuServerManager::Current();
     const auto react = [this, token = scope.Token()](const std::shared_ptr<TavuDevice>& device) {
-        OnConnectionChanged(*device, token);
+        if (IsSource(*device)) OnConnectionChanged(*device, token);
     };
     connect(manager, &TavuServerManager::activeConnectionChanged, scope.Context(), react);
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, scope.Context(), react);
+    connect(manager, &TavuServerManager::activeConnectionStateChanged, scope.Context(),
+            [this, react](const auto& device, const auto& connection, ConnectionState previous, ConnectionState now) {
+                if (IsSource(*device))
+                    TavuTrace::Debug("[{0}] - OnConnectionStateChanged ({1} -> {2}): {3} in state {4}, {5}",
+                                     ClassName(), EnumName(previous), EnumName(now), connection->address,
+                                     EnumName(connection->State()),
+                                     connection->IsActiveConnection() ? "active" : "inactive");
+                react(device);
+            });
     // What the next user may see is for the next load to find out.
     connect(manager, &TavuServerManager::myTavuAccountChanged, scope.Context(), [this] { isLoaded_ = false; });
 }
 
+bool AggregateDataSource::IsSource(const TavuDevice& device) const {
+    return isLoaded_ && source_ == TavuContainerSource::MediaServer &&
+           TavuServerManager::Current()->PrimaryServer().get() == &device;
+}
+
 void AggregateDataSource::OnConnectionChanged(const TavuDevice& device, std::stop_token token) {
-    const auto server = TavuServerManager::Current()->PrimaryServer();
-    if (!isLoaded_ || source_ != TavuContainerSource::MediaServer || server.get() != &device) return;
     const auto connection = device.ActiveConnection();
     const QString address = connection ? connection->address.toString() : QString("nowhere");
     TavuTrace::Debug("[{0}] - OnRelevantConnectionChanged: {1} in state {2}", ClassName(), address,

@@ -74,6 +74,8 @@ private:
                                                                        std::stop_token token) const;
     bool ShouldUseConnection(const TavuNet::TavuConnection& connection) const;
     std::vector<Item> Sorted(std::vector<Item> items) const;
+    /// What is shown came from there.
+    bool IsSource(const TavuNet::TavuDevice& device) const;
     void OnConnectionChanged(const TavuNet::TavuDevice& device, std::stop_token token);
 
     const TavuContainerSource source_;

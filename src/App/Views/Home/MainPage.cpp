@@ -30,6 +30,7 @@ void MainPage::Open(BindableBase* shown) {
 }
 
 bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
+    // TODO(search): F3 and the search key lead to the search box.
     const bool isMeant = event.key() == Qt::Key_S && event.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
     if (isMeant && event.type() == QEvent::KeyPress && !event.isAutoRepeat()) CycleToNextAvailablePrimaryServer();
     return isMeant;

@@ -95,8 +95,9 @@ Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
 }
 
 void ServerChoice::SelectServer(const QString& id) {
-    const bool isPresentOne = id == manager_.PrimaryServerId();
-    LogExceptionIfFaulted(TrySetPrimaryServerAsync(isPresentOne ? nullptr : manager_.FindServer(id)));
+    const auto server = manager_.FindServer(id);
+    const bool isSettled = id == manager_.PrimaryServerId() && !(server && IsClosedByUser(*server));
+    LogExceptionIfFaulted(TrySetPrimaryServerAsync(isSettled ? nullptr : server));
 }
 
 void ServerChoice::OpenClosedServer() {

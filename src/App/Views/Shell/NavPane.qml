@@ -32,8 +32,10 @@ Item {
             text: pane.server ? pane.server.name : qsTr("No server")
             Accessible.name: qsTr("%1. Choose a server").arg(text)
             background: Item { StateLayer { control: serverButton; radius: height / 2; gap: -3; toolTip: pane.compact ? serverButton.text : ""; isToolTipBeside: true } }
-            Keys.onReturnPressed: clicked()
-            Keys.onRightPressed: clicked()
+            Keys.onPressed: event => {             // towards the panel
+                event.accepted = event.key === (serverButton.mirrored ? Qt.Key_Left : Qt.Key_Right)
+                if (event.accepted) serverButton.clicked()
+            }
             onClicked: pane.serversRequested()
 
             Icon { id: sign; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s4; verticalCenter: parent.verticalCenter } glyph: "hdd-stack-fill"; size: 18; color: Theme.textSoft }
@@ -105,7 +107,6 @@ Item {
                                 text: item.title
                                 chosen: pane.menu.selected === item
                                 compact: pane.compact
-                                Keys.onReturnPressed: clicked()
                                 onClicked: item.NavigateToSection()
                             }
                         }

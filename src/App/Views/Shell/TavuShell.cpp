@@ -136,8 +136,10 @@ bool TavuShell::OnBackPress() {
     return innerFrame_ && innerFrame_->CurrentPage() && innerFrame_->CurrentPage()->OnBackPress();
 }
 
+bool TavuShell::IsPageCovered() const { return isMenuOpen_ || FlyoutContainer::Shown(); }
+
 bool TavuShell::OnForwardPress() {
-    return !FlyoutContainer::Shown() && innerFrame_ && innerFrame_->CurrentPage() &&
+    return !IsPageCovered() && innerFrame_ && innerFrame_->CurrentPage() &&
            innerFrame_->CurrentPage()->OnForwardPress();
 }
 
@@ -145,7 +147,7 @@ bool TavuShell::OnForwardPress() {
 bool TavuShell::OnKey(const QKeyEvent& event) {
     PageBase* page = innerFrame_ ? innerFrame_->CurrentPage() : nullptr;
     if (!page) return false;
-    if (!FlyoutContainer::Shown() && page->OnAcceleratorKeyActivated(event)) return true;
+    if (!IsPageCovered() && page->OnAcceleratorKeyActivated(event)) return true;
     if (event.type() != QEvent::KeyPress || event.isAutoRepeat()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     switch (event.key()) {
@@ -158,12 +160,12 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
         case Qt::Key_F5:
         case Qt::Key_Refresh:
         case Qt::Key_Reload:
-            if (FlyoutContainer::Shown()) return false;
+            if (IsPageCovered()) return false;
             RefreshPage();
             return true;
         case Qt::Key_F12:
         case Qt::Key_HomePage:
-            if (FlyoutContainer::Shown()) return false;
+            if (IsPageCovered()) return false;
             page->GoHome();
             return true;
         default: return false;

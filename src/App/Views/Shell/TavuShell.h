@@ -64,6 +64,8 @@ private:
     void LogBackgroundArt();
     void RefreshAll();
     void CloseFlyouts();
+    /// By a panel, or by the menu of a narrow window. Then no key acts on the page.
+    bool IsPageCovered() const;
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;

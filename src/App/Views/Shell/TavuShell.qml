@@ -24,7 +24,9 @@ FocusScope {
     readonly property bool isWide: Theme.wide
     onIsWideChanged: { isFoldedWhereWanted = true; isFoldedElsewhere = !isWide }
 
-    // The menu of a narrow window takes the keyboard, and gives it back.
+    // The menu of a narrow window takes the keyboard, and gives it back. In any other it has a place of its own.
+    readonly property bool isNarrow: Theme.narrow
+    onIsNarrowChanged: page.isMenuOpen = false
     readonly property bool isCovered: page.isMenuOpen
     property Item focusBefore
     onIsCoveredChanged: {

@@ -41,6 +41,11 @@ const Known* Find(const QString& message) {
 
 }  // namespace
 
+MediaFoundationError::MediaFoundationError(KnownMediaFoundationError error) {
+    const auto* known = std::ranges::find(knownErrors, error, &Known::error);
+    if (known != std::end(knownErrors)) message_ = QStringLiteral("%1 : %2").arg(known->context, known->code);
+}
+
 KnownMediaFoundationError MediaFoundationError::KnownError() const {
     const Known* known = Find(message_);
     return known ? known->error : Unknown;

@@ -23,6 +23,8 @@ enum class KnownMediaFoundationError : quint32 {
 class MediaFoundationError {
 public:
     explicit MediaFoundationError(QString message) : message_(std::move(message)) {}
+    /// With the text by which it is recognised.
+    explicit MediaFoundationError(KnownMediaFoundationError error);
 
     KnownMediaFoundationError KnownError() const;
     const QString& OriginalMessage() const { return message_; }

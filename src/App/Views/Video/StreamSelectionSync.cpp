@@ -10,7 +10,7 @@ using namespace TavuNet;
 
 namespace {
 
-constexpr auto tag = "StreamSelectionSyncClient";
+constexpr auto syncTag = "StreamSelectionSyncClient";
 
 using StreamPointer = std::shared_ptr<TavuStream>;
 
@@ -55,27 +55,27 @@ StreamPointer GetSelected(const TavuMedia& media, TavuStreamType type) {
 Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> source, std::shared_ptr<TavuItem> item,
                                                  std::shared_ptr<TavuMedia> target, TavuStreamType type,
                                                  std::stop_token token) {
-    const QString kind = ToQString(EnumName(type)).toLower();
+    const QString kind = QString::fromLatin1(EnumName(type)).toLower();
     const auto played = GetSelected(*source, type), selected = GetSelected(*target, type);
     const QString language = played ? played->Get("language") : QString();
     if (selected && !language.isEmpty() && HasLanguage(*target, type, language)) {
-        TavuTrace::Debug("[{0}] - Matching {1} stream was already selected ({2})", tag, kind, language);
+        TavuTrace::Debug("[{0}] - Matching {1} stream was already selected ({2})", syncTag, kind, language);
         co_return;
     }
     if (language.isEmpty()) {
         const bool wereSubtitlesOff = type == TavuStreamType::Subtitle && !played;
         if (!wereSubtitlesOff) co_return;  // silence would be the worst guess
-        TavuTrace::Debug("[{0}] - Deselecting all {1} streams (no source language was selected)", tag, kind);
+        TavuTrace::Debug("[{0}] - Deselecting all {1} streams (no source language was selected)", syncTag, kind);
         co_await SelectStreamAsync(item, target, type, TavuStream::NoStreamId, token);
         co_return;
     }
     const auto best = FindBest(*target, type, language);
     if (!best) {
-        TavuTrace::Debug("[{0}] - No {2} {1} stream found in {3}, leaving {4} as the selected stream", tag, kind,
+        TavuTrace::Debug("[{0}] - No {2} {1} stream found in {3}, leaving {4} as the selected stream", syncTag, kind,
                          language, item->AbsoluteUrl(), selected ? selected->Get("language") : QString("<none>"));
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Selecting compatible {2} {1} stream (source language was {3})", tag, kind,
+    TavuTrace::Debug("[{0}] - Selecting compatible {2} {1} stream (source language was {3})", syncTag, kind,
                      best->Get("language"), language);
     co_await SelectStreamAsync(item, target, type, best->Id(), token);
 }

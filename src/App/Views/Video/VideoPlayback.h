@@ -7,6 +7,9 @@
 
 namespace Tavu {
 
+/// As the log calls whoever plays videos.
+inline constexpr auto videoTag = "VideoPlayerFacet";
+
 /// How one part of a video is played, and from where.
 struct PartPlaybackContext {
     using Time = std::chrono::milliseconds;

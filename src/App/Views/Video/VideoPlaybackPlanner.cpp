@@ -21,19 +21,17 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto tag = "VideoPlayerFacet";
-
 const char* DescribeConversion(bool isCopied) { return isCopied ? "remux" : "transcode"; }
 
 void LogParts(const VideoPlayback& playback) {
     for (const auto& part : playback.parts) {
         const PartDecision& decision = part.Decision();
         if (decision.directPlay)
-            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Part {1} will DirectPlay", tag,
+            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Part {1} will DirectPlay", videoTag,
                                                decision.partIndex);
         else
             CrashReportHelper::LeaveBreadCrumb(
-                TavuEventLevel::Debug, "[{0}] - Part {1} will Transcode over {2} ({3})- video {4}, audio {5}", tag,
+                TavuEventLevel::Debug, "[{0}] - Part {1} will Transcode over {2} ({3})- video {4}, audio {5}", videoTag,
                 decision.partIndex, ToFriendlyString(decision.transcodeProtocol),
                 decision.transcodeInfo ? decision.transcodeInfo->transcodeReason : QString(),
                 DescribeConversion(decision.CanRemuxVideo()), DescribeConversion(decision.CanRemuxAudio()));
@@ -81,8 +79,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             message = refusal.what();
         } catch (const TavuException& failure) {
             if (IsOperationCanceledException(std::current_exception())) throw;
-            TavuTrace::Error("[{0}] - MDE threw {1}: {2}", tag, GetInnerExceptionChainText(std::current_exception()),
-                             failure.what());
+            TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag,
+                             GetInnerExceptionChainText(std::current_exception()), failure.what());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
             title = QObject::tr("Unable to play media");
             message = failure.what();
@@ -104,8 +102,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PlanAsync(Item
     choice.ThrowIfInaccessible(data_->Title());
     data_->SetQualityLimitationReason(serverDecision ? serverDecision->GetErrorMessage() : QString());
     if (choice.item->AbsoluteUrl() != item->AbsoluteUrl()) co_await KeepLanguagesAsync(choice, token);
-    CrashReportHelper::LeaveBreadCrumb("[{0}] - Playing {1}", tag, choice.item->GetTitle());
-    TavuTrace::Debug("[{0}] - Playing {1} from {2}", tag, choice.item->GetTitle(), choice.item->AbsoluteUrl());
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Playing {1}", videoTag, choice.item->GetTitle());
+    TavuTrace::Debug("[{0}] - Playing {1} from {2}", videoTag, choice.item->GetTitle(), choice.item->AbsoluteUrl());
     co_return co_await PreparePartsAsync(choice, token);
 }
 
@@ -131,7 +129,7 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
     if (!quality) quality = data_->userSelectedVideoQuality;
     if (quality) {
         engine->videoQuality = quality;
-        TavuTrace::Debug("[{0}] - Video quality for this playback: {1}", tag, quality->name);
+        TavuTrace::Debug("[{0}] - Video quality for this playback: {1}", videoTag, quality->name);
     }
     MediaChoice choice = co_await engine->ChooseMediaAsync(serverDecision, token);
     const bool isOriginal = !engine->videoQuality || engine->videoQuality->id == VideoQualitySetting::Original;
@@ -219,9 +217,9 @@ Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPla
         if (proxy.isValid()) part.source = proxy;
         else
             TavuTrace::Warning("[{0}] - not using local proxy to view media because HTTP listener could not be opened",
-                               tag);
+                               videoTag);
     }
-    TavuTrace::Debug("[{0}] - Setting source {1} with {2} decision", tag, part.source,
+    TavuTrace::Debug("[{0}] - Setting source {1} with {2} decision", videoTag, part.source,
                      decision->directPlay ? "Direct Play" : "Transcode");
     co_return part;
 }

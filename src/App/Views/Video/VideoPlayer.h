@@ -3,6 +3,7 @@
 #include <Async/Task.h>
 #include <Foundation/MediaDecision/StreamingBufferUnderflowDetectionLogic.h>
 
+#include <QtQml/qqmlregistration.h>
 #include <QObject>
 #include <QUrl>
 
@@ -15,6 +16,7 @@ namespace Tavu {
 /// Main thread only.
 class VideoPlayer : public QObject {
     Q_OBJECT
+    QML_ANONYMOUS
 
 public:
     struct AudioTrack {

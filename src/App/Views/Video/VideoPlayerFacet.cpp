@@ -25,8 +25,6 @@ using Force = TimelineSenderManager::Force;
 
 namespace {
 
-constexpr auto tag = "VideoPlayerFacet";
-
 constexpr auto LongestStart = 15s;
 constexpr int MostFailures = 2;
 
@@ -55,7 +53,7 @@ std::vector<std::shared_ptr<TavuStream>> GetAudioStreams(const PartDecision& dec
     std::vector<std::shared_ptr<TavuStream>> streams;
     for (const auto& stream : decision.part->Streams())
         if (stream->Type() == TavuStreamType::Audio) streams.push_back(stream);
-    std::ranges::stable_sort(streams, {}, &TavuStream::Index);
+    std::ranges::sort(streams, {}, [](const auto& stream) { return std::pair(stream->Index(), stream->Id()); });
     return streams;
 }
 
@@ -90,6 +88,12 @@ VideoPlayerFacet::Data VideoPlayerFacet::GetData() const {
 void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
     // TODO(music): what plays in the background pauses.
     FollowPlayer();
+    const Data data = GetData();
+    connect(data.get(), &VideoPlayerPageDataSource::qualityChosen, this, &VideoPlayerFacet::ChangeQuality);
+    connect(data.get(), &VideoPlayerPageDataSource::streamChosen, this,
+            [this](TavuStreamType type, int id) { LogExceptionIfFaulted(ChangeStreamAsync(type, id)); });
+    connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
+            &VideoPlayerFacet::OnServerAnswered, Qt::UniqueConnection);
     Start();
 }
 
@@ -101,7 +105,9 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     start_.End();
     const bool wasCompleted = stopReason_ == MediaStopReason::Completed;
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
-    if (const Data data = GetData(); data && data->GetItem()) metrics_.ReportSessionEnd(*data);
+    const Data data = GetData();
+    data->disconnect(this);
+    metrics_.ReportSessionEnd(*data);
     // TODO(desktop): ask the user to rate the application when enough went well.
     auto& successes = Preferences::Current()->RateReminderSuccessfulPlaybackCount;
     if (!wasSuccessful_ || failures_) successes.Set(0);
@@ -161,7 +167,7 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
 }
 
 void VideoPlayerFacet::Restart(const QString& reason, ServerDecision serverDecision) {
-    TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", tag, reason);
+    TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", videoTag, reason);
     const auto end = EndPlaybackAsync(MediaStopReason::Restart);
     restartReason_ = reason;
     LogExceptionIfFaulted(RestartAsync(end, std::move(serverDecision), start_.Begin()));
@@ -195,7 +201,7 @@ Async::Task<> VideoPlayerFacet::WatchStartAsync(std::stop_token token) {
 // What the player tells.
 
 void VideoPlayerFacet::OnOpened() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media opened", tag);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media opened", videoTag);
     PartPlaybackContext& part = playback_->Current();
     if (part.streamOffset == 0ms && player_->Duration() > 0ms) part.duration = player_->Duration();
     stopReason_ = MediaStopReason::NotStopped;
@@ -220,7 +226,7 @@ Async::Task<> VideoPlayerFacet::LearnHowItIsPlayedAsync(Playback playback, std::
 }
 
 void VideoPlayerFacet::OnStarted() {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", tag);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
     isMediaStarted_ = true;
     wasSuccessful_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
@@ -232,7 +238,7 @@ void VideoPlayerFacet::OnStateChanged() {
     const PlayerState state = player_->State();
     metrics_.SetPlaying(state == PlayerState::Playing);
     if (stopReason_ > MediaStopReason::NotStopped) return;  // it is over; nobody needs to hear it twice
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - VideoPlayer state is now {1} ({2})", tag,
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - VideoPlayer state is now {1} ({2})", videoTag,
                                        EnumName(state), player_->Position().count());
     const Data data = GetData();
     if (timeline_ && state == PlayerState::Playing) timeline_->SetIsPaused(false);
@@ -250,7 +256,7 @@ void VideoPlayerFacet::OnStateChanged() {
         ping_.emplace(part_->Token());
         LogExceptionIfFaulted(PingWhilePausedAsync(part, ping_->Begin()));
     }
-    LogExceptionIfFaulted(TrySendTimelineAsync(Force::No));
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
     emit changed();
 }
 
@@ -294,17 +300,17 @@ void VideoPlayerFacet::OnPositionChanged() {
             selected->Get("playQueueItemID") == item->Get("playQueueItemID"))
             selected->SetViewOffset(item->ViewOffset());
     }
-    LogExceptionIfFaulted(TrySendTimelineAsync(Force::No));
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
 }
 
 void VideoPlayerFacet::OnEnded() {
-    TavuTrace::Debug("[{0}] - Media ended ({1})", tag, playback_->ToPositionInItem(position_).count());
+    TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback_->ToPositionInItem(position_).count());
     if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
     LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Completed, start_.Begin()));
 }
 
 Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
-    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Going to next playlist item", tag);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Going to next playlist item", videoTag);
     const Playback playback = playback_;
     const PartPlaybackContext over = playback->Current();
     part_.reset();
@@ -323,12 +329,12 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     const PartPlaybackContext part = playback->Current();
     ++failures_;
     failedAt_ = playback->ToPositionInItem(position_);
-    TavuTrace::Error("[{0}] - Video playback failed: {1} (failure #{2}) - State: {3}", tag, error.Message(), failures_,
-                     EnumName(player_->State()));
+    TavuTrace::Error("[{0}] - Video playback failed: {1} (failure #{2}) - State: {3}", videoTag, error.Message(),
+                     failures_, EnumName(player_->State()));
     const auto server = part.client ? part.client->Server() : nullptr;
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // Maybe it was the server that ended it, and says why.
-        co_await TrySendTimelineAsync(Force::Yes);
+        co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
         if (playback != playback_) co_return;
         if (termination_) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Terminated, start_.Begin());
     }
@@ -359,9 +365,9 @@ void VideoPlayerFacet::OnStalled(bool isFirstTime) {
 }
 
 Async::Task<> VideoPlayerFacet::ExplainStallAsync(std::stop_token token) {
-    TavuTrace::Info("[{0}] - Buffer underflow detected!", tag);
+    TavuTrace::Info("[{0}] - Buffer underflow detected!", videoTag);
     const QString text = co_await DescribeStallAsync(GetData(), playback_->Current(), token);
-    TavuTrace::Info("[{0}] - {1}", tag, text);
+    TavuTrace::Info("[{0}] - {1}", videoTag, text);
     wasSuccessful_ = false;
     ShowModelessMessage(text);
 }
@@ -441,7 +447,7 @@ Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamI
     try {
         isAccepted = co_await client.SelectStreamsAsync(ids, token);
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} setting streams on item {2}: {3}", tag,
+        TavuTrace::Error("[{0}] - {1} setting streams on item {2}: {3}", videoTag,
                          GetInnerExceptionChainText(std::current_exception()), data->GetItem()->AbsoluteUrl(),
                          failure.what());
         throw TavuErrorException(ToError(RemoteControlError::TavuMediaServerFailure));
@@ -506,7 +512,7 @@ Async::Task<bool> VideoPlayerFacet::CanGoOnAsync(Playback playback, std::shared_
         }
         co_return true;
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - MDE threw {1}: {2}", tag, GetInnerExceptionChainText(std::current_exception()),
+        TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag, GetInnerExceptionChainText(std::current_exception()),
                          failure.what());
         co_return false;
     }

@@ -110,8 +110,7 @@ private:
     QString GetPlayerStatus() const;
 
     // What servers are told, and what they answer.
-    Async::Task<> TrySendTimelineAsync(TimelineSenderManager::Force force);
-    void OnServerDecision(const std::shared_ptr<TavuNet::TavuContainer>& answer, TimelineSenderManager::Force force);
+    void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
     Async::Task<> PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token);
     static Async::Task<> StopTranscodeSessionAsync(PartPlaybackContext part);
     Async::Task<> TellWhileBufferingAsync(std::stop_token token);

@@ -14,8 +14,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto tag = "VideoPlayerFacet";
-
 constexpr double WatchedFrom = 0.9;
 constexpr auto ShortestView = 60s;
 /// What comes after a short video begins at once.
@@ -51,7 +49,7 @@ Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(Item next, std::st
         }
         co_return items;
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} getting post-play suggestions: {2}", tag,
+        TavuTrace::Error("[{0}] - {1} getting post-play suggestions: {2}", videoTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
         co_return {};
     }
@@ -74,7 +72,7 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     metrics_.SetPlaying(false);
     player_->Stop();
 
-    std::optional<Async::Task<std::shared_ptr<TavuContainer>>> told;
+    std::optional<Async::Task<>> told;
     if (wasStarted)
         told = TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
     if (wasStarted && reason != MediaStopReason::Restart) {

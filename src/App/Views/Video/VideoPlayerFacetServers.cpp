@@ -13,8 +13,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto tag = "VideoPlayerFacet";
-
 /// A server ends what nobody asks for.
 constexpr auto PingInterval = 30s;
 constexpr auto BufferingTimelineInterval = 5s;
@@ -38,7 +36,7 @@ Async::Task<> TrySendAsync(TavuClient::Pointer client, QString address, const ch
     try {
         co_await client->GetAsync(address, token);
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} transcode to {2} failed with {3}: {4}", tag, what, address,
+        TavuTrace::Error("[{0}] - {1} transcode to {2} failed with {3}: {4}", videoTag, what, address,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
 }
@@ -57,7 +55,7 @@ Async::Task<> VideoPlayerFacet::PingWhilePausedAsync(PartPlaybackContext part, s
 
 Async::Task<> VideoPlayerFacet::StopTranscodeSessionAsync(PartPlaybackContext part) {
     if (part.sessionId.isEmpty()) co_return;
-    TavuTrace::Debug("[{0}] - Stopping transcode session {1}", tag, part.sessionId);
+    TavuTrace::Debug("[{0}] - Stopping transcode session {1}", videoTag, part.sessionId);
     co_await TrySendAsync(part.client, UniversalTranscode::GetVideoStopTranscodeAddress(part.sessionId), "Stop", {});
 }
 
@@ -66,22 +64,13 @@ Async::Task<> VideoPlayerFacet::StopTranscodeSessionAsync(PartPlaybackContext pa
 Async::Task<> VideoPlayerFacet::TellWhileBufferingAsync(std::stop_token token) {
     while (true) {
         co_await Async::Clock::Current().DelayAsync(BufferingTimelineInterval, token);
-        co_await TrySendTimelineAsync(TimelineSenderManager::Force::No);
+        co_await TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::No, token);
     }
 }
 
-Async::Task<> VideoPlayerFacet::TrySendTimelineAsync(TimelineSenderManager::Force force) {
-    const Playback playback = playback_;
-    if (!playback) co_return;
-    const auto answer = co_await TimelineSenderManager::Current()->TrySendTimelineAsync(force, Token());
-    const auto& client = playback->Current().client;
-    if (answer && playback == playback_ && client &&
-        IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
-        OnServerDecision(answer, force);
-}
-
-void VideoPlayerFacet::OnServerDecision(const std::shared_ptr<TavuContainer>& answer,
-                                        TimelineSenderManager::Force force) {
+void VideoPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
+    const auto client = playback_ ? playback_->Current().client : nullptr;
+    if (!client || !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision)) return;
     const ServerMediaDecision decision(answer);
     if (decision.HasDecisionPart()) {
         decision.Dump();
@@ -89,16 +78,15 @@ void VideoPlayerFacet::OnServerDecision(const std::shared_ptr<TavuContainer>& an
     }
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
-    const PlayerState state = player_->State();
-    const bool isOver = state == PlayerState::Closed || state == PlayerState::Stopped;
-    if (termination_ || (isOver && force == TimelineSenderManager::Force::No)) {
+    if (termination_) {
         TavuTrace::Verbose(
             "[{0}] - Ignoring received termination order ({1}), since we're already in the process of terminating "
             "playback",
-            tag, code.value_or(0));
+            videoTag, code.value_or(0));
         return;
     }
-    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", tag, code.value_or(0), text);
+    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", videoTag, code.value_or(0),
+                     text);
     termination_ = {text, Async::Clock::Current().Uptime()};
     ShowModelessMessage(text);
 }

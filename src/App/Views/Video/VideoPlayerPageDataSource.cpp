@@ -34,8 +34,6 @@ constexpr auto ShortVideo = 20min;
 
 constexpr auto PreviewInterval = 2s;
 
-QString ToResolutionName(const MediaResolution& size) { return size.IsEmpty() ? QString() : size.Name(); }
-
 /// What a server does with the picture or the sound, as it says itself.
 QString DescribeDecision(const TavuItem& session, std::string_view decision) {
     return session.Get(decision) == "copy" ? VideoPlayerPageDataSource::tr("Direct Stream")
@@ -207,7 +205,7 @@ void VideoPlayerPageDataSource::UpdateTranscodeSessionFromContainer(const TavuCo
         audioTranscodeDescription_ =
             tr("Audio: %1 (%2)")
                 .arg(ToFriendlyCodecName(session.Get("audioCodec")), DescribeDecision(session, "audioDecision"));
-        const QString resolution = ToResolutionName(MediaResolution::FromWidthAndHeight(session));
+        const QString resolution = MediaResolution::FromWidthAndHeight(session).ToVideoResolutionString();
         if (!resolution.isEmpty()) session.Set("videoResolution", resolution);
     }
     OnPropertiesChanged();
@@ -346,7 +344,7 @@ void VideoPlayerPageDataSource::ComputeQualities() {
     MarkSelected(*qualities_, FindRow(*qualities_, [&](const VideoQualityDataSource& line) {
         const VideoQuality& quality = line.Quality();
         if (userSelectedVideoQuality) return quality == *userSelectedVideoQuality;
-        const bool fits = current.resolution.IsEmpty() || quality.resolution <= current.resolution;
+        const bool fits = !current.resolution.HasValue() || quality.resolution <= current.resolution;
         return quality.quality == current.quality || (rate(quality) <= rate(current) && fits);
     }));
 }

@@ -53,7 +53,7 @@ public:
     const VideoPlayerOptions& Options() const { return options_; }
     TavuNet::MediaType ContextualMediaType() const { return contextualMediaType_; }
     const QString& PlaybackOrigin() const { return playbackOrigin_; }
-    TavuNet::MediaSelection Selection() const;
+    MediaSelection Selection() const;
     bool IsMediaSelectedByUser() const { return isMediaSelectedByUser_; }
     /// Whether people may change sound and subtitles.
     bool CanSetStreams() const;

@@ -11,8 +11,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr auto tag = "VideoPlayerFacet";
-
 enum class BufferUnderflowReason { SlowConnection, SlowTranscode, SlowMachine };
 
 /// It converts the video more slowly than one watches it, though nobody holds it back.
@@ -34,7 +32,7 @@ Async::Task<BufferUnderflowReason> DetermineBufferUnderflowReasonAsync(std::shar
             IsSlow(*co_await client->GetContainerAsync("/transcode/sessions/" + EscapeDataString(session), token)))
             co_return BufferUnderflowReason::SlowTranscode;
     } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} getting transcode session details: {2}", tag,
+        TavuTrace::Error("[{0}] - {1} getting transcode session details: {2}", videoTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
     if (isLimited) co_return BufferUnderflowReason::SlowConnection;

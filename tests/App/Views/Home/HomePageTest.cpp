@@ -86,7 +86,15 @@ TEST_F(HomePage, GoesToTheNextServer) {
         type="movie" size="1"><Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)"));
     Await(OpenServerAsync(cabin.Url().toString(), {}));
     Open();
-    QTest::keyClick(&Window(), Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier);
+    const auto pressKey = [&] { QTest::keyClick(&Window(), Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier); };
+    Window().resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420 && !IsShown("Movies"); }));
+    Click(*Find("Menu"));
+    pressKey();
+    EXPECT_EQ(Manager().PrimaryServer()->name, "Attic") << "the menu lies over the page";
+    Window().resize(1440, 900);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 1440; }));
+    pressKey();
     EXPECT_TRUE(Eventually([&] { return IsShown("In the cabin"); }));
     EXPECT_EQ(Titles(), QStringList{"Snow"});
     EXPECT_TRUE(IsShown("Cabin"));

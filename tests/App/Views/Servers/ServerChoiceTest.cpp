@@ -1,6 +1,7 @@
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <StandIn/MediaServer.h>
+#include <Support/FakeNetwork.h>
 #include <Support/OtherHost.h>
 
 using namespace Tavu;
@@ -52,6 +53,26 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     EXPECT_TRUE(Shows("Attic"));
 }
 
+TEST_F(BesidePlainServer, AsksWhoChangedHisMindSinceTheLastRun) {
+    using enum AutoDowngradeToInsecureConnection;
+    auto& allowed = program->process.preferences->AllowInsecureConnections;
+    allowed.Set(Always);
+    Announce();
+    Await(program->finder->RefreshAsync());
+    const auto attic = Manager().FindServer(server.Identifier());
+    ASSERT_TRUE(Manager().SetPrimaryServer(attic));
+    allowed.Set(Never);
+    attic->ActiveConnection()->SetConnectionState(ConnectionState::Untested);  // as everything is after a start
+
+    LaunchShell();
+    ASSERT_TRUE(Shows("Attic has no secure connection"));
+    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
+    ASSERT_TRUE(Shows("No secure connection"));
+    Click(*Find("No secure connection"));
+    Press("Always");
+    EXPECT_TRUE(Shows("Continue watching"));
+}
+
 TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     Announce();
     LaunchShell();
@@ -61,4 +82,46 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
         Manager().EndServerSearch();
     }
     EXPECT_TRUE(Shows("No server found"));
+}
+
+TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
+    using enum ConnectionState;
+    const FakeNetwork network{{.internetConnection = Platform::ConnectionProfile{
+                                   .connectivity = Platform::ConnectivityLevel::InternetAccess}}};
+    const struct {
+        ConnectionState direct;
+        std::optional<ConnectionState> relay;
+        const char* text;
+    } cases[] = {
+        {Available, {}, ""},
+        {Available, Untested, ""},
+        {Unavailable, {}, "Offline"},
+        {Unauthorized, {}, "Unauthorized"},
+        {Unavailable, Untested, "Direct connection unavailable"},
+        {Unavailable, Available, "Indirect connection"},
+    };
+    for (const auto& [direct, relay, text] : cases) {
+        TavuServerManager manager;
+        manager.SetMyTavuAccount({.accessToken = "jane", .id = 1}, AccountChange::SignedIn);
+        const auto server = std::make_shared<TavuServer>("attic");
+        const auto add = [&](const char* address, TavuConnectionType type, ConnectionState state) {
+            const auto connection = std::make_shared<TavuConnection>(QUrl(address));
+            connection->origin = ConnectionOrigin::MyTavu;
+            connection->ownership = ConnectionOwnership::Owned;
+            connection->type = type;
+            connection->SetConnectionState(state);
+            server->AddOrReplaceConnection(connection);
+            return connection;
+        };
+        auto active = add("https://attic.example", TavuConnectionType::Remote, direct);
+        if (relay) {
+            server->isPresent = server->hasRelay = true;
+            const auto way = add("https://relay.example", TavuConnectionType::Relay, *relay);
+            if (*relay == Available) active = way;
+        }
+        server->TrySetActiveConnection(active);
+        manager.AddServer(server);
+        manager.SetPrimaryServer(server);
+        EXPECT_EQ(Async::Make<TavuServerViewModel>(server)->Subtitle().toStdString(), text);
+    }
 }

@@ -1,0 +1,31 @@
+#include "RemoteControlToastNotifier.h"
+
+#include "Popups/Toast.h"
+
+#include <Net/Devices/TavuPlayer.h>
+
+namespace Tavu {
+
+RemoteControlToastNotifier::RemoteControlToastNotifier(const EventManager& events) {
+    const auto tellOfControllers = [this](const QString& text) {
+        if (remoteControlNotificationsEnabled) Toast::Show({.title = tr("Remote Control"), .content = text});
+    };
+    connect(&events, &EventManager::remoteControllerAdded, this,
+            [=](const QString& name) { tellOfControllers(tr("This device is being controlled by %1").arg(name)); });
+    connect(&events, &EventManager::remoteControllerRemoved, this, [=](const QString& name) {
+        tellOfControllers(tr("This device is no longer being controlled by %1").arg(name));
+    });
+    connect(&events, &EventManager::allRemoteControllersRemoved, this,
+            [=] { tellOfControllers(tr("This device is no longer being controlled")); });
+
+    const auto tellOfPlayers = [this](const QString& text) {
+        if (playerNotificationsEnabled) Toast::Show({.title = tr("Players"), .content = text});
+    };
+    connect(&events, &EventManager::unsubscribedFromPlayer, this,
+            [=](const auto& player) { tellOfPlayers(tr("Disconnected from %1").arg(player->name)); });
+    connect(&events, &EventManager::selectedPlayerChanged, this, [=](const auto&, const auto& newPlayer) {
+        if (newPlayer) tellOfPlayers(tr("Controlling %1").arg(newPlayer->name));
+    });
+}
+
+}  // namespace Tavu

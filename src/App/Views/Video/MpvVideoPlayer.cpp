@@ -1,0 +1,349 @@
+#include "MpvVideoPlayer.h"
+
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/Http/TavuHttpResponse.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <algorithm>
+#include <map>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+using TavuNet::TavuTrace;
+
+namespace {
+
+constexpr auto tag = "MpvVideoPlayer";
+constexpr auto tellPositionEvery = 250ms;
+/// A file's length is not exact, so its end comes a little early now and then.
+constexpr auto endTolerance = 5s;
+
+const Platform::Mpv::Options videoOptions{
+    {"vo", "libmpv"},
+    {"hwdec", "auto-safe"},
+    {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
+    {"audio-fallback-to-null", "yes"},
+    {"sid", "no"},
+};
+
+std::chrono::milliseconds ToTime(const QVariant& seconds) {
+    return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
+}
+
+QByteArray ToSeconds(std::chrono::milliseconds time) { return QByteArray::number(double(time.count()) / 1000, 'f', 3); }
+
+}  // namespace
+
+std::shared_ptr<MpvVideoPlayer> MpvVideoPlayer::Make(Platform::Mpv::Options options) {
+    auto player = Async::Make<MpvVideoPlayer>();
+    options.insert(options.begin(), videoOptions.begin(), videoOptions.end());
+    TavuNet::LogExceptionIfFaulted(player->StartAsync(std::move(options)));
+    return player;
+}
+
+Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
+    const std::stop_token token = Token();
+    try {
+        mpv_ = co_await Platform::Mpv::StartAsync(std::move(options));
+    } catch (const std::exception& failure) {
+        startFailure_ = QString::fromUtf8(failure.what());
+    }
+    Async::ThrowIfCanceled(token);
+    if (!mpv_) {
+        TavuTrace::Error("[{0}] - No videos: {1}", tag, startFailure_);
+        if (phase_ == Phase::Opening) Fail(MediaFoundationError(startFailure_));
+        co_return;
+    }
+    connect(mpv_.get(), &Platform::Mpv::told, this, &MpvVideoPlayer::OnTold);
+    connect(mpv_.get(), &Platform::Mpv::toldAll, this, &MpvVideoPlayer::OnToldAll);
+    mpv_->AddHook("on_preloaded");
+    for (const char* property :
+         {"time-pos", "duration", "seekable", "paused-for-cache", "cache-buffering-state", "aid"})
+        mpv_->Observe(property);
+    SetVolume(volume_);
+    SetMuted(isMuted_);
+    emit pictureWanted();
+    if (phase_ == Phase::Opening) Load();
+}
+
+void MpvVideoPlayer::Open(Source source) {
+    Leave();
+    file_ = {.source = std::move(source)};
+    file_.position = file_.toldPosition = file_.source.startPosition;
+    isPaused_ = true;
+    SetPhase(Phase::Opening);
+    if (mpv_) Load();
+    else if (!startFailure_.isEmpty()) Fail(MediaFoundationError(startFailure_));
+}
+
+void MpvVideoPlayer::Load() {
+    mpv_->Set("pause", isPaused_ ? "yes" : "no");
+    file_.loading =
+        mpv_->Load(file_.source.address, {{"start", ToSeconds(file_.source.startPosition)}, {"aid", "auto"}});
+}
+
+void MpvVideoPlayer::Stop() {
+    if (phase_ == Phase::Closed || phase_ == Phase::Stopped) return;
+    Leave();
+    if (mpv_) mpv_->Command({"stop"});
+    SetPhase(Phase::Stopped);
+}
+
+void MpvVideoPlayer::Leave() {
+    question_.End();
+    EndSeek(false);
+    file_.isCurrent = false;
+    file_.entry = 0;
+    if (file_.hook) mpv_->Continue(*std::exchange(file_.hook, {}));
+}
+
+Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) {
+    EndSeek(false);
+    const Async::Completion<bool> end;
+    if (phase_ == Phase::Playing) {
+        seek_ = {.command = mpv_->Command({"seek", ToSeconds(position), "absolute+exact"}), .end = end};
+        file_.position = position;
+    } else {
+        end.Set(false);
+    }
+    return end.Awaited();
+}
+
+void MpvVideoPlayer::EndSeek(bool hasArrived) {
+    if (const auto seek = std::exchange(seek_, {})) seek->end.Set(hasArrived);
+}
+
+PlayerState MpvVideoPlayer::State() const {
+    switch (phase_) {
+        case Phase::Closed: return PlayerState::Closed;
+        case Phase::Opening: return PlayerState::Opening;
+        case Phase::Stopped: return PlayerState::Stopped;
+        case Phase::Playing: break;
+    }
+    if (isPaused_) return PlayerState::Paused;
+    return file_.isBuffering ? PlayerState::Buffering : PlayerState::Playing;
+}
+
+void MpvVideoPlayer::SetPhase(Phase phase) {
+    if (std::exchange(phase_, phase) != phase) emit stateChanged();
+}
+
+void MpvVideoPlayer::SetPaused(bool isPaused) {
+    if (std::exchange(isPaused_, isPaused) == isPaused) return;
+    if (mpv_) mpv_->Set("pause", isPaused ? "yes" : "no");
+    if (phase_ == Phase::Playing) emit stateChanged();
+}
+
+void MpvVideoPlayer::SetVolume(double volume) {
+    if (mpv_) mpv_->Set("volume", QByteArray::number(volume * 100));
+    if (std::exchange(volume_, volume) != volume) emit volumeChanged();
+}
+
+void MpvVideoPlayer::SetMuted(bool isMuted) {
+    if (mpv_) mpv_->Set("mute", isMuted ? "yes" : "no");
+    if (std::exchange(isMuted_, isMuted) != isMuted) emit mutedChanged();
+}
+
+void MpvVideoPlayer::SelectAudioTrack(int index) {
+    const auto track = size_t(index) < file_.audioTracks.size() ? file_.audioTracks[size_t(index)] : std::nullopt;
+    if (track) mpv_->Set("aid", QByteArray::number(*track));
+}
+
+void MpvVideoPlayer::OnPictureReady() {
+    isPictureReady_ = true;
+    ContinueWhenReady();
+}
+
+void MpvVideoPlayer::OnTold(const mpv_event& event) {
+    switch (event.event_id) {
+        case MPV_EVENT_COMMAND_REPLY: return OnCommandReply(event);
+        case MPV_EVENT_START_FILE:
+            file_.isCurrent = static_cast<mpv_event_start_file*>(event.data)->playlist_entry_id == file_.entry;
+            return;
+        case MPV_EVENT_HOOK: return OnHook(static_cast<mpv_event_hook*>(event.data)->id);
+        default: break;
+    }
+    if (!file_.isCurrent) return;
+    switch (event.event_id) {
+        case MPV_EVENT_END_FILE: file_.end = *static_cast<mpv_event_end_file*>(event.data); return;
+        case MPV_EVENT_FILE_LOADED: emit opened(); return;
+        case MPV_EVENT_PLAYBACK_RESTART: return OnRestart();
+        case MPV_EVENT_GET_PROPERTY_REPLY:
+            return OnAnswer(static_cast<mpv_event_property*>(event.data)->name, Platform::Mpv::Value(event));
+        case MPV_EVENT_PROPERTY_CHANGE:
+            return OnChange(static_cast<mpv_event_property*>(event.data)->name, Platform::Mpv::Value(event));
+        case MPV_EVENT_LOG_MESSAGE: {
+            const auto& message = *static_cast<mpv_event_log_message*>(event.data);
+            return OnLog(message.prefix, message.text);
+        }
+        default: return;
+    }
+}
+
+void MpvVideoPlayer::OnCommandReply(const mpv_event& event) {
+    if (event.reply_userdata == file_.loading)
+        file_.entry = Platform::Mpv::Value(event).toMap().value("playlist_entry_id").toLongLong();
+    if (!seek_ || event.reply_userdata != seek_->command) return;
+    if (event.error < 0) EndSeek(false);
+    else seek_->isAccepted = true;
+}
+
+/// The file is open, and waits before it makes decoders.
+void MpvVideoPlayer::OnHook(quint64 hook) {
+    if (!file_.isCurrent) return mpv_->Continue(hook);
+    file_.hook = hook;
+    mpv_->Ask("track-list");
+}
+
+/// To the questions of `OnHook`, `OnTracks` and `OnRestart`, in their order.
+void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
+    OnChange(property, value);
+    if (property == "track-list") OnTracks(value.toList());
+    if (property == "vo-configured") file_.hasPicture = value.toBool();
+    if (property == "duration") {
+        file_.isKnown = true;
+        ContinueWhenReady();
+    }
+}
+
+void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
+    std::map<int, int> numbers;  // by the place in the file
+    for (const QVariant& track : tracks) {
+        const QVariantMap facts = track.toMap();
+        if (facts["type"] == "audio") numbers[facts["ff-index"].toInt()] = facts["id"].toInt();
+    }
+    for (const AudioTrack& track : file_.source.audioTracks) {
+        const auto number = track.streamIndex ? numbers.find(*track.streamIndex) : numbers.end();
+        file_.audioTracks.push_back(number == numbers.end() ? std::nullopt : std::optional(number->second));
+    }
+    SelectAudioTrack(file_.source.audioTrack);
+    mpv_->Ask("seekable");
+    mpv_->Ask("file-size");
+    mpv_->Ask("duration");
+}
+
+void MpvVideoPlayer::ContinueWhenReady() {
+    if (file_.hook && file_.isKnown && isPictureReady_) mpv_->Continue(*std::exchange(file_.hook, {}));
+}
+
+void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value) {
+    if (!value.isValid()) return;  // as all are once a file is closed
+    if (property == "time-pos") {
+        OnPosition(ToTime(value));
+    } else if (property == "duration") {
+        file_.duration = ToTime(value);
+    } else if (property == "file-size") {
+        file_.size = value.toLongLong();
+    } else if (property == "stream-pos") {
+        file_.bytesPlayed = value.toLongLong();
+    } else if (property == "seekable") {
+        file_.canSeek = value.toBool();
+    } else if (property == "paused-for-cache") {
+        const PlayerState before = State();
+        file_.isBuffering = value.toBool();
+        if (State() != before) emit stateChanged();
+    } else if (property == "cache-buffering-state") {
+        file_.bufferingProgress = value.toDouble() / 100;
+        if (file_.isBuffering) emit bufferingProgressChanged();
+    } else if (property == "aid") {
+        const auto track = std::ranges::find(file_.audioTracks, std::optional(value.toInt()));
+        const int index = track == file_.audioTracks.end() ? -1 : int(track - file_.audioTracks.begin());
+        if (std::exchange(file_.audioTrack, index) != index) emit selectedAudioTrackChanged();
+    }
+}
+
+void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
+    if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
+    file_.position = position;
+    if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
+    file_.toldPosition = position;
+    if (file_.size) mpv_->Ask("stream-pos");
+    emit positionChanged();
+}
+
+/// It begins to play, or goes on after a seek.
+void MpvVideoPlayer::OnRestart() {
+    if (phase_ == Phase::Opening) {
+        mpv_->Ask("vo-configured");
+    } else if (seek_ && seek_->isAccepted) {
+        EndSeek(true);
+        file_.toldPosition = file_.position;
+        emit positionChanged();
+        emit seekCompleted();
+    }
+}
+
+void MpvVideoPlayer::OnToldAll() {
+    if (const auto hasPicture = std::exchange(file_.hasPicture, {})) Start(*hasPicture);
+    if (const auto end = std::exchange(file_.end, {})) End(*end);
+}
+
+void MpvVideoPlayer::Start(bool hasPicture) {
+    using enum KnownMediaFoundationError;
+    // Without a picture it would go on as sound alone.
+    if (!hasPicture) return Fail(MediaFoundationError(file_.hadDecodingTrouble ? MediaErrDecode : TopoCodecNotFound));
+    SetPhase(Phase::Playing);
+    emit started();
+}
+
+void MpvVideoPlayer::End(const mpv_event_end_file& end) {
+    using enum KnownMediaFoundationError;
+    switch (end.reason) {
+        case MPV_END_FILE_REASON_EOF:
+            // libmpv takes a lost connection for the end.
+            if (!HasPlayedAll()) return Fail(MediaFoundationError(InternetConnectionAborted));
+            Leave();
+            SetPhase(Phase::Stopped);
+            emit ended();
+            return;
+        case MPV_END_FILE_REASON_ERROR:
+            if (end.error == MPV_ERROR_LOADING_FAILED)
+                return TavuNet::LogExceptionIfFaulted(TellWhyNotOpenedAsync(file_.source.address, question_.Begin()));
+            return Fail(MediaFoundationError(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnsupportedByteStreamType
+                                                                                   : TopoCodecNotFound));
+        case MPV_END_FILE_REASON_REDIRECT: return Fail(MediaFoundationError(UnsupportedByteStreamType));  // a playlist
+        default: return;
+    }
+}
+
+/// Some files are shorter than they say; those were read to their last bytes.
+bool MpvVideoPlayer::HasPlayedAll() const {
+    const auto missing = file_.duration - file_.position;
+    if (missing < endTolerance) return true;
+    const double missingBytes = double(file_.size) * double(missing.count()) / double(file_.duration.count());
+    return file_.size > 0 && double(file_.size - file_.bytesPlayed) < missingBytes / 2;
+}
+
+/// libmpv keeps it to itself, so the server is asked once more.
+Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_token token) {
+    using enum KnownMediaFoundationError;
+    if (address.isLocalFile()) co_return Fail(MediaFoundationError(FileNotFound));
+    int status = 0;
+    try {
+        const TavuNet::TavuHttpClient client{.sendTavuHeaders = false};
+        status = (co_await client.SendAsync({.url = address, .rangeBegin = 0, .rangeEnd = 0}, token))->StatusCode();
+    } catch (const TavuNet::TavuException&) {  // nobody answers
+        Async::ThrowIfCanceled(token);
+    }
+    TavuTrace::Error("[{0}] - Could not open {1}: status {2}", tag, address, status);
+    if (status == 0) Fail(MediaFoundationError(ServerNotFound));
+    else if (status == 404) Fail(MediaFoundationError(FileNotFound));
+    else if (status >= 500) Fail(MediaFoundationError(InternetConnectionAborted));
+    else Fail(MediaFoundationError(status >= 400 ? BadRequest : UnsupportedByteStreamType));
+}
+
+void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
+    TavuTrace::Debug("[{0}] - {1}: {2}", tag, source, line.trimmed());
+    if (source == "vd") file_.hadDecodingTrouble = true;
+}
+
+void MpvVideoPlayer::Fail(const MediaFoundationError& error) {
+    Leave();
+    if (mpv_) mpv_->Command({"stop"});
+    SetPhase(Phase::Closed);
+    emit failed(error.OriginalMessage());
+}
+
+}  // namespace Tavu

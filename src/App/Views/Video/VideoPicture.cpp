@@ -1,0 +1,162 @@
+#include "VideoPicture.h"
+
+#include "MpvVideoPlayer.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <mpv/render_gl.h>
+#include <qpa/qplatformnativeinterface.h>
+#include <QGuiApplication>
+#include <QOpenGLContext>
+#include <QOpenGLFramebufferObject>
+#include <QQuickOpenGLUtils>
+#include <QQuickWindow>
+#include <QSGImageNode>
+
+namespace Tavu {
+
+namespace {
+
+/// As libmpv takes them, with an end.
+using Parameters = std::vector<mpv_render_param>;
+
+/// Memory of the graphics card that a decoder writes to is found by way of the display.
+mpv_render_param DisplayParameter() {
+    if (const auto* x11 = qGuiApp->nativeInterface<QNativeInterface::QX11Application>())
+        return {MPV_RENDER_PARAM_X11_DISPLAY, x11->display()};
+    void* wayland = qGuiApp->platformNativeInterface()->nativeResourceForIntegration("wl_display");
+    return {wayland ? MPV_RENDER_PARAM_WL_DISPLAY : MPV_RENDER_PARAM_INVALID, wayland};
+}
+
+}  // namespace
+
+/// What libmpv draws through. Begins, draws and ends on the thread that draws the window, and keeps the player's handle
+/// as long.
+class VideoPicture::Drawing {
+public:
+    Drawing() = default;
+    Drawing(const Drawing&) = delete;
+    ~Drawing() {
+        if (context_) library_->render_context_free(context_);
+    }
+
+    /// Comes first, while the main thread waits.
+    void Follow(const VideoPicture& picture) {
+        if (handle_) return;
+        player_ = qobject_cast<MpvVideoPlayer*>(picture.player_);
+        if (player_) handle_ = player_->Handle();
+        news_ = picture.news_;
+    }
+
+    bool IsWanted() const { return handle_ != nullptr; }
+
+    void Draw(Parameters api, Parameters target) {
+        if (!context_) Begin(std::move(api));
+        if (context_) library_->render_context_render(context_, target.data());
+    }
+
+private:
+    void Begin(Parameters api) {
+        library_ = Platform::MpvLibrary::Get();
+        if (const int error = library_->render_context_create(&context_, handle_.get(), api.data()); error < 0)
+            return TavuNet::TavuTrace::Error("[{0}] - No pictures: {1}", "VideoPicture", library_->error_string(error));
+        library_->render_context_set_update_callback(context_, &Platform::MpvBell::Ring, news_.get());
+        Async::Home::Main().Post([player = player_] {
+            if (player) player->OnPictureReady();
+        });
+    }
+
+    const Platform::MpvLibrary* library_ = nullptr;
+    Platform::Mpv::Handle handle_;
+    std::shared_ptr<Platform::MpvBell> news_;
+    QPointer<MpvVideoPlayer> player_;  // used on the main thread
+    mpv_render_context* context_ = nullptr;
+};
+
+class VideoPicture::OpenGlPicture : public Renderer {
+public:
+    void synchronize(QQuickFramebufferObject* item) override { drawing_.Follow(*static_cast<VideoPicture*>(item)); }
+
+    void render() override {
+        if (!drawing_.IsWanted()) return;
+        const auto find = [](void*, const char* name) {
+            return reinterpret_cast<void*>(QOpenGLContext::currentContext()->getProcAddress(name));
+        };
+        mpv_opengl_init_params functions{find, nullptr};
+        mpv_opengl_fbo target{int(framebufferObject()->handle()), framebufferObject()->width(),
+                              framebufferObject()->height(), 0};
+        QQuickOpenGLUtils::resetOpenGLState();
+        drawing_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_OPENGL)},
+                       {MPV_RENDER_PARAM_OPENGL_INIT_PARAMS, &functions},
+                       DisplayParameter(),
+                       {}},
+                      {{MPV_RENDER_PARAM_OPENGL_FBO, &target}, {}});
+        QQuickOpenGLUtils::resetOpenGLState();
+    }
+
+private:
+    Drawing drawing_;
+};
+
+class VideoPicture::SoftwarePicture : public QSGNode {
+public:
+    explicit SoftwarePicture(QQuickWindow& window) : window_(window), image_(window.createImageNode()) {
+        image_->setOwnsTexture(true);
+    }
+
+    void Update(const VideoPicture& picture) {
+        drawing_.Follow(picture);
+        const QSize size = (picture.size() * window_.effectiveDevicePixelRatio()).toSize();
+        if (!drawing_.IsWanted() || size.isEmpty()) return;
+
+        QImage image = MakeImage(size);
+        int extent[] = {size.width(), size.height()};
+        size_t stride = size_t(image.bytesPerLine());
+        drawing_.Draw({{MPV_RENDER_PARAM_API_TYPE, const_cast<char*>(MPV_RENDER_API_TYPE_SW)}, {}},
+                      {{MPV_RENDER_PARAM_SW_SIZE, extent},
+                       {MPV_RENDER_PARAM_SW_FORMAT, const_cast<char*>("bgr0")},
+                       {MPV_RENDER_PARAM_SW_STRIDE, &stride},
+                       {MPV_RENDER_PARAM_SW_POINTER, image.bits()},
+                       {}});
+        image_->setTexture(window_.createTextureFromImage(image, QQuickWindow::TextureIsOpaque));
+        image_->setRect(0, 0, picture.width(), picture.height());
+        if (!image_->parent()) appendChildNode(image_.get());
+    }
+
+private:
+    /// libmpv copies whole pictures when their lines do not begin at multiples of 64.
+    static QImage MakeImage(QSize size) {
+        constexpr int alignment = 64;
+        const int stride = (size.width() * 4 + alignment - 1) / alignment * alignment;
+        void* pixels = std::aligned_alloc(alignment, size_t(stride) * size_t(size.height()));
+        return {static_cast<uchar*>(pixels), size.width(), size.height(), stride,
+                QImage::Format_RGB32,        &std::free,   pixels};
+    }
+
+    QQuickWindow& window_;
+    std::unique_ptr<QSGImageNode> image_;
+    Drawing drawing_;
+};
+
+VideoPicture::VideoPicture(QQuickItem* parent) : QQuickFramebufferObject(parent) {}
+
+void VideoPicture::SetPlayer(VideoPlayer* player) {
+    if (player_ == player) return;
+    player_ = player;
+    if (const auto* own = qobject_cast<MpvVideoPlayer*>(player))
+        connect(own, &MpvVideoPlayer::pictureWanted, this, &VideoPicture::update);
+    update();
+    emit playerChanged();
+}
+
+QQuickFramebufferObject::Renderer* VideoPicture::createRenderer() const { return new OpenGlPicture; }
+
+QSGNode* VideoPicture::updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) {
+    if (window()->rendererInterface()->graphicsApi() == QSGRendererInterface::OpenGL)
+        return QQuickFramebufferObject::updatePaintNode(node, data);
+    auto* picture = node ? static_cast<SoftwarePicture*>(node) : new SoftwarePicture(*window());
+    picture->Update(*this);
+    return picture;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "VideoPlayer.h"
+
+#include <Platform/Mpv.h>
+
+#include <QQuickFramebufferObject>
+
+namespace Tavu {
+
+/// The picture of a `MpvVideoPlayer`, as large as the item allows. OpenGL draws it, or libmpv itself for windows
+/// without.
+class VideoPicture : public QQuickFramebufferObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Tavu::VideoPlayer* player READ Player WRITE SetPlayer NOTIFY playerChanged REQUIRED)
+
+public:
+    explicit VideoPicture(QQuickItem* parent = nullptr);
+
+    VideoPlayer* Player() const { return player_; }
+    void SetPlayer(VideoPlayer* player);
+
+    Renderer* createRenderer() const override;
+
+signals:
+    void playerChanged();
+
+protected:
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
+
+private:
+    class Drawing;
+    class OpenGlPicture;
+    class SoftwarePicture;
+
+    QPointer<VideoPlayer> player_;
+    const std::shared_ptr<Platform::MpvBell> news_ = std::make_shared<Platform::MpvBell>(this, [this] { update(); });
+};
+
+}  // namespace Tavu

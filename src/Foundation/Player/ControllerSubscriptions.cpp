@@ -1,0 +1,96 @@
+#include "ControllerSubscriptions.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+TavuHttpAnswer ToAnswer(const TimelineDataContainer& timelines, TimelineDataContainer::XmlOptions options) {
+    TavuHttpAnswer answer(200, timelines.ToXml(options));
+    answer.headers.Add(TavuHeaders::XTavuClientIdentifier, TavuDefaultHttpHeaders::Current().clientIdentifier.toUtf8());
+    return answer;
+}
+
+TavuClient::Pointer ControllerSubscription::GetClient(std::chrono::milliseconds timeout) const {
+    if (address.isEmpty()) return nullptr;
+    if (const auto player = TavuClient::FromPlayer(id, timeout); player && player->IsAvailable()) return player;
+    return std::make_shared<TavuClient>(std::make_shared<TavuConnection>(address), timeout);
+}
+
+void ControllerSubscription::AnswerPolls(TimelineDataContainer timelines, bool includeMetadata) {
+    timelines.commandId = commandId;
+    // They go over our own listener, where others can read them.
+    for (const auto& poll : std::exchange(polls, {}))
+        poll.Set(ToAnswer(timelines, {.includeMetadata = includeMetadata}));
+}
+
+ControllerSubscriptions::Subscription ControllerSubscriptions::Subscribe(const QString& id, const QString& name,
+                                                                         qint64 commandId) {
+    Subscription subscription = Find(id);
+    const bool isNew = !subscription;
+    if (isNew) {
+        if (subscriptions_.size() == Maximum) return nullptr;
+        subscription = std::make_shared<ControllerSubscription>();
+        subscription->id = id;
+        subscription->name = name.left(100);  // a stranger wrote it, and people read it
+        subscriptions_.emplace(id, subscription);
+    }
+    subscription->commandId = commandId;
+    subscription->renewedAt = clock_.Uptime();
+    if (!isNew) return subscription;
+
+    emit events_.remoteControllerAdded(subscription->name);
+    if (subscriptions_.size() > 1) return subscription;
+    LogExceptionIfFaulted(RemoveSilentOnesAsync(expiry_.Begin()));
+    emit events_.hasRemoteControllerChanged(true);
+    return subscription;
+}
+
+bool ControllerSubscriptions::Unsubscribe(const QString& id) {
+    auto entry = subscriptions_.extract(id);
+    if (!entry) return false;
+    auto& subscription = *entry.mapped();
+    subscription.AnswerPolls({.disconnected = true});
+    emit events_.remoteControllerRemoved(subscription.name);
+    if (IsEmpty()) OnEmpty();
+    return true;
+}
+
+std::vector<ControllerSubscriptions::Subscription> ControllerSubscriptions::Clear() {
+    const auto all = All();
+    if (all.empty()) return all;
+    subscriptions_.clear();
+    emit events_.allRemoteControllersRemoved();
+    OnEmpty();
+    return all;
+}
+
+void ControllerSubscriptions::OnEmpty() {
+    expiry_.End();
+    emit events_.hasRemoteControllerChanged(false);
+}
+
+std::vector<ControllerSubscriptions::Subscription> ControllerSubscriptions::All() const {
+    std::vector<Subscription> all;
+    for (const auto& [id, subscription] : subscriptions_) all.push_back(subscription);
+    return all;
+}
+
+ControllerSubscriptions::Subscription ControllerSubscriptions::Find(const QString& id) const {
+    const auto found = subscriptions_.find(id);
+    return found == subscriptions_.end() ? nullptr : found->second;
+}
+
+Async::Task<> ControllerSubscriptions::RemoveSilentOnesAsync(std::stop_token token) {
+    while (true) {
+        co_await clock_.DelayAsync(std::chrono::seconds(5), token);
+        for (const auto& subscription : All())
+            if (clock_.Uptime() - subscription->renewedAt > LongestSilence) Unsubscribe(subscription->id);
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,285 @@
+#include "PlayerCommands.h"
+
+#include <Foundation/Pages/IRemoteControlTarget.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/TavuException.h>
+#include <Net/Timelines/RepeatType.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/LenientNumber.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using Type = IRemoteControlTarget::Type;
+using Time = IRemoteControlTarget::Time;
+
+/// A command that cannot be carried out, and what the log says of it.
+struct Refusal {
+    int status = 400;
+};
+
+template <class... Arguments>
+[[noreturn]] void Refuse(fmt::format_string<const char* const&, const Arguments&...> format,
+                         const Arguments&... arguments) {
+    TavuTrace::Error(format, playerTag, arguments...);
+    throw Refusal();
+}
+
+/// The page that the user is on now; a command may have opened another one since the last look.
+IRemoteControlTarget& Target() {
+    auto* target = dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current());
+    if (!target) throw Refusal(503);
+    return *target;
+}
+
+Time GetOffset(const QueryStringBuilder& query) {
+    const qint64 offset = GetInteger(query, "offset");
+    if (offset < 0) Refuse("[{0}] - Invalid offset parameter: {1}", offset);
+    return Time(offset);
+}
+
+// The server that a command plays from.
+
+/// Without the device, even when the user knows it: that would bring the user's own tokens along.
+std::shared_ptr<TavuConnection> MakeConnection(const QUrl& address, const QueryStringBuilder& query) {
+    const QString server = query.Get("machineIdentifier");
+    const bool isKnown = TavuServerManager::Current()->FindDevice(server) != nullptr;
+    if (!isKnown) return TavuConnection::FromDeviceId(address, server, query.Get("token"));
+    const auto connection = std::make_shared<TavuConnection>(address);
+    connection->accessToken = query.Get("token");
+    return connection;
+}
+
+QUrl ToAddress(const QString& protocol, const QString& host, int port) {
+    const QUrl address = TryCreateUri(protocol, host, port);
+    if (address.isEmpty()) Refuse("[{0}] - Invalid host: {1}", host);
+    return address;
+}
+
+Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder query, std::stop_token token) {
+    const QString accessToken = query.Get("token");
+    if (MyTavuHosts::IsMyTavuHost(address.host()))
+        co_return accessToken.isEmpty() ? TavuClient::FromMyTavuAccessToken()
+                                        : TavuClient::FromMyTavuAccessToken(accessToken);
+    if (MyTavuHosts::IsTheNodeHost(address.host()))
+        co_return TavuClient::FromMyTavuNode(TavuNet::Timeouts::MyTavuDefault);
+
+    auto connection = MakeConnection(address, query);
+    if (IsSecureTavuDirectHost(address)) {
+        co_await connection->TryTestConnectionAsync(TestForce::Always, token);
+        if (connection->State() != ConnectionState::Available) {
+            // Some routers refuse to tell names of local machines.
+            const QString host = ConvertTavuDirectHostToFallbackHost(address);
+            connection = MakeConnection(ToAddress(UriSchemes::Http, host, address.port()), query);
+            co_await connection->TryTestConnectionAsync(TestForce::Always, token);
+        }
+    }
+    co_return std::make_shared<TavuClient>(connection);
+}
+
+Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder query, std::stop_token token) {
+    const QString server = query.Get("machineIdentifier");
+    if (!server.isEmpty())
+        if (const auto client = co_await TavuClient::FromServerAsync(server, TavuNet::Timeouts::ClientDefault, token))
+            co_return client;
+
+    const QString protocol = query.Get("protocol").isEmpty() ? UriSchemes::Http : query.Get("protocol");
+    const QString host = query.Get("address");
+    const qint64 port = GetInteger(query, "port");
+    if (!UriSchemes::IsHttpOrHttps(protocol))
+        TavuTrace::Error("[{0}] - Invalid protocol parameter: {1}", playerTag, protocol);
+    else if (host.isEmpty()) TavuTrace::Error("[{0}] - Invalid address parameter", playerTag);
+    else if (port < 0 || port > 65535) TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
+    else if (const auto client = co_await ConnectAsync(ToAddress(protocol, host, int(port)), query, token))
+        co_return client;
+    Refuse("[{0}] - Unable to determine which server to talk to");
+}
+
+Async::Task<std::shared_ptr<TavuContainer>> GetContainerAsync(TavuClient::Pointer client, QString path,
+                                                              std::stop_token token) {
+    try {
+        co_return co_await client->GetContainerAsync(path, token);
+    } catch (const TavuException& failure) {
+        Refuse("[{0}] - {1} getting metadata for {2}: {3}", GetInnerExceptionChainText(std::current_exception()), path,
+               failure.what());
+    }
+}
+
+std::shared_ptr<TavuItem> GetOnlyItem(const TavuContainer& container, const QString& path) {
+    const auto& items = container.Children();
+    if (items.size() != 1) Refuse("[{0}] - Path resolved to {1} items: {2}", items.size(), path);
+    return items.front();
+}
+
+// Playing something else.
+
+std::shared_ptr<TavuItem> ChooseItem(const TavuContainer& container, const QString& key, const QString& containerKey) {
+    const auto& items = container.Children();
+    if (items.empty()) Refuse("[{0}] - Empty path {1}", containerKey.isEmpty() ? key : containerKey);
+    if (containerKey.isEmpty()) return GetOnlyItem(container, key);
+    if (key.isEmpty()) return items.front();
+    const auto isMeant = [&](const auto& item) { return item->Get("key") == key; };
+    const auto found = std::ranges::find_if(items, isMeant);
+    if (found == items.end()) Refuse("[{0}] - Unable to select an item to play");
+    return *found;
+}
+
+Async::Task<> PlayMediaAsync(QueryStringBuilder query, std::stop_token token) {
+    const QString key = query.Get("key");
+    QString containerKey = query.Get("containerKey");
+    if (key.isEmpty() && containerKey.isEmpty())
+        Refuse("[{0}] - Invalid {1} and {2} parameters", "key", "containerKey");
+    const Time offset = GetOffset(query);
+    std::optional<int> mediaIndex;
+    if (query.Has("mediaIndex")) mediaIndex = static_cast<int>(GetInteger(query, "mediaIndex"));
+
+    const auto client = co_await GetClientFromRequestAsync(query, token);
+    const bool isPlayQueue = PathParser(containerKey).IsPlayQueuePath();
+    if (isPlayQueue) {
+        const QString owner = TavuDefaultHttpHeaders::Current().clientIdentifier;
+        containerKey = StripQueryString(containerKey) + QueryStringBuilder{{"own", "1"}, {"owner", owner}}.ToString();
+    }
+    const auto container = co_await GetContainerAsync(client, containerKey.isEmpty() ? key : containerKey, token);
+    const auto item = ChooseItem(*container, key, containerKey);
+    if (isPlayQueue) co_await Target().PlayQueueAsync(container, item, mediaIndex, offset);
+    else if (item->IsVideoItem()) co_await Target().PlayVideoAsync(container, item, mediaIndex, offset);
+    else if (item->IsMusicItem()) co_await Target().PlayMusicAsync(container, item, offset);
+    else if (item->IsPhotoItem()) co_await Target().DisplayPhotosAsync(container, item);
+    else Refuse("[{0}] - Invalid item for play request: {1}", EnumName(item->Type()));
+}
+
+Async::Task<> ShowDetailsAsync(QueryStringBuilder query, std::stop_token token) {
+    QString key = query.Get("key");
+    if (key.isEmpty()) Refuse("[{0}] - Invalid {1} parameter", "key");
+    if (key.endsWith("/children")) key.remove("/children");  // the item itself
+    const auto client = co_await GetClientFromRequestAsync(query, token);
+    const auto container = co_await GetContainerAsync(client, key, token);
+    co_await Target().ShowDetailsAsync(GetOnlyItem(*container, key));
+}
+
+// What plays.
+
+/// A level, mode or switch, from 0 to `greatest`.
+int ParseParameter(const QueryStringBuilder::Pair& parameter, int greatest) {
+    const auto& [name, text] = parameter;
+    const auto value = ParseLenientInteger(text.toStdString());
+    if (!value) Refuse("[{0}] - Invalid parameter for SetParameters request");
+    if (*value < 0 || *value > greatest) Refuse("[{0}] - Invalid parameter for set {1} request", name);
+    return static_cast<int>(*value);
+}
+
+/// In the order of the request. What came before a wrong one holds.
+Async::Task<> SetParametersAsync(QueryStringBuilder query, Type type) {
+    for (const auto& parameter : query.Pairs()) {
+        if (parameter.first == "volume") co_await Target().SetVolumeAsync(ParseParameter(parameter, 100) / 100.0, type);
+        else if (parameter.first == "shuffle")
+            co_await Target().SetShuffleAsync(ShuffleType(ParseParameter(parameter, 1)), type);
+        else if (parameter.first == "repeat")
+            co_await Target().SetRepeatAsync(RepeatType(ParseParameter(parameter, 2)), type);
+    }
+}
+
+std::optional<int> GetStreamId(const QueryStringBuilder& query, const char* name) {
+    if (!query.Has(name)) return std::nullopt;
+    const QString text = query.Get(name);
+    const auto id = text.isEmpty() ? 0 : ParseLenient<int>(text.toStdString());
+    if (!id) Refuse("[{0}] - Invalid value for {1} parameter", name);
+    return id;
+}
+
+Async::Task<> SetStreamsAsync(QueryStringBuilder query, Type type) {
+    const auto video = GetStreamId(query, "videoStreamID");
+    const auto audio = GetStreamId(query, "audioStreamID");
+    const auto subtitle = GetStreamId(query, "subtitleStreamID");
+    if (!video && !audio && !subtitle) Refuse("[{0}] - No stream ids set for SetStreams request");
+    co_await Target().SetStreamIdsAsync(video, audio, subtitle, type);
+}
+
+Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::stop_token token) {
+    const QString typeName = query.Get("type");
+    const Type type = typeName.isEmpty() ? MediaType::All : ParseEnum<MediaType>(typeName.toStdString());
+    if (!type) Refuse("[{0}] - Invalid type parameter");
+
+    using Command = Async::Task<> (IRemoteControlTarget::*)(Type);
+    static const std::map<QString, Command> simpleCommands{
+        {"pause", &IRemoteControlTarget::PauseAsync},
+        {"stop", &IRemoteControlTarget::StopAsync},
+        {"skipNext", &IRemoteControlTarget::SkipNextAsync},
+        {"skipPrevious", &IRemoteControlTarget::SkipPreviousAsync},
+        {"stepForward", &IRemoteControlTarget::StepForwardAsync},
+        {"stepBack", &IRemoteControlTarget::StepBackAsync},
+    };
+    if (const auto command = simpleCommands.find(name); command != simpleCommands.end()) {
+        co_await (Target().*command->second)(type);
+    } else if (name == "play") {
+        co_await Target().PlayAsync(type, "fallback");
+    } else if (name == "seekTo") {
+        co_await Target().SeekToAsync(GetOffset(query), type);
+    } else if (name == "skipTo") {
+        if (query.Get("key").isEmpty()) Refuse("[{0}] - Invalid {1} parameter", "key");
+        co_await Target().SkipToAsync(query.Get("key"), type);
+    } else if (name == "setParameters") {
+        co_await SetParametersAsync(query, type);
+    } else if (name == "setStreams") {
+        co_await SetStreamsAsync(query, type);
+    } else if (name == "playMedia") {
+        co_await PlayMediaAsync(query, token);
+    } else {
+        Refuse("[{0}] - Unknown playback command: {1}", name);
+    }
+}
+
+Async::Task<> ExecuteNavigationAsync(QString name) {
+    if (QStringList{"moveUp", "moveDown", "moveLeft", "moveRight", "select"}.contains(name)) throw Refusal(405);
+    if (name == "back") co_await Target().BackAsync();
+    else if (name == "home") co_await Target().HomeAsync();
+    else if (name == "music") co_await Target().MusicAsync();
+    else Refuse("[{0}] - Unknown navigation command: {1}", name);
+}
+
+}  // namespace
+
+qint64 GetInteger(const QueryStringBuilder& query, const char* name) {
+    const std::string text = query.Get(name).toStdString();
+    const auto number = text.empty() ? 0 : ParseNumber<qint64>(text);
+    if (!number) throw std::invalid_argument(fmt::format("{0} is no number", name));
+    return *number;
+}
+
+Async::Task<int> ExecutePlayerCommandAsync(PlayerCommand command, std::stop_token token) {
+    const QString section = command.Section(), name = command.Name();
+    try {
+        if (section == "playback") {
+            co_await ExecutePlaybackAsync(name, command.query, token);
+        } else if (section == "mirror") {
+            if (name != "details") Refuse("[{0}] - Unknown mirror command: {1}", name);
+            co_await ShowDetailsAsync(command.query, token);
+        } else if (section == "navigation") {
+            co_await ExecuteNavigationAsync(name);
+        } else if (section == "application") {
+            if (name == "sendString" || name == "sendVirtualKey") co_return 405;
+            Refuse("[{0}] - Unknown application command: {1}", name);
+        } else {
+            co_return 400;
+        }
+    } catch (const Refusal& refusal) {
+        co_return refusal.status;
+    } catch (...) {
+        if (!IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Info("[{0}] - Request handling cancelled: {1}", playerTag, name);
+        co_return 503;
+    }
+    co_return 200;
+}
+
+}  // namespace Tavu

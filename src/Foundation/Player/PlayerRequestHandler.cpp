@@ -1,0 +1,211 @@
+#include "PlayerRequestHandler.h"
+
+#include "PlayerCommands.h"
+
+#include <Async/Together.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/IRemoteControlTarget.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using TavuHeaders::XTavuClientIdentifier;
+using TavuHeaders::XTavuDeviceName;
+using TavuHeaders::XTavuTargetClientIdentifier;
+
+QString GetHeader(const PlayerCommand& command, const char* name) {
+    return QString::fromUtf8(command.headers.Get(name));
+}
+
+/// False, with a line in the log, when one of them is missing.
+bool HasHeaders(const PlayerCommand& command, std::initializer_list<const char*> names) {
+    for (const char* name : names) {
+        if (command.headers.Has(name)) continue;
+        TavuTrace::Error("[{0}] - Missing {1} header", playerTag, name);
+        return false;
+    }
+    return true;
+}
+
+bool HasCommandId(const PlayerCommand& command) {
+    if (command.query.Has("commandID")) return true;
+    TavuTrace::Error("[{0}] - Missing commandID parameter", playerTag);
+    return false;
+}
+
+/// Null when the page that the user is on has nothing to say.
+ITimelineDataGenerator* Generator() { return dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current()); }
+
+}  // namespace
+
+PlayerRequestHandler::PlayerRequestHandler(Around around)
+    : around_(around),
+      subscriptions_(Async::Make<ControllerSubscriptions>(around.events, around.clock)),
+      timelines_(Async::Make<TimelineSenderManager>(subscriptions_, around.events, around.lifetime, around.clock)) {
+    connect(&around.events, &EventManager::selectedPlayerChanged, this,
+            [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
+                if (newPlayer) DisconnectSubscriptions();  // what plays there is not ours to tell
+            });
+}
+
+Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleRequestAsync(PlayerCommand command) {
+    if (const auto status = GetRefusal(command)) co_return Answer(*status);
+    try {
+        if (command.Section() == "timeline") co_return co_await HandleTimelineRequestAsync(command);
+        co_return co_await ExecuteAsync(command);
+    } catch (const TavuErrorException& failure) {
+        co_return Answer(500, failure.error);
+    }
+}
+
+/// The order is what controllers know: each learns the first thing that is in its way.
+std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command) const {
+    if (!around_.preferences.ListenForRemoteControlCommands()) return 503;
+    if (command.Section().isEmpty()) {
+        TavuTrace::Error("[{0}] - Invalid request: {1}", playerTag, command.path);
+        return 400;
+    }
+    if (around_.serverManager.MyTavuAccount().isLocked) {
+        TavuTrace::Error("[{0}] - Account is locked", playerTag);
+        return 403;
+    }
+    if (!dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current())) {
+        TavuTrace::Error("[{0}] - Current page is not an IRemoteControlTarget", playerTag);
+        return 503;
+    }
+    if (!HasHeaders(command, {XTavuTargetClientIdentifier})) return 400;
+    if (const QString target = GetHeader(command, XTavuTargetClientIdentifier);
+        target != around_.preferences.DeviceUuid()) {
+        TavuTrace::Error("[{0}] - {1} header specifies a different player: {2}", playerTag, XTavuTargetClientIdentifier,
+                         target);
+        return 404;
+    }
+    if (!HasHeaders(command, {XTavuClientIdentifier})) return 400;
+    return std::nullopt;
+}
+
+Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand command) {
+    const auto turn = co_await requestLock_.Obtain();
+    const QString controller = GetHeader(command, XTavuClientIdentifier);
+    std::optional<qint64> commandId;
+    if (!command.query.Get("commandID").isEmpty()) commandId = GetInteger(command.query, "commandID");
+
+    if (const auto subscription = subscriptions_->Find(controller);
+        subscription && commandId && subscription->commandId == *commandId) {
+        TavuTrace::Warning("[{0}] - Controller {1} at {2} is sending duplicate messages", playerTag, subscription->name,
+                           subscription->address);
+        co_return Answer(subscription->lastStatus);
+    }
+    const int status = co_await ExecutePlayerCommandAsync(command, around_.lifetime.CancellationToken());
+    if (const auto subscription = subscriptions_->Find(controller); subscription && commandId) {
+        subscription->commandId = *commandId;
+        subscription->lastStatus = status;
+    }
+    co_return Answer(status);
+}
+
+// Controllers that want to know what plays.
+
+/// These wait for no command: whoever only wants to know is not held up by one that takes long.
+Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleTimelineRequestAsync(PlayerCommand command) {
+    const QString name = command.Name();
+    if (name == "subscribe") co_return Subscribe(command);
+    if (name == "unsubscribe") co_return Unsubscribe(command);
+    if (name == "poll") co_return co_await HandlePollRequestAsync(command);
+    TavuTrace::Error("[{0}] - Unknown timeline command: {1}", playerTag, name);
+    co_return Answer(400);
+}
+
+TavuHttpAnswer PlayerRequestHandler::Subscribe(const PlayerCommand& command) {
+    const QString protocol = command.query.Get("protocol").isEmpty() ? UriSchemes::Http : command.query.Get("protocol");
+    if (!UriSchemes::IsHttpOrHttps(protocol)) {
+        TavuTrace::Error("[{0}] - Invalid protocol parameter: {1}", playerTag, protocol);
+        return Answer(400);
+    }
+    const qint64 port = GetInteger(command.query, "port");
+    if (port < 0 || port > 65535) {
+        TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
+        return Answer(400);
+    }
+    if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) return Answer(400);
+    const qint64 commandId = GetInteger(command.query, "commandID");
+    if (command.peer.isNull()) throw TavuException("A relayed command cannot subscribe: nobody knows where to");
+
+    QHostAddress host = command.peer;
+    if (const quint32 ipv4 = host.toIPv4Address()) host = QHostAddress(ipv4);  // "::ffff:10.0.0.7"
+    QUrl address = TryCreateUri(protocol, host.toString(), static_cast<int>(port));
+    address.setPath("/:/timeline");
+    const auto subscription = subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier),
+                                                        GetHeader(command, XTavuDeviceName), commandId);
+    if (!subscription) return Answer(503);
+    subscription->address = address;
+    LogExceptionIfFaulted(SendTimelineSoonAsync(Token()));
+    return Answer(200);
+}
+
+Async::Task<> PlayerRequestHandler::SendTimelineSoonAsync(std::stop_token token) {
+    co_await around_.clock.DelayAsync(std::chrono::milliseconds(50), token);  // the controller has its answer by then
+    co_await timelines_->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, around_.lifetime.CancellationToken());
+}
+
+TavuHttpAnswer PlayerRequestHandler::Unsubscribe(const PlayerCommand& command) {
+    return Answer(subscriptions_->Unsubscribe(GetHeader(command, XTavuClientIdentifier)) ? 200 : 404);
+}
+
+Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandlePollRequestAsync(PlayerCommand command) {
+    if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) co_return Answer(400);
+    const qint64 commandId = GetInteger(command.query, "commandID");
+    const auto isSet = [&](const char* name) { return FromTavuBoolean(command.query.Get(name).toStdString()); };
+    if (command.peer.isNull()) {  // it gets the present timeline and is no subscriber
+        if (!Generator()) co_return Answer(503);
+        co_return ToAnswer(Generator()->GetTimelineData(TimelineDataTarget::Controller),
+                           {.isSecure = command.isAnswerSecure, .includeMetadata = isSet("includeMetadata")});
+    }
+    const auto subscription = subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier),
+                                                        GetHeader(command, XTavuDeviceName), commandId);
+    if (!subscription) co_return Answer(503);
+    const bool isPatient = isSet("wait"), includeMetadata = isSet("includeMetadata");
+    if (!isPatient && !Generator()) co_return Answer(503);
+
+    const Poll poll;
+    std::erase_if(subscription->polls, [](const Poll& other) { return other.Awaited().IsDone(); });
+    subscription->polls.push_back(poll);
+    if (!isPatient)
+        timelines_->SendTimelineToControllers(
+            {subscription}, Generator()->GetTimelineData(TimelineDataTarget::Controller), includeMetadata);
+    if (const auto answer = co_await WaitForTimelineAsync(poll, command.wait)) co_return *answer;
+    if (!Generator()) co_return Answer(503);
+    auto timelines = Generator()->GetTimelineData(TimelineDataTarget::Controller);
+    timelines.commandId = subscription->commandId;
+    co_return ToAnswer(timelines, {.includeMetadata = includeMetadata});
+}
+
+/// None when nothing came.
+Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimelineAsync(Poll poll,
+                                                                                      std::stop_token token) {
+    const auto end = qScopeGuard([poll] { poll.Cancel(); });  // does no harm to one that was answered
+    Async::Scope wait(token);
+    const auto answer = poll.Awaited();
+    if (co_await Async::First(answer, around_.clock.DelayAsync(LongestPoll, wait.Token())) == 0)
+        co_return co_await answer;
+    co_return std::nullopt;
+}
+
+void PlayerRequestHandler::DisconnectSubscriptions() {
+    timelines_->SendTimelineToControllers(subscriptions_->Clear(), {.disconnected = true});
+}
+
+}  // namespace Tavu

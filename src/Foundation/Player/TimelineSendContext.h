@@ -1,0 +1,39 @@
+#pragma once
+
+#include <Net/Http/TavuClient.h>
+#include <Net/Timelines/TimelineData.h>
+
+namespace Tavu {
+
+class TimelineSenderManager;
+
+/// An item that plays here. Its server, or the account service, is told of it for as long as somebody keeps this; see
+/// `TimelineSenderManager::AddContext`. Main thread only.
+class TimelineSendContext {
+public:
+    TimelineSendContext(TimelineSenderManager& sender, std::shared_ptr<TavuNet::TavuItem> item);
+    TimelineSendContext(const TimelineSendContext&) = delete;
+    ~TimelineSendContext();
+
+    /// A server hears less of what stands still.
+    void SetIsPaused(bool isPaused);
+    // TODO(sync): NotifyItemWatched, and what plays from this device's own server, go into the offline view state.
+
+    /// The way to its server as it is now; null when there is none.
+    TavuNet::TavuClient::Pointer Client() const;
+    /// How often its server wants to hear of it; zero for never.
+    std::chrono::milliseconds GetServerTimelineInterval() const;
+    /// Whether its server wants to hear of it at all.
+    bool ShouldSendTimeline() const;
+
+private:
+    friend TimelineSenderManager;
+
+    TimelineSenderManager& sender_;
+    const std::shared_ptr<TavuNet::TavuItem> item_;
+    bool isPaused_ = false;
+    std::optional<TavuNet::TimelineData> lastTimeline_;  ///< that its server got
+    std::chrono::milliseconds lastSendTimeline_{};       ///< by the clock's `Uptime`
+};
+
+}  // namespace Tavu

@@ -1,0 +1,210 @@
+#include "TimelineSenderManager.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/RemoteControl/TimelineClient.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QScopeGuard>
+
+#include <fmt/chrono.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto senderTag = "TimelineSenderManager";
+
+/// Null when the server has nothing to say, or cannot be reached.
+Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointer client, TimelineData timeline) {
+    try {
+        co_return co_await TimelineClient(client).SendTimelineAsync(timeline);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} sending timeline to server {2}: {3}", senderTag,
+                         GetInnerExceptionChainText(std::current_exception()), client->Address(), failure.what());
+    }
+    co_return nullptr;
+}
+
+Async::Task<> SendToControllerAsync(TavuClient::Pointer client, QByteArray timelines) {
+    try {
+        co_await TimelineClient(client).SendTimelineAsync(timelines);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} sending timeline to controller {2}: {3}", senderTag,
+                         GetInnerExceptionChainText(std::current_exception()), client->Address(), failure.what());
+    }
+}
+
+}  // namespace
+
+TimelineSenderManager::TimelineSenderManager(std::shared_ptr<ControllerSubscriptions> subscriptions,
+                                             EventManager& events, const AppLifetimeStatus& lifetime,
+                                             Async::Clock& clock)
+    : subscriptions_(std::move(subscriptions)), lifetime_(lifetime), clock_(clock) {
+    connect(&events, &EventManager::hasRemoteControllerChanged, this, &TimelineSenderManager::OnTargetsChanged);
+}
+
+// Who is to know.
+
+std::shared_ptr<TimelineSendContext> TimelineSenderManager::AddContext(std::shared_ptr<TavuItem> item) {
+    const auto client = item->Client();
+    if (!client || (!client->Server() && !client->IsMyTavu())) return nullptr;
+    const auto context = std::make_shared<TimelineSendContext>(*this, std::move(item));
+    contexts_.push_back(context);
+    OnTargetsChanged();
+    return context;
+}
+
+TimelineSenderManager::Contexts TimelineSenderManager::GetContexts() const {
+    Contexts contexts;
+    for (const auto& entry : contexts_)
+        if (auto context = entry.lock()) contexts.push_back(std::move(context));
+    return contexts;
+}
+
+TimelineDataTargets TimelineSenderManager::GetTimelineTargets() const {
+    TimelineDataTargets targets;
+    targets.setFlag(TimelineDataTarget::Controller, !subscriptions_->IsEmpty());
+    targets.setFlag(TimelineDataTarget::Server, std::ranges::any_of(GetContexts(), [](const auto& context) {
+                        return context->ShouldSendTimeline();
+                    }));
+    return targets;
+}
+
+// When.
+
+std::chrono::milliseconds TimelineSenderManager::GetSendTimelineInterval() const {
+    if (!subscriptions_->IsEmpty()) return 1s;
+    auto shortest = 0ms;
+    for (const auto& context : GetContexts())
+        if (const auto interval = context->GetServerTimelineInterval(); interval > 0ms)
+            shortest = shortest > 0ms ? std::min(shortest, interval) : interval;
+    return shortest;
+}
+
+void TimelineSenderManager::OnTargetsChanged() {
+    std::erase_if(contexts_, [](const auto& context) { return context.expired(); });
+    const auto interval = GetSendTimelineInterval();
+    if (interval == interval_) return;
+    if (interval_ > 0ms) TavuTrace::Debug("[{0}] - Targets changed, cancelling existing timer", senderTag);
+    timer_.End();
+    interval_ = interval;
+    if (interval == 0ms) return;
+    TavuTrace::Debug("[{0}] - Targets changed, creating new timer ({1})", senderTag, interval);
+    LogExceptionIfFaulted(SendRegularlyAsync(interval, timer_.Begin()));
+}
+
+Async::Task<> TimelineSenderManager::SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token) {
+    co_await Async::Enter{Async::Home::Main()};  // whoever changed the targets may not be ready to say what plays
+    Async::ThrowIfCanceled(token);
+    if (!lastControllerSendTime_ || clock_.Uptime() - *lastControllerSendTime_ > interval)
+        LogExceptionIfFaulted(TrySendTimelineAsync(Force::Yes, lifetime_.CancellationToken()));
+    while (true) {
+        co_await clock_.DelayAsync(interval, token);
+        LogExceptionIfFaulted(TrySendTimelineAsync(Force::No, lifetime_.CancellationToken()));
+    }
+}
+
+// What.
+
+Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop_token token) {
+    Async::ThrowIfCanceled(token);
+    if (force == Force::No && GetContexts().empty()) co_return;  // nothing plays
+    auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
+    if (!generator) {
+        TavuTrace::Debug("[{0}] - Timeline not sent: no data generator on current page", senderTag);
+        co_return;
+    }
+    const auto targets = GetTimelineTargets();
+    if (!targets) {
+        TavuTrace::Debug("[{0}] - Timeline not sent: no target selected", senderTag);
+        co_return;
+    }
+    const Timelines timelines = generator->GetTimelineData(targets);
+
+    // Controllers come first, so that none of them waits for a slow server.
+    if (targets.testFlag(TimelineDataTarget::Controller) && ShouldSendTimelineToController(timelines, force))
+        SendTimelineToControllers(subscriptions_->All(), timelines);
+    if (!targets.testFlag(TimelineDataTarget::Server)) co_return;
+    const auto timeline = timelines.ToServerTimelineData();
+    if (!timeline || !timeline->type) {
+        TavuTrace::Debug("[{0}] - Timeline not sent to server: no data type", senderTag);
+        co_return;
+    }
+    if (const auto answer = co_await SendToServersAsync(*timeline, force, token)) emit answered(answer);
+}
+
+Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(TimelineData timeline,
+                                                                                        Force force,
+                                                                                        std::stop_token token) {
+    const auto isRecent = [&](const auto& context) {
+        return context->lastTimeline_ && clock_.Uptime() - context->lastSendTimeline_ < 1s;
+    };
+    if (force == Force::No && (serverOperations_ || std::ranges::all_of(GetContexts(), isRecent))) co_return nullptr;
+    ++serverOperations_;
+    const auto end = qScopeGuard([this] { --serverOperations_; });
+    const auto turn = co_await lock_.Obtain(token);
+
+    std::optional<Async::Task<Container>> answer;
+    for (const auto& context : GetContexts()) {
+        if (!context->ShouldSendTimeline() || !ShouldSendTimelineToServer(*context, timeline, force)) continue;
+        const auto client = context->Client();
+        // TODO(sync): what plays from this device's own server goes into the offline view state.
+        if (client->IsSelf()) continue;
+        TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);
+        context->lastTimeline_ = timeline;
+        context->lastSendTimeline_ = clock_.Uptime();
+        const auto sent = SendToServerAsync(client, timeline);
+        if (client->DeviceId() == timeline.machineIdentifier) answer = sent;
+        LogExceptionIfFaulted(sent);
+    }
+    co_return answer ? co_await *answer : nullptr;
+}
+
+bool TimelineSenderManager::ShouldSendTimelineToServer(const TimelineSendContext& context, const TimelineData& timeline,
+                                                       Force force) const {
+    const auto client = context.Client();
+    if (timeline.type != MediaType::Video &&
+        (client->IsMyTavu() || client->Connection().IsCloudSync() || client->IsSelf()))
+        return false;
+    const auto& last = context.lastTimeline_;
+    if (force == Force::Yes || !last) return true;
+    const bool hasMoved = timeline.position && last->position &&
+                          std::chrono::abs(*timeline.position - *last->position) > context.GetServerTimelineInterval();
+    return (timeline.playState && last->playState && timeline.playState != last->playState) || hasMoved ||
+           timeline.containerKey != last->containerKey || timeline.key != last->key ||
+           clock_.Uptime() - context.lastSendTimeline_ > 30s;
+}
+
+bool TimelineSenderManager::ShouldSendTimelineToController(const Timelines& timelines, Force force) const {
+    if (lifetime_.IsSuspending()) return false;
+    return force == Force::Yes || !lastControllerTimeline_ || timelines.HasStateChanged(*lastControllerTimeline_) ||
+           clock_.Uptime() - *lastControllerSendTime_ > 500ms;
+}
+
+void TimelineSenderManager::SendTimelineToControllers(const std::vector<Subscription>& subscriptions,
+                                                      const Timelines& timelines, bool includeMetadata) {
+    for (const auto& subscription : subscriptions) {
+        subscription->AnswerPolls(timelines, includeMetadata);
+        const auto client = lifetime_.IsSuspending() ? nullptr : subscription->GetClient(Timeouts::SendTimeline);
+        if (!client) continue;
+        Timelines own = timelines;
+        own.commandId = subscription->commandId;
+        const bool isSecure = IsHttpsScheme(client->Address());
+        LogExceptionIfFaulted(
+            SendToControllerAsync(client, own.ToXml({.isSecure = isSecure, .includeMetadata = includeMetadata})));
+    }
+    if (lifetime_.IsSuspending()) return;
+    lastControllerTimeline_ = timelines;
+    lastControllerSendTime_ = clock_.Uptime();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,77 @@
+#pragma once
+
+#include "ControllerSubscriptions.h"
+#include "TimelineSendContext.h"
+
+#include <Async/Lock.h>
+#include <Foundation/Pages/ITimelineDataGenerator.h>
+#include <Platform/ProcessWide.h>
+
+#include <QObject>
+
+namespace Tavu {
+
+class AppLifetimeStatus;
+
+/// Tells media servers and controllers what plays on this device: regularly while something does, and whenever a player
+/// or the endpoint asks for it. What is told comes from the page that the user is on. Main thread only.
+///
+///     context_ = TimelineSenderManager::Current()->AddContext(item);   // it begins to play
+///     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(SendForce::WhenWorthwhile, token));
+class TimelineSenderManager : public QObject,
+                              public Async::Object,
+                              public Platform::ProcessWide<TimelineSenderManager> {
+    Q_OBJECT
+public:
+    using Timelines = TavuNet::TimelineDataContainer;
+    using Subscription = ControllerSubscriptions::Subscription;
+
+    /// Whether somebody who heard of the present state already hears of it again.
+    enum class Force { No, Yes };
+
+    /// `events` and `lifetime` live longer.
+    TimelineSenderManager(std::shared_ptr<ControllerSubscriptions> subscriptions, EventManager& events,
+                          const AppLifetimeStatus& lifetime, Async::Clock& clock);
+
+    /// Null for an item whose server does not want to know.
+    std::shared_ptr<TimelineSendContext> AddContext(std::shared_ptr<TavuNet::TavuItem> item);
+
+    /// Tells whoever is to know. Ends after `answered`. Fails only by cancellation.
+    Async::Task<> TrySendTimelineAsync(Force force, std::stop_token token);
+    /// Tells controllers now, at their addresses and where they wait for an answer.
+    void SendTimelineToControllers(const std::vector<Subscription>& subscriptions, const Timelines& timelines,
+                                   bool includeMetadata = false);
+
+signals:
+    /// The server of the item that plays has something to say, mostly a decision about the playback.
+    void answered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+
+private:
+    friend TimelineSendContext;
+    using Contexts = std::vector<std::shared_ptr<TimelineSendContext>>;
+    using Container = std::shared_ptr<TavuNet::TavuContainer>;
+
+    Contexts GetContexts() const;
+    std::chrono::milliseconds GetSendTimelineInterval() const;
+    TimelineDataTargets GetTimelineTargets() const;
+    void OnTargetsChanged();
+    Async::Task<> SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token);
+
+    Async::Task<Container> SendToServersAsync(TavuNet::TimelineData timeline, Force force, std::stop_token token);
+    bool ShouldSendTimelineToServer(const TimelineSendContext& context, const TavuNet::TimelineData& timeline,
+                                    Force force) const;
+    bool ShouldSendTimelineToController(const Timelines& timelines, Force force) const;
+
+    const std::shared_ptr<ControllerSubscriptions> subscriptions_;
+    const AppLifetimeStatus& lifetime_;
+    Async::Clock& clock_;
+    std::vector<std::weak_ptr<TimelineSendContext>> contexts_;
+    std::optional<Timelines> lastControllerTimeline_;
+    std::optional<std::chrono::milliseconds> lastControllerSendTime_;  ///< by the clock's `Uptime`
+    Async::Lock lock_;                                                 ///< servers get one timeline after the other
+    int serverOperations_ = 0;                                         ///< that hold it or wait for it
+    std::chrono::milliseconds interval_{};                             ///< zero while nothing is sent regularly
+    Async::Latest timer_{Token()};
+};
+
+}  // namespace Tavu

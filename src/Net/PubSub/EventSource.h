@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ServerSentEvents.h"
+
+#include <Async/Scope.h>
+
+#include <QObject>
+#include <QUrl>
+
+namespace TavuNet {
+
+enum class EventSourceState { Connecting = 1, Open = 2, Closed = 3 };
+
+/// Keeps a stream of events open: when it ends or cannot be had, it connects again after a pause, and tells the server
+/// which event it saw last. The server learns nothing of us but the address that it is asked for.
+class EventSource : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    EventSource(const QUrl& address, Async::Clock& clock) : address_(address), clock_(clock) {}
+
+    /// Who wants the first event connects before this.
+    void Start();
+    void Stop();
+
+signals:
+    void stateChanged(TavuNet::EventSourceState state);
+    void eventReceived(const TavuNet::ServerSentEvent& event);
+
+private:
+    Async::Task<> ReadAgainAndAgainAsync(std::stop_token token);
+    Async::Task<> ReadAsync(std::stop_token token);
+    void Dispatch(const ServerSentEvent& event);
+    void Tell(EventSourceState state);
+
+    const QUrl address_;
+    Async::Clock& clock_;
+    Async::Latest run_{Token()};
+    EventSourceState state_ = EventSourceState::Closed;
+    std::chrono::milliseconds reconnectionTime_{3000};
+    QString lastEventId_;
+};
+
+}  // namespace TavuNet

@@ -1,0 +1,60 @@
+#include "MyTavuPubSubClient.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Model/Document.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace TavuNet {
+
+namespace {
+
+constexpr auto tag = "MyTavuPubSubClient";
+
+}  // namespace
+
+void MyTavuPubSubClient::Connect(const QString& deviceUuid, const MyTavuAccount& account) {
+    if (IsConnected()) throw std::logic_error("Client is already connected!");
+    const QUrl service = MyTavuHosts::MyTavuPubSubUrl();
+    if (service.isEmpty() || !IsSecure(service)) return;  // the address has the user's token in it
+    const QString path = QStringLiteral("/sub/eventsource/%1/%2").arg(account.id).arg(EscapeDataString(deviceUuid));
+    const QString address = service.toString(QUrl::FullyEncoded | QUrl::StripTrailingSlash) + path;
+    source_ =
+        Async::Make<EventSource>(QUrl(ToFullUrl(address, {{TavuHeaders::XTavuToken, account.accessToken}})), clock_);
+    connect(source_.get(), &EventSource::stateChanged, this, [id = account.id](EventSourceState state) {
+        TavuTrace::Info("[{0}] - TavuPortal pub/sub channel for account #{1}: {2}", tag, id, EnumName(state));
+    });
+    connect(source_.get(), &EventSource::eventReceived, this, &MyTavuPubSubClient::OnEventReceived);
+    source_->Start();
+    emit isConnectedChanged(true);
+}
+
+void MyTavuPubSubClient::Disconnect() {
+    if (!IsConnected()) return;
+    TavuTrace::Info("[{0}] - Disconnecting from TavuPortal pub/sub channel", tag);
+    const auto source = std::exchange(source_, nullptr);
+    source->Stop();
+    source->disconnect(this);
+    emit isConnectedChanged(false);
+}
+
+void MyTavuPubSubClient::OnEventReceived(const ServerSentEvent& event) {
+    if (event.data.isEmpty()) return;
+    TavuTrace::Verbose("[{0}] - {1}", tag, event.ToString());
+    std::optional<TavuPubSubMessage> message;
+    try {
+        message = TavuPubSubMessage::FromXml(event.data.toUtf8());
+    } catch (const XmlException& failure) {
+        Invariant::Assert(false,
+                          fmt::format("{0} ({1}) parsing {2}", GetInnerExceptionChainText(std::current_exception()),
+                                      failure.what(), event.data.toStdString()));
+        return;
+    }
+    emit messageReceived(*message);
+}
+
+}  // namespace TavuNet

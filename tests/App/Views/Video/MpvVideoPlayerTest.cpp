@@ -1,0 +1,154 @@
+#include <App/Views/Video/MpvVideoPlayer.h>
+#include <App/Views/Video/VideoPicture.h>
+#include <StandIn/FilmClock.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+
+#include <QQuickWindow>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+
+namespace {
+
+const QByteArray film = "/library/parts/400/file.mkv";
+constexpr auto filmLength = 6720s;
+
+/// The real player in a window.
+struct Cinema {
+    Cinema() {
+        window.resize(640, 360);
+        picture.setSize(window.size());
+        picture.SetPlayer(player.get());
+        window.show();
+        const auto note = [&](auto signal, const char* name) {
+            QObject::connect(player.get(), signal, &window, [this, name] { events += name; });
+        };
+        note(&VideoPlayer::opened, "opened");
+        note(&VideoPlayer::started, "started");
+        note(&VideoPlayer::ended, "ended");
+        QObject::connect(player.get(), &VideoPlayer::failed, &window, [this](const QString& text) { events += text; });
+    }
+
+    bool Told(const QString& event) {
+        const bool isThere =
+            Eventually([&] { return events.contains(event) || player->State() == PlayerState::Closed; });
+        return isThere && events.contains(event);
+    }
+    /// Whether the picture shows this running time.
+    bool Shows(std::chrono::milliseconds time) {
+        return Eventually([&] { return StandIn::ReadClock(window.grabWindow()) == time; });
+    }
+
+    // Without a sound card, and with no more of a film than it plays: the server makes it only then.
+    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}, {"hwdec", "no"}});
+    QQuickWindow window;
+    VideoPicture picture{window.contentItem()};
+    QStringList events;
+};
+
+struct MpvVideoPlayerTest : testing::Test {
+    StandIn::MediaServer server;
+};
+
+TEST_F(MpvVideoPlayerTest, WaitsAtItsPositionAndPlaysFromThere) {
+    Cinema cinema;
+    VideoPlayer& player = *cinema.player;
+    player.Open({.address = server.Url(film), .startPosition = 754s});
+    EXPECT_EQ(player.State(), PlayerState::Opening);
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_EQ(cinema.events, (QStringList{"opened", "started"}));
+    EXPECT_EQ(player.State(), PlayerState::Paused);
+    EXPECT_EQ(player.Duration(), filmLength);
+    EXPECT_TRUE(player.CanSeek());
+    EXPECT_TRUE(cinema.Shows(754s));
+
+    const auto overtaken = player.SeekAsync(100s), last = player.SeekAsync(757s + 400ms);
+    EXPECT_FALSE(Await(overtaken));
+    EXPECT_TRUE(Await(last));
+    EXPECT_TRUE(cinema.Shows(757s + 400ms));
+
+    player.Play();
+    EXPECT_EQ(player.State(), PlayerState::Playing);
+    EXPECT_TRUE(Eventually([&] { return player.Position() > 758s; }));
+    player.Stop();
+    EXPECT_EQ(player.State(), PlayerState::Stopped);
+}
+
+TEST_F(MpvVideoPlayerTest, EndsWithTheFilm) {
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url(film), .startPosition = filmLength - 1s});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    cinema.player->Play();
+    EXPECT_TRUE(cinema.Told("ended"));
+    EXPECT_EQ(cinema.player->State(), PlayerState::Stopped);
+}
+
+TEST_F(MpvVideoPlayerTest, PlaysTheSoundThatWasAskedFor) {
+    Cinema cinema;
+    VideoPlayer& player = *cinema.player;
+    player.Open({.address = server.Url("/library/parts/1800/file.mkv"),
+                 .audioTracks = {{.name = "6 channels", .streamIndex = 1}, {.name = "Stereo", .streamIndex = 2}},
+                 .audioTrack = 1});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_TRUE(Eventually([&] { return player.SelectedAudioTrack() == 1; }));
+    player.SelectAudioTrack(0);
+    EXPECT_TRUE(Eventually([&] { return player.SelectedAudioTrack() == 0; }));
+}
+
+TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
+    server.On("/refused", HttpAnswer{.status = 400});
+    server.On("/broken", HttpAnswer{.status = 503});
+    server.On("/garbage", HttpAnswer{.body = QByteArray(100'000, '?')});
+    server.On("/list", HttpAnswer{.body = "#EXTM3U\n#EXTINF:10,\n" + server.Url(film).toEncoded() + "\n"});
+    server.On("/elsewhere", HttpAnswer::Redirect(server.Url(film).toEncoded()));
+
+    Cinema cinema;
+    using enum KnownMediaFoundationError;
+    const struct {
+        const char* target;
+        KnownMediaFoundationError error;
+    } files[] = {{"/nothing", FileNotFound},
+                 {"/refused", BadRequest},
+                 {"/broken", InternetConnectionAborted},
+                 {"/garbage", UnsupportedByteStreamType},
+                 {"/list", UnsupportedByteStreamType},
+                 {"/elsewhere", UnsupportedByteStreamType}};
+    for (const auto& [target, error] : files) {
+        cinema.events.clear();
+        cinema.player->Open({.address = server.Url(target)});
+        ASSERT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); })) << target;
+        EXPECT_EQ(MediaFoundationError(cinema.events.first()).KnownError(), error)
+            << target << ' ' << cinema.events.first().toStdString();
+        EXPECT_EQ(cinema.player->State(), PlayerState::Closed) << target;
+    }
+    for (const HttpRequest& request : server.Log(film))
+        EXPECT_NE(request.Header("User-Agent"), "libmpv") << "a server led it to another address";
+}
+
+TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
+    const auto isGone = std::make_shared<std::atomic<bool>>(false);
+    server.Disturb(film, [isGone](HttpAnswer& answer) {
+        answer.cutAfter = 6'000'000;
+        answer.hangsUp = *isGone;
+    });
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url(film)});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    *isGone = true;
+    const auto seek = cinema.player->SeekAsync(60s);
+    ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
+    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
+              KnownMediaFoundationError::InternetConnectionAborted);
+}
+
+TEST_F(MpvVideoPlayerTest, IsLeftAtAnyTime) {
+    for (const char* event : {"", "", "opened", "started"}) {
+        Cinema cinema;
+        cinema.player->Open({.address = server.Url(film), .startPosition = 20s});
+        if (*event) EXPECT_TRUE(cinema.Told(event));
+        cinema.player->Play();
+    }
+}
+
+}  // namespace

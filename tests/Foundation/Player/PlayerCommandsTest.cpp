@@ -1,0 +1,165 @@
+#include "PlayerEndpointTest.h"
+
+#include <Foundation/Player/HttpPlayerRequestHandler.h>
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/Listener/HttpListener.h>
+#include <Net/RemoteControl/RemoteControlError.h>
+#include <Support/HttpServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+TEST_F(PlayerEndpointTest, RefusesInTheOrderThatControllersKnow) {
+    PlayerCommand command = Command("/player");
+    command.headers = {};
+    const MyTavuAccount tom{.accessToken = "tom-1", .id = 1002, .isLocked = true};
+    const auto shown = std::exchange(page, nullptr);
+    PageNavigation::SetCurrentPage(nullptr, {});
+
+    preferences->ListenForRemoteControlCommands.Set(false);
+    EXPECT_EQ(Ask(command), "503");
+    preferences->ListenForRemoteControlCommands.Set(true);
+    EXPECT_EQ(Ask(command), "400") << "no section";
+    command.path = "/player/playback/play";
+    manager.SetMyTavuAccount(tom, AccountChange::SignedIn);
+    EXPECT_EQ(Ask(command), "403");
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    EXPECT_EQ(Ask(command), "503") << "no page";
+    PageNavigation::SetCurrentPage(shown.get(), {});
+    EXPECT_EQ(Ask(command), "400") << "for nobody";
+    command.headers.Set("X-Tavu-Target-Client-Identifier", preferences->DeviceUuid().toUtf8() + "A");
+    EXPECT_EQ(Ask(command), "404") << "for somebody else";
+    command.headers.Set("X-Tavu-Target-Client-Identifier", preferences->DeviceUuid().toUtf8());
+    EXPECT_EQ(Ask(command), "400") << "from nobody";
+    command.headers.Set("X-Tavu-Client-Identifier", "remote");
+    EXPECT_EQ(shown->commands, QStringList());
+    EXPECT_EQ(Ask(command), "200");
+    EXPECT_EQ(shown->commands, QStringList("play fallback All"));
+}
+
+TEST_F(PlayerEndpointTest, HandsCommandsToThePage) {
+    const struct {
+        const char* address;
+        const char* answer;
+        QStringList commands;
+    } cases[] = {
+        {"playback/pause?type=MUSIC", "200", {"pause Music"}},
+        {"playback/stop?type=2", "200", {"stop Music"}},
+        {"playback/pause?type=sound", "400", {}},
+        {"playback/dance", "400", {}},
+        {"playback/seekTo?offset=1500&type=video", "200", {"seekTo 1500 Video"}},
+        {"playback/seekTo?offset=-1", "400", {}},
+        {"playback/skipTo?key=%2FplayQueues%2F3%2Fitems%2F7", "200", {"skipTo /playQueues/3/items/7 All"}},
+        {"playback/skipTo", "400", {}},
+        {"playback/setParameters?volume=57&repeat=2&commandID=3", "200", {"setVolume 0.57 All", "setRepeat All All"}},
+        {"playback/setParameters?shuffle=1&volume=900&repeat=1", "400", {"setShuffle On All"}},
+        {"playback/setParameters?volume=loud", "400", {}},
+        {"playback/setStreams?subtitleStreamID=&type=video", "200", {"setStreamIds -1 -1 0 Video"}},
+        {"playback/setStreams?audioStreamID=x", "400", {}},
+        {"playback/setStreams", "400", {}},
+        {"navigation/home", "200", {"home"}},
+        {"navigation/select", "405", {}},
+        {"navigation/away", "400", {}},
+        {"application/sendString?text=x", "405", {}},
+        {"mirror/queue", "400", {}},
+        {"weather/rain", "400", {}},
+    };
+    for (const auto& [address, answer, commands] : cases) {
+        EXPECT_EQ(Ask(QString("/player/") + address), answer) << address;
+        EXPECT_EQ(std::exchange(page->commands, {}), commands) << address;
+    }
+    EXPECT_THROW(Ask("/player/playback/seekTo?offset=soon"), std::invalid_argument);
+
+    page->failure = std::make_exception_ptr(TavuErrorException(ToError(RemoteControlError::StreamNotFound)));
+    EXPECT_TRUE(Ask("/player/playback/setStreams?videoStreamID=1").startsWith("500 <Response code=\"10003\""));
+    page->failure = std::make_exception_ptr(Async::OperationCanceled());
+    EXPECT_EQ(Ask("/player/playback/play"), "503") << "the application goes to sleep";
+}
+
+TEST_F(PlayerEndpointTest, DoesNoCommandTwice) {
+    EXPECT_EQ(Ask("/player/playback/play?commandID=7"), "200");
+    EXPECT_EQ(Ask("/player/playback/play?commandID=7"), "200");
+    EXPECT_EQ(std::exchange(page->commands, {}).size(), 2) << "nobody knows this controller";
+
+    Ask("/player/timeline/subscribe?port=1&commandID=1");
+    for (const char* repeated : {"playback/play?commandID=8", "playback/play?type=x&commandID=9"}) {
+        const QByteArray answer = Ask(QString("/player/") + repeated);
+        EXPECT_EQ(Ask(QString("/player/") + repeated), answer) << "what came of it the first time";
+    }
+    EXPECT_EQ(Ask("/player/playback/play?commandID=8"), "200") << "an old one, but not the last";
+    EXPECT_EQ(page->commands.size(), 2);
+}
+
+TEST_F(PlayerEndpointTest, DoesOneCommandAfterTheOther) {
+    const Async::Completion<> end;
+    page->obstacle = end.Awaited();
+    const auto first = player->HandleRequestAsync(Command("/player/playback/play"));
+    const auto second = player->HandleRequestAsync(Command("/player/playback/pause", "tablet"));
+    EXPECT_EQ(Ask("/player/timeline/poll?commandID=1").left(3), "200") << "who only asks need not wait";
+    EXPECT_EQ(page->commands, QStringList("play fallback All"));
+
+    // The first command has opened another page.
+    const auto next = Async::Make<PlayingPage>();
+    end.Set();
+    Await(first);
+    Await(second);
+    EXPECT_EQ(next->commands, QStringList("pause All"));
+}
+
+TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
+    HttpServer server;
+    server.On("/library/metadata/7",
+              HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Low Tide'/></MediaContainer>"));
+    server.On("/library/metadata/8/children",
+              HttpAnswer::Xml("<MediaContainer><Video type='episode'/><Video type='episode'/></MediaContainer>"));
+    server.On("/playQueues/3", HttpAnswer::Xml("<MediaContainer><Track type='track' key='/1' title='One'/>"
+                                               "<Track type='track' key='/2' title='Two'/></MediaContainer>"));
+    server.On("/library/metadata/9", HttpAnswer::Xml("<MediaContainer/>"));
+    const QString from = "&address=127.0.0.2&token=transient-1&port=" + QString::number(server.Url().port());
+    const auto play = [&](const QString& what) { return Ask("/player/playback/playMedia?" + what + from); };
+
+    EXPECT_EQ(play("key=/library/metadata/7&offset=1500&mediaIndex=1"), "200");
+    EXPECT_EQ(server.Log().back().target, "/library/metadata/7?X-Tavu-Token=transient-1");
+    EXPECT_EQ(play("containerKey=/playQueues/3%3Fown%3D0&key=/2"), "200");
+    EXPECT_EQ(server.Log().back().target,
+              "/playQueues/3?own=1&owner=" + preferences->DeviceUuid().toUtf8() + "&X-Tavu-Token=transient-1");
+    EXPECT_EQ(Ask("/player/mirror/details?key=/library/metadata/7/children" + from), "200");
+    EXPECT_EQ(page->commands, QStringList({"playVideo Low Tide 1 1500", "playQueue Two -1 0", "showDetails Low Tide"}));
+    for (const char* wrong : {"offset=1", "key=/library/metadata/8/children", "key=/library/metadata/9", "key=/nothing",
+                              "containerKey=/playQueues/3&key=/4", "key=/library/metadata/7&protocol=ftp",
+                              "key=/library/metadata/7&offset=-1"})
+        EXPECT_EQ(play(wrong), "400") << wrong;
+    EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400") << "it says no address";
+    EXPECT_EQ(page->commands.size(), 3);
+}
+
+TEST_F(PlayerEndpointTest, GivesNoTokenToAnAddressThatAControllerNames) {
+    const auto attic = std::make_shared<TavuServer>("attic");
+    const auto connection = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    connection->accessToken = QString("the user's own");
+    attic->AddOrReplaceConnection(connection);
+    manager.AddServer(attic);
+    attic->TrySetActiveConnection(nullptr);  // it cannot be reached just now
+
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+    HttpServer liar;
+    Ask("/player/playback/playMedia?key=/1&machineIdentifier=attic&address=127.0.0.2&port=" +
+        QString::number(liar.Url().port()));
+    EXPECT_EQ(liar.Log().size(), 1u);
+    EXPECT_EQ(liar.Tokens(), std::set<QByteArray>());
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Invalid;
+}
+
+TEST_F(PlayerEndpointTest, AnswersThroughTheListener) {
+    const HttpListener listener({Async::Make<HttpPlayerRequestHandler>(player)}, 0);
+    const auto ask = [&](const QString& path) {
+        const QUrl url(QStringLiteral("http://127.0.0.1:%1").arg(listener.Port()) + path);
+        const auto response = Await(TavuHttpClient().SendAsync({.url = url, .headers = Command("").headers}));
+        return QByteArray::number(response->StatusCode()) + ' ' + Await(response->ReadContentAsync(1 << 20));
+    };
+    EXPECT_EQ(ask("/player/navigation/home?commandID=1"), "200 ");
+    EXPECT_EQ(page->commands, QStringList("home"));
+    EXPECT_TRUE(ask("/player/timeline/poll?commandID=2").startsWith("200 <MediaContainer commandID=\"2\""));
+    EXPECT_THROW(ask("/player/playback/seekTo?offset=soon"), TavuException) << "it hangs up";
+}

@@ -1,0 +1,190 @@
+#include "PlayerEndpointTest.h"
+
+#include <Support/HttpServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// The page plays a film of `attic`, in front of controllers.
+struct TimelineSenderTest : PlayerEndpointTest {
+    TimelineSenderTest() {
+        attic.On("/:/timeline", HttpAnswer());
+        phone.On("/:/timeline/", HttpAnswer());
+    }
+
+    std::shared_ptr<TavuItem> Film(const Attic& server) const {
+        return ReadItem("<Video type='movie' key='/library/metadata/7' ratingKey='7'/>", {}, server.Client());
+    }
+    std::shared_ptr<TimelineSendContext> Play(ConnectionOwnership ownership = ConnectionOwnership::Owned,
+                                              const char* version = "1.0") {
+        const auto film = Film({.type = TavuConnectionType::Local,
+                                .ownership = ownership,
+                                .address = attic.Url().toString(),
+                                .version = version});
+        page->Play(film);
+        return player->Timelines().AddContext(film);
+    }
+    void Subscribe(const QByteArray& controller = "remote") {
+        const QString port = QString::number(phone.Url().port());
+        EXPECT_EQ(Ask("/player/timeline/subscribe?commandID=5&port=" + port, controller), "200");
+    }
+    /// What came since the last call, after so many timelines.
+    std::vector<HttpRequest> Heard(HttpServer& server, std::size_t count) {
+        if (!Eventually([&] { return server.Log().size() >= count; })) throw std::runtime_error("It heard nothing");
+        const auto log = server.Log();
+        EXPECT_EQ(log.size(), count);
+        server.ClearLog();
+        return log;
+    }
+    void Turn(std::chrono::milliseconds time) {
+        clock.Turn(time);
+        Async::Home::Settle();
+    }
+
+    HttpServer attic;
+    HttpServer phone{{.address = "127.0.0.5"}};
+};
+
+}  // namespace
+
+TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
+    using enum TimelineSenderManager::Force;
+    // Ends when the server has answered. One that has to be sent waits for those before it.
+    const auto send = [&](auto force) { Await(player->Timelines().TrySendTimelineAsync(force, {})); };
+    auto context = Play();
+    EXPECT_EQ(Heard(attic, 1).front().target,
+              "/:/timeline?key=%2Flibrary%2Fmetadata%2F7&ratingKey=7&containerKey=%2Flibrary%2Fmetadata%2F12&"
+              "state=playing&time=0");
+    send(Yes);
+    Heard(attic, 1);
+    Turn(2s);
+    page->timelines.video->position = 2s;
+    send(No);
+    EXPECT_EQ(attic.Log().size(), 0u) << "it can count";
+    page->timelines.video->position = 10min;
+    send(No);
+    EXPECT_TRUE(Heard(attic, 1).front().target.endsWith("&time=600000")) << "somebody has moved on";
+
+    page->timelines.video->playState = TimelineState::Paused;
+    context->SetIsPaused(true);
+    Heard(attic, 1);
+    send(Yes);
+    Heard(attic, 1);
+    Turn(70s);
+    EXPECT_EQ(attic.Log().size(), 0u);
+    Turn(5s);
+    Heard(attic, 1);  // else it would take the player for dead
+    context.reset();
+    Turn(1h);
+    EXPECT_EQ(attic.Log().size(), 0u);
+}
+
+TEST_F(TimelineSenderTest, AsksServersAsOftenAsTheyLike) {
+    const auto interval = [&](const Attic& server, bool isPaused = false) {
+        const auto context = player->Timelines().AddContext(Film(server));
+        context->SetIsPaused(isPaused);
+        return context->GetServerTimelineInterval();
+    };
+    using enum TavuConnectionType;
+    using enum ConnectionOwnership;
+    EXPECT_EQ(interval({.type = Local, .ownership = Owned}), 5s);
+    EXPECT_EQ(interval({.type = Remote, .ownership = Home}), 15s);
+    EXPECT_EQ(interval({.type = Remote, .ownership = Owned, .version = "0.9.16.9"}, true), 0s);
+    EXPECT_EQ(interval({.type = Remote, .ownership = Owned, .version = "0.9.17.0"}, true), 75s);
+    EXPECT_EQ(interval({.type = Local, .ownership = Shared}), 0s) << "a friend's, which would take us for him";
+    EXPECT_EQ(interval({.ownership = Shared, .capabilities = ConnectionCapability::Multiuser}), 15s);
+}
+
+TEST_F(TimelineSenderTest, TellsAControllerEverySecond) {
+    const auto context = Play();
+    page->timelines.video->token = "transient-1";
+    Subscribe();
+    Turn(100ms);  // the first ones come at once
+    const auto heardAt = [&](std::chrono::seconds time) {
+        const QByteArray position = "time=\"" + QByteArray::number(std::chrono::milliseconds(time).count()) + '"';
+        return std::ranges::count_if(phone.Log(), [&](const auto& request) { return request.body.contains(position); });
+    };
+    for (auto time = 1s; time <= 3s; ++time) {
+        page->timelines.video->position = time;
+        Turn(1s);
+        EXPECT_TRUE(Eventually([&] { return heardAt(time) > 0; }));
+    }
+    EXPECT_EQ(heardAt(1s) + heardAt(2s) + heardAt(3s), 3);
+    const HttpRequest request = phone.Log().back();
+    EXPECT_EQ(request.Line(), "POST /:/timeline/ HTTP/1.1");
+    EXPECT_TRUE(request.body.contains("commandID=\"5\"")) << request.body.constData();
+    EXPECT_TRUE(request.body.contains("state=\"playing\""));
+    EXPECT_FALSE(request.body.contains("transient-1")) << "anybody could read it";
+    phone.ClearLog();
+    lifetime.OnSuspending(ExtendedExecution::Denied);
+    Turn(3s);
+    EXPECT_EQ(phone.Log().size(), 0u);
+}
+
+TEST_F(TimelineSenderTest, ASlowServerHoldsUpNoController) {
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto context = Play();
+    Subscribe();
+    Turn(1s);
+    EXPECT_TRUE(Eventually([&] { return !phone.Log().empty(); }));
+    EXPECT_TRUE(Ask("/player/timeline/poll?commandID=6").startsWith("200 <MediaContainer"));
+    attic.Release();
+}
+
+TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
+    const auto context = Play();
+    const auto poll = [&](const char* controller) {
+        return player->HandleRequestAsync(Command("/player/timeline/poll?wait=1&commandID=9", controller));
+    };
+    Async::Home::Settle();
+    const auto next = poll("remote");
+    EXPECT_EQ(Ask("/player/playback/pause"), "200") << "nobody waits for him";
+    Async::Home::Settle();
+    page->timelines.video->playState = TimelineState::Paused;
+    Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::No, {}));
+    const auto answer = Await(next);
+    EXPECT_EQ(answer.headers.Get("X-Tavu-Client-Identifier"), preferences->DeviceUuid().toUtf8());
+    EXPECT_TRUE(ToText(answer).startsWith("200 <MediaContainer location=\"fullScreenVideo\" commandID=\"9\""));
+
+    const auto last = poll("remote");
+    EXPECT_EQ(Ask("/player/timeline/unsubscribe"), "200");
+    EXPECT_EQ(ToText(Await(last)), "200 <MediaContainer commandID=\"9\" disconnected=\"1\" />");
+    EXPECT_EQ(Ask("/player/timeline/unsubscribe"), "404");
+
+    // With no page that plays, nothing ever comes by itself.
+    const auto hopeless = poll("remote");
+    page.reset();
+    Turn(60s);
+    EXPECT_EQ(ToText(Await(hopeless)), "503");
+}
+
+TEST_F(TimelineSenderTest, ControllersComeAndGo) {
+    QStringList heard;
+    const QObject context;
+    QObject::connect(&events, &EventManager::remoteControllerAdded, &context,
+                     [&](const QString& name) { heard << "+" + name; });
+    QObject::connect(&events, &EventManager::remoteControllerRemoved, &context,
+                     [&](const QString& name) { heard << "-" + name; });
+    QObject::connect(&events, &EventManager::allRemoteControllersRemoved, &context, [&] { heard << "-all"; });
+    QObject::connect(&events, &EventManager::hasRemoteControllerChanged, &context,
+                     [&](bool has) { heard << (has ? "some" : "none"); });
+
+    Subscribe("ann");
+    Turn(60s);
+    Subscribe("tom");
+    Turn(40s);
+    EXPECT_EQ(std::exchange(heard, {}), QStringList({"+Phone of ann", "some", "+Phone of tom", "-Phone of ann"}));
+    phone.ClearLog();
+    Await(events.NotifySelectedPlayerChangedAsync(nullptr, std::make_shared<TavuPlayer>("den")));
+    EXPECT_EQ(heard, QStringList({"-all", "none"}));
+    EXPECT_TRUE(Eventually([&] { return !phone.Log().empty() && phone.Log().back().body.contains("disconnected"); }))
+        << "what plays there is not ours to tell";
+
+    for (const char* wrong : {"port=1", "port=70000&commandID=1", "port=1&protocol=ftp&commandID=1"})
+        EXPECT_EQ(Ask(QString("/player/timeline/subscribe?") + wrong), "400") << wrong;
+    for (int i = 0; i < 200; ++i) Ask("/player/timeline/subscribe?port=1&commandID=1", QByteArray::number(i));
+    EXPECT_EQ(Ask("/player/timeline/subscribe?port=1&commandID=1", "one more"), "503");
+}
