@@ -16,9 +16,12 @@
 #include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
 #include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Player/HttpPlayerRequestHandler.h>
 #include <Foundation/Player/PubSubPlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
@@ -32,12 +35,14 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
       marker_(Platform::StateFolder() + "/LastRun"),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
+      controlledPlayer_(Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current())),
+      remotePlayQueues_(Async::Make<RemotePlayQueueManager>(*controlledPlayer_, process.events)),
       player_(Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
           *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()})),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
       remoteControlToasts_(process.events),
-      core_(Async::Make<AppCore>(
-          AppCore::Around{process, serverFinder, *userInterface_, marker_, Async::Clock::Current()})) {
+      core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_, *controlledPlayer_, marker_,
+                                                 Async::Clock::Current()})) {
     QQuickWindow& window = userInterface_->Window();
     FollowWindow(window, *process.display);
     LogWhenShown("window");
@@ -93,6 +98,7 @@ void Application::OpenListener() {
     const auto logs = Async::Make<HttpLogsRequestHandler>();
     QObject::connect(core_.get(), &AppCore::failedToStartRepeatedly, core_.get(), [logs] { logs->Enable(); });
     const TavuNet::HttpRequestHandlers handlers{
+        Async::Make<HttpTimelineRequestHandler>(),
         logs,
         Async::Make<HttpResourcesRequestHandler>(*process_.preferences),
         Async::Make<HttpProxyRequestHandler>(),

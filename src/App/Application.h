@@ -13,6 +13,8 @@
 namespace Tavu {
 
 class ApplicationPlayQueueManager;
+class PlayerSubscriptionManager;
+class RemotePlayQueueManager;
 
 /// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
 /// once, and gets its pages from `Core().LaunchAsync`. Main thread only.
@@ -35,6 +37,8 @@ private:
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
+    const std::shared_ptr<PlayerSubscriptionManager> controlledPlayer_;
+    const std::shared_ptr<RemotePlayQueueManager> remotePlayQueues_;
     const std::shared_ptr<PlayerRequestHandler> player_;
     TavuNet::MyTavuPubSubClient pubSub_{Async::Clock::Current()};
     const std::shared_ptr<UserInterface> userInterface_;

@@ -1,5 +1,6 @@
 #include "AccountService.h"
 #include "Collector.h"
+#include "Player.h"
 
 #include <Platform/Process.h>
 #include <Support/Beacon.h>
@@ -28,12 +29,13 @@ int main(int argc, char** argv) {
                                      "port");
     const QCommandLineOption metrics(
         "metrics", "Also collects usage events on 127.0.0.5, at this port, and prints each list.", "port");
+    const QCommandLineOption player("player", "Also runs a player on 127.0.0.7, at this port.", "port");
     const QCommandLineOption refused("refused", "The number of a request with usage events that fails.", "number");
     QCommandLineParser options;
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, secure, announced, films, age, account, metrics, refused});
+    options.addOptions({address, port, secure, announced, films, age, account, metrics, player, refused});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
@@ -60,6 +62,8 @@ int main(int argc, char** argv) {
         });
         if (options.isSet(refused)) collector->Refuse(options.value(refused).toInt(), 503);
     }
+    std::optional<StandIn::Player> den;
+    if (options.isSet(player)) den.emplace(at("127.0.0.7", player));
     const QByteArray url = server.Url().toEncoded();
     QStringList arguments = options.positionalArguments();
     if (arguments.isEmpty()) {

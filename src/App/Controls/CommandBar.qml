@@ -24,6 +24,12 @@ Rectangle {
             commands.push(list[i])
         return commands
     }
+    function toggleMore() {
+        if (menu.opened)
+            menu.close()
+        else if (dots.visible)
+            menu.open()
+    }
     function trigger(command: Command, button: Item) {
         TavuMetricsBehavior.reportClick(command.name)
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))

@@ -8,6 +8,7 @@
 #include <App/Popups/ModalDialog.h>
 #include <App/Window/Desktop.h>
 #include <App/Window/InputMode.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
@@ -83,6 +84,11 @@ void PageBase::GoForward() {
     if (frame_) frame_->GoForward();
 }
 
+Async::Task<> PageBase::ChannelUpAsync() {
+    if (const auto& commands = wishes_->Commands()) emit commands->moreToggled();
+    co_return;
+}
+
 bool PageBase::OnBackPress() { return frame_ && frame_->GoBack(); }
 bool PageBase::OnForwardPress() { return frame_ && frame_->GoForward(); }
 
@@ -149,7 +155,7 @@ void PageBase::Arrive(NavigationMode mode) {
     isInPage_ = true;
     LogExceptionIfThrown([&] { LoadState(mode); });
     FollowPrimaryServer();
-    // TODO(players): follow the player that the user selects, until he leaves the page.
+    FollowSelectedPlayer();
     LogExceptionIfThrown([&] { RegisterPageScope(PageScope()); });
     LogExceptionIfThrown([&] { OnNavigatedTo(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated to {0}", ClassName());
@@ -189,6 +195,22 @@ void PageBase::OnLoadingStateOutOfBand() { TellFacets(&PageFacet::OnLoadingState
 void PageBase::OnLoadedStateOutOfBand() { TellFacets(&PageFacet::OnLoadedStateOutOfBand); }
 void PageBase::OnLoadedStateOutOfBandError(std::exception_ptr error) {
     TellFacets(&PageFacet::OnLoadedStateOutOfBandError, error);
+}
+
+void PageBase::FollowSelectedPlayer() {
+    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, PageScope().Context(),
+            [this](const auto& oldPlayer, const auto& newPlayer, const Async::Deferral& deferral) {
+                if (!AppLifetimeStatus::Current()->IsSuspending())
+                    OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+            });
+}
+
+void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
+                                       const Async::Deferral&) {
+    const auto nameOf = [](const EventManager::Player& player) { return player ? player->name : "none"; };
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Selected player changed from {1} to {2}",
+                                       ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
+    // TODO(music): back on this device, the desktop's media controls show its own music again.
 }
 
 /// Its library sections may be others after each change.

@@ -1,8 +1,10 @@
 #pragma once
 
 #include "PageWishes.h"
+#include "RemoteControlTarget.h"
 #include "StandardCommands.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>
 
@@ -21,7 +23,7 @@ struct PageType;
 /// A `PageFrame` makes it when the user goes there, and keeps it until he cannot come back. Its visual items live only
 /// while it is the one on show. Main thread only.
 class PageBase : public Tavu::BindableBase,  // qmllint finds no base without its namespace
-                 public IPageBase,
+                 public RemoteControlTarget,
                  public IProgressBarControl {
     Q_OBJECT
     QML_ELEMENT
@@ -89,7 +91,10 @@ public:
 
     // TODO(video): go on with the item of a tile whose button for that was pressed.
     // TODO(library): the menu of a tile on the page. It is a page view, "contextMenu" with the item's type.
-    // TODO(listener): take the commands of other devices, and tell them what plays here.
+
+    // With the keys of a remote control: the commands behind the dots, or away with them.
+    Async::Task<> ChannelUpAsync() override;
+    Async::Task<> ChannelDownAsync() override { return ChannelUpAsync(); }
 
     // What the user wants, by whatever key or button. False when it leads nowhere.
 
@@ -112,6 +117,10 @@ public:
     virtual void OnPageActivated();
     virtual void OnPageDeactivated();
     virtual void OnAppResumed();
+    /// The user controls another player from now on, or none, while he is on the page. Who has to hand over what plays
+    /// keeps the deferral until that is done.
+    virtual void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
+                                         const Async::Deferral& deferral);
 
     virtual void OnLoadingState();
     virtual void OnLoadedState();
@@ -170,6 +179,7 @@ private:
     template <class... Parameters, class... Arguments>
     void TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
     void FollowPrimaryServer();
+    void FollowSelectedPlayer();
 
     const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
     // TODO(video): all pages but the shell begin with the one for media keys.

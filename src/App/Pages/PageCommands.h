@@ -35,6 +35,8 @@ public:
 
 signals:
     void changed();
+    /// What is behind the dots is to be shown, or no longer.
+    void moreToggled();
 
 private:
     QObjectList InBar() const { return ToObjects(Place::Bar); }

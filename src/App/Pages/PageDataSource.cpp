@@ -3,6 +3,8 @@
 #include "PageBase.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -101,6 +103,18 @@ void PageDataSource::OnItemDeleted(const EventManager::Item& item) {
     const bool isListed = ItemList() && GetMatchingRow(*ItemList(), *item) >= 0;
     if (isListed) TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
     LogNotification(*this, "deleted", isListed);
+}
+
+Async::Task<> PageDataSource::TryMirrorDetailsAsync(std::shared_ptr<TavuItem> item) {
+    const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
+    if (!player || !player->playerCapabilities.testFlag(TavuNet::PlayerProtocolCapability::Mirror)) co_return;
+    try {
+        co_await CreateRemoteControlClient(player)->MirrorDetailsAsync(item);
+    } catch (const TavuNet::TavuException& failure) {
+        TavuNet::TavuTrace::Error("[{0}] - {1} mirroring details to {2} for {3}: {4}", ClassName(),
+                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), player->name,
+                                  item->Address(), failure.what());
+    }
 }
 
 }  // namespace Tavu

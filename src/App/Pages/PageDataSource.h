@@ -82,7 +82,8 @@ protected:
     /// False when it cannot have been there.
     static bool SetViewed(TavuNet::TavuItem& item, std::chrono::milliseconds offset);
 
-    // TODO(players): show the details of an item on the player that the user has selected.
+    /// Shows them on the player that the user controls, too, if any. Logs what goes wrong.
+    Async::Task<> TryMirrorDetailsAsync(std::shared_ptr<TavuNet::TavuItem> item);
 
     /// The place to call `ShowTrail`. Called when the user comes back, since a restart forgets the trail; before that
     /// the data source calls it as soon as it knows its name.

@@ -1,10 +1,12 @@
 #include "AppCore.h"
 
 #include <Async/Together.h>
+#include <Core/Session/SuspensionManager.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Account/Credentials.h>
 #include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -25,6 +27,7 @@ using namespace TavuNet;
 namespace {
 
 constexpr auto coreTag = "AppCore";
+constexpr auto controlledPlayerKey = "PlayerSubscriptionManager";
 
 /// With more of them in a row, what the last run had open may be what ends the start.
 constexpr int mostCrashesWithSession = 2;
@@ -70,7 +73,8 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     // The order counts. A comment alone holds the place of what is not built yet.
     if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
     co_await process_.RestoreAsync();
-    // The player that was controlled comes back.
+    if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
+        co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     // Sync and camera upload say what a suspension waits for.
     // The local database opens; the music players load (tracked); camera upload begins.
@@ -85,6 +89,21 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     // Before the first page asks.
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
     if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
+}
+
+Async::Task<> AppCore::RestoreControlledPlayerAsync() {
+    auto& session = *SuspensionManager::Current();
+    SavedAny::Register<PlayerSubscriptionState>();
+    try {
+        co_await session.RestoreCriticalStateAsync();
+    } catch (const SuspensionManagerException&) {  // it is in the log
+        co_return;
+    }
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is resuming from being terminated",
+                                       coreTag);
+    const auto state = std::exchange(session.criticalSessionState.state, {});
+    if (const auto* player = Find<PlayerSubscriptionState>(state, controlledPlayerKey))
+        around_.players.Restore(*player);
 }
 
 void AppCore::CountStart() {
@@ -236,6 +255,9 @@ Async::Task<bool> AppCore::WaitForWorkAsync(SuspensionReason reason) {
 
 Async::Task<> AppCore::SaveSessionAsync() {
     try {
+        auto& state = SuspensionManager::Current()->criticalSessionState.state;
+        state.clear();
+        if (const auto player = around_.players.SaveState()) state.emplaceBack(controlledPlayerKey, SavedAny(*player));
         co_await around_.window.SaveSessionAsync();
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Application is suspended", coreTag);
     } catch (const std::exception& failure) {  // the program ends all the same, and the next start begins anew

@@ -14,6 +14,7 @@
 namespace Tavu {
 
 class IServerFinder;
+class PlayerSubscriptionManager;
 
 enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
 
@@ -27,6 +28,7 @@ public:
         Process& process;
         IServerFinder& serverFinder;
         IMainWindow& window;
+        PlayerSubscriptionManager& players;
         Platform::RunMarker marker;
         Async::Clock& clock;
     };
@@ -86,6 +88,8 @@ private:
     void OnSignIn();
     void OnCurrentUserChanged(std::string_view message);
     Async::Task<> OnUnauthorizedAsync(std::stop_token token);
+    /// It goes on playing, whatever happened here.
+    Async::Task<> RestoreControlledPlayerAsync();
     bool MayRestoreSession() const;
     void CountStart();
     Async::Task<> ShowLogsAsync(std::stop_token token);

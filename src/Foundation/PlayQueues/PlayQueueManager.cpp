@@ -2,8 +2,10 @@
 
 #include "ApplicationPlayQueueManager.h"
 #include "LocalPlayQueues.h"
+#include "RemotePlayQueueManager.h"
 
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Model/ItemQueries.h>
@@ -142,7 +144,8 @@ int ExpectPlaylistId(const PlayQueue& playlist) {
 }  // namespace
 
 PlayQueueManager* PlayQueueManager::Get() {
-    // TODO(players): the queues of the player that the user controls.
+    const auto* players = PlayerSubscriptionManager::Current();
+    if (players && players->Player()) return RemotePlayQueueManager::Current();
     return ApplicationPlayQueueManager::Current();
 }
 

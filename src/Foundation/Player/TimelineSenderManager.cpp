@@ -10,8 +10,6 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
-#include <QScopeGuard>
-
 #include <fmt/chrono.h>
 
 namespace Tavu {
@@ -145,17 +143,17 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(TimelineData timeline,
                                                                                         Force force,
                                                                                         std::stop_token token) {
-    const auto isRecent = [&](const auto& context) {
-        return context->lastTimeline_ && clock_.Uptime() - context->lastSendTimeline_ < 1s;
+    const auto isNews = [&](const auto& context) {
+        return context->ShouldSendTimeline() && ShouldSendTimelineToServer(*context, timeline, force);
     };
-    if (force == Force::No && (serverOperations_ || std::ranges::all_of(GetContexts(), isRecent))) co_return nullptr;
-    ++serverOperations_;
-    const auto end = qScopeGuard([this] { --serverOperations_; });
+    if (std::ranges::none_of(GetContexts(), isNews)) co_return nullptr;
+    const int number = ++serverOperations_;
     const auto turn = co_await lock_.Obtain(token);
+    if (number != serverOperations_) co_return nullptr;  // a newer one waits
 
     std::optional<Async::Task<Container>> answer;
     for (const auto& context : GetContexts()) {
-        if (!context->ShouldSendTimeline() || !ShouldSendTimelineToServer(*context, timeline, force)) continue;
+        if (!isNews(context)) continue;
         const auto client = context->Client();
         // TODO(sync): what plays from this device's own server goes into the offline view state.
         if (client->IsSelf()) continue;

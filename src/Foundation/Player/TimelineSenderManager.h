@@ -69,7 +69,7 @@ private:
     std::optional<Timelines> lastControllerTimeline_;
     std::optional<std::chrono::milliseconds> lastControllerSendTime_;  ///< by the clock's `Uptime`
     Async::Lock lock_;                                                 ///< servers get one timeline after the other
-    int serverOperations_ = 0;                                         ///< that hold it or wait for it
+    int serverOperations_ = 0;                                         ///< so far
     std::chrono::milliseconds interval_{};                             ///< zero while nothing is sent regularly
     Async::Latest timer_{Token()};
 };

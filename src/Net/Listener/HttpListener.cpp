@@ -71,7 +71,10 @@ HttpListener::HttpListener(HttpRequestHandlers handlers, quint16 port) : handler
 }
 
 HttpListener::~HttpListener() {
-    thread_.Place().Post([this] { server_.reset(); });
+    thread_.Place().Post([this] {
+        server_->close();  // it goes in an event of its own, and nobody may come before that
+        server_.reset();
+    });
 }
 
 }  // namespace TavuNet

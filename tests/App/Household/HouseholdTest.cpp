@@ -3,6 +3,8 @@
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/MediaDecision/PartPlaybackQualityDecisionEngine.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -12,6 +14,7 @@
 #include <Net/Http/NetworkReply.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/TavuHeaders.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/MediaServer.h>
@@ -90,6 +93,7 @@ protected:
         Start();
         SetSecureDirectHostSuffix(".direct.example");
         allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+        program->process.preferences->ListenForRemoteControlCommands.Set(true);
         network.emplace(Manager(), program->clock, neighbour);
     }
     void End() { network.reset(); }
@@ -146,8 +150,44 @@ protected:
         }
     }
 
+    /// A player that the user controls says that the Attic is where the stranger is, or that its lists are.
+    static Async::Task<> FollowALyingPlayerAsync(QUrl stranger, QString attic) {
+        TimelineData lie;
+        lie.type = MediaType::Video;
+        lie.key = "/film";
+        lie.address = stranger.host();
+        lie.port = stranger.port();
+        for (const QString& containerKey : {QString("/list"), stranger.resolved(QUrl("/list")).toString()})
+            for (const QString& machineIdentifier : {QString(), attic})
+                for (const char* token : {"", "transient-1"}) {
+                    lie.containerKey = containerKey;
+                    lie.machineIdentifier = machineIdentifier;
+                    lie.token = token;
+                    co_await RemotePlayQueueManager::Current()->TryGetOrCreatePlayQueueFromTimelineAsync(lie).Ended();
+                }
+    }
+
+    /// A controller says that what this device shall play is where the stranger is, in the name of whichever server.
+    static Async::Task<> ObeyALyingControllerAsync(QUrl stranger, QStringList servers) {
+        const HeaderTable headers{
+            {TavuHeaders::XTavuClientIdentifier, "liar"},
+            {TavuHeaders::XTavuTargetClientIdentifier, Preferences::Current()->DeviceUuid().toUtf8()}};
+        for (const QString& server : servers)
+            for (const char* command : {"playback/playMedia", "mirror/details"}) {
+                const QueryStringBuilder lie{
+                    {"key", "/told"},     {"containerKey", "/told"},    {"machineIdentifier", server},
+                    {"protocol", "http"}, {"address", stranger.host()}, {"port", QString::number(stranger.port())}};
+                const QString us = QStringLiteral("http://127.0.0.1:%1/player/%2").arg(*SelfServerPort()).arg(command);
+                co_await TavuHttpClient().SendAsync({.url = QUrl(us + lie.ToString()), .headers = headers});
+            }
+    }
+
     /// Everything that sends something in the name of the user. A new feature adds its own way out here.
     void TakeEveryRoad() {
+        const QString known = QString::fromLatin1(attic.Identifier());
+        Await(FollowALyingPlayerAsync(stranger.Url(), known));
+        Await(ObeyALyingControllerAsync(stranger.Url(), {known, "new", QString()}));
+        EXPECT_FALSE(stranger.Log("/told").empty()) << "it is asked, but gets no token";
         for (const char* path : {"/library/sections", "/lies"})
             for (const auto& server : Manager().AllServers())
                 if (const auto client = TavuClient::FromDevice(server)) Await(FollowAsync(client, path, 2));

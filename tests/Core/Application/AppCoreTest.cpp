@@ -1,5 +1,7 @@
 #include <Core/Application/AppCore.h>
+#include <Core/Session/SuspensionManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Platform/FileLock.h>
 #include <Platform/Folders.h>
@@ -68,7 +70,7 @@ protected:
     Async::Task<> Start(PreviousExecutionState previous) {
         Platform::RunMarker(folder.filePath("run")).Leave(previous);
         const Platform::RunMarker marker(folder.filePath("run"));
-        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, marker, clock});
+        core = Async::Make<AppCore>(AppCore::Around{process, *finder, window, *players, marker, clock});
         QObject::connect(core.get(), &AppCore::ended, [this] { hasEnded = true; });
         QObject::connect(core.get(), &AppCore::failedToStartRepeatedly, [this] { window.steps << "help"; });
         return core->LaunchAsync({}, core->Token());
@@ -79,6 +81,9 @@ protected:
     Async::TurnedClock clock;
     const bool wasUsedBefore = (Process(ProcessRole::Window, TavuNet::LogIdentifier::Tavu), true);
     Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
+    const std::shared_ptr<SuspensionManager> session = Async::Make<SuspensionManager>();
+    const std::shared_ptr<PlayerSubscriptionManager> players =
+        Async::Make<PlayerSubscriptionManager>(process.events, clock);
     const std::shared_ptr<Finder> finder = Async::Make<Finder>();
     const std::shared_ptr<Window> windowOwner = Async::Make<Window>();
     Window& window = *windowOwner;

@@ -131,7 +131,12 @@ TEST_F(TimelineSenderTest, ASlowServerHoldsUpNoController) {
     Turn(1s);
     EXPECT_TRUE(Eventually([&] { return !phone.Log().empty(); }));
     EXPECT_TRUE(Ask("/player/timeline/poll?commandID=6").startsWith("200 <MediaContainer"));
+
+    page->timelines.video->playState = TimelineState::Paused;
+    const auto sent = player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::No, {});
     attic.Release();
+    Await(sent);
+    EXPECT_TRUE(attic.Log().back().target.contains("state=paused")) << "it learns what happened meanwhile";
 }
 
 TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {

@@ -44,5 +44,10 @@ Item {
         narrowCommands: page?.narrowCommands ?? []
         more: page?.more ?? []
         Keys.onPressed: event => { if (event.key === (Theme.narrow ? Qt.Key_Up : Qt.Key_Down)) heading.pageWanted() }
+
+        Connections {
+            target: bar.page
+            function onMoreToggled(): void { bar.toggleMore() }
+        }
     }
 }

@@ -1,0 +1,253 @@
+#include "RemotePlayQueueManager.h"
+
+#include "LocalPlayQueues.h"
+
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/RemoteControl/TimelineMatching.h>
+#include <Net/Http/Paths.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto remoteTag = "RemotePlayQueueManager";
+
+/// Players report every second.
+constexpr auto timeBetweenEqualAttempts = 30s;
+
+/// The part of the queue that the player is in, as much as the server likes to send.
+QString CenteredContainerKey(const TimelineData& timeline) {
+    const QString key = ContainerKeyOf(timeline);
+    if (!timeline.playQueueItemId || !PathParser(key).IsPlayQueuePath()) return key;
+    auto parameters = ParseQueryString(key);
+    parameters.Set("center", QString::number(*timeline.playQueueItemId));
+    parameters.Delete("window");
+    return StripQueryString(key) + parameters.ToString();
+}
+
+/// It may be there more than once.
+PlayQueue::Item FindItem(const TavuContainer& container, const TimelineData& timeline) {
+    PlayQueue::Item found;
+    for (const auto& item : container.Children()) {
+        if (item->Get("key") != timeline.key) continue;
+        if (item->Get<std::optional<int>>("playQueueItemID") == timeline.playQueueItemId) return item;
+        if (!found) found = item;
+    }
+    return found;
+}
+
+void SetQueueAttributes(TavuContainer& container, const TimelineData& timeline) {
+    if (timeline.playQueueId) container.Set("playQueueID", *timeline.playQueueId);
+    if (timeline.playQueueItemId) container.Set("playQueueItemID", *timeline.playQueueItemId);
+    if (timeline.playQueueVersion) container.Set("playQueueVersion", *timeline.playQueueVersion);
+}
+
+bool SaysTheSame(const TimelineData& a, const TimelineData& b) {
+    return a.key == b.key && a.containerKey == b.containerKey && a.playQueueId == b.playQueueId &&
+           a.playQueueItemId == b.playQueueItemId && a.playQueueVersion == b.playQueueVersion;
+}
+
+enum class Difference { None, AnotherItem, AnotherQueue };
+Difference Compare(const PlayQueue* queue, const TimelineData& timeline) {
+    using enum Difference;
+    if (!queue) return AnotherQueue;
+    if (queue->IsSynthetic())
+        return !timeline.IsAccessible() && RepresentsSyntheticPlayQueue(timeline, queue) ? None : AnotherQueue;
+    if (queue->IsLocal())
+        return timeline.playQueueId || queue->GetContainer()->address != ContainerKeyOf(timeline) ? AnotherQueue : None;
+    const QString server = queue->ServerId();
+    const bool isSameServer =
+        server.isEmpty() || timeline.machineIdentifier.isEmpty() || server == timeline.machineIdentifier;
+    if (!isSameServer || queue->Id() != timeline.playQueueId) return AnotherQueue;
+    if (!timeline.playQueueItemId) return None;
+    const bool isSameVersion =
+        !queue->Version() || !timeline.playQueueVersion || queue->Version() == timeline.playQueueVersion;
+    return queue->SelectedItemId() == timeline.playQueueItemId && isSameVersion ? None : AnotherItem;
+}
+
+}  // namespace
+
+RemotePlayQueueManager::RemotePlayQueueManager(PlayerSubscriptionManager& players, EventManager& events)
+    : players_(players) {
+    connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayQueueManager::OnTimelineReceived);
+    connect(&events, &EventManager::selectedPlayerChanged, this, &RemotePlayQueueManager::OnSelectedPlayerChanged);
+}
+
+// What the player reports.
+
+void RemotePlayQueueManager::OnSelectedPlayerChanged() {
+    following_.End();
+    follower_.reset();
+    reported_.clear();
+    attempts_.clear();
+    for (const MediaType type : HandledMediaTypes) ResetCurrentPlayQueue(type);
+}
+
+void RemotePlayQueueManager::OnTimelineReceived(const TimelineDataContainer& timelines) {
+    for (const MediaType type : HandledMediaTypes)
+        if (const auto& timeline = timelines.GetTimeline(type)) reported_[type] = *timeline;
+    if (follower_ && !follower_->IsDone()) return;
+    follower_ = FollowAsync(following_.Begin());
+    LogExceptionIfFaulted(*follower_);
+}
+
+/// One after the other, and what was reported meanwhile as it is then.
+Async::Task<> RemotePlayQueueManager::FollowAsync(std::stop_token token) {
+    while (!reported_.empty()) {
+        const Timeline timeline = reported_.extract(reported_.begin()).mapped();
+        co_await RefreshFromTimelineAsync(timeline, token);
+    }
+}
+
+Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline, std::stop_token token) {
+    const MediaType type = *timeline.type;
+    const Queue queue = GetPlayQueue(type);
+    if (timeline.key.isEmpty()) {
+        attempts_.erase(type);
+        if (queue) ResetCurrentPlayQueue(type);
+        co_return;
+    }
+    const auto difference = Compare(queue.get(), timeline);
+    if (difference == Difference::None) co_return;
+
+    const auto now = Async::Clock::Current().Uptime();
+    const auto last = attempts_.find(type);
+    if (last != attempts_.end() && SaysTheSame(last->second.timeline, timeline) &&
+        now < last->second.time + timeBetweenEqualAttempts)
+        co_return;
+    attempts_.insert_or_assign(type, Attempt{timeline, now});
+
+    const bool isCentering = difference == Difference::AnotherItem;
+    try {
+        if (isCentering) {
+            const Queue centered =
+                co_await CenterPlayQueueAsync(type, *timeline.playQueueItemId, Related::Include, token);
+            if (centered && centered->SelectedItemId() != timeline.playQueueItemId) {  // the player knows better
+                centered->SetSelectedItemId(timeline.playQueueItemId);
+                SetCurrentPlayQueue(centered);
+            }
+        } else {
+            co_await CreatePlayQueueFromTimelineAsync(timeline, UnknownServer::IsAnError, token);
+        }
+    } catch (const std::exception& failure) {
+        Async::ThrowIfCanceled(token);
+        const auto chain = GetInnerExceptionChainText(std::current_exception());
+        if (isCentering)
+            TavuTrace::Error("[{0}] - {1} centering PQ from timeline: {2}", remoteTag, chain, failure.what());
+        else TavuTrace::Error("[{0}] - {1} creating remote PQ from timeline: {2}", remoteTag, chain, failure.what());
+    }
+}
+
+Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::TryGetOrCreatePlayQueueFromTimelineAsync(
+    Timeline timeline) {
+    const Queue queue = GetPlayQueue(timeline.type);
+    if (queue && !timeline.IsAccessible() && RepresentsSyntheticPlayQueue(timeline, queue.get())) co_return queue;
+    co_return co_await CreatePlayQueueFromTimelineAsync(timeline, UnknownServer::MeansNone, Token());
+}
+
+Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFromTimelineAsync(
+    Timeline timeline, UnknownServer unknownServer, std::stop_token token) {
+    const auto client = TavuClient::FromTimeline(timeline);
+    if (!client && unknownServer == UnknownServer::MeansNone) co_return nullptr;
+    if (!client) throw TavuException(tr("The player is playing media from an unknown server"));
+    if (timeline.key.isEmpty()) throw TavuException(tr("The player is playing unknown content"));
+    if (!timeline.type) throw TavuException(tr("The player is playing an unknown content type"));
+
+    const bool isAccessible = timeline.IsAccessible();
+    auto container = co_await (isAccessible ? client->GetContainerAsync(CenteredContainerKey(timeline), token)
+                                            : PollContainerAsync(client, timeline, token));
+    const Item selected = isAccessible ? FindItem(*container, timeline) : container->Children().front();
+    if (!selected) throw TavuException(tr("The player is playing unknown content: %1").arg(timeline.key));
+
+    const bool isLocal = isAccessible && !timeline.playQueueId;
+    if (isLocal)
+        container = CreateLocalPlayQueue(*container, selected, {.isShuffled = timeline.shuffle.value_or(false)},
+                                         Async::Clock::Current());
+    else SetQueueAttributes(*container, timeline);
+    const auto queue = std::make_shared<PlayQueue>(container, *timeline.type, PlayQueue::Origin{.isLocal = isLocal});
+    if (const auto id = selected->Get<std::optional<int>>("playQueueItemID"); id && !isLocal)
+        queue->SetSelectedItemId(id);
+    SetCurrentPlayQueue(queue);
+    co_return queue;
+}
+
+/// Nobody but the player can reach what it plays, so it describes that itself.
+Async::Task<PlayQueueManager::Container> RemotePlayQueueManager::PollContainerAsync(TavuClient::Pointer client,
+                                                                                    Timeline timeline,
+                                                                                    std::stop_token) {
+    const auto container = std::make_shared<TavuContainer>(client, TavuItemType::MediaContainer,
+                                                           StripQueryString(ContainerKeyOf(timeline)));
+    container->isSynthetic = true;
+    const auto player = players_.Player();
+    for (int polls = 0; polls < 2; ++polls) {  // it may just begin with the next item
+        const auto answer = co_await TrySendPollCommandAsync(player, container, {{"includeMetadata", "1"}});
+        if (!answer) throw TavuException(tr("Cannot connect to %1 player").arg(player ? player->name : QString()));
+        const auto& now = answer->GetTimeline(*timeline.type);
+        if (now) timeline.key = now->key;
+        if (!now || !now->item) continue;
+        SetQueueAttributes(*container, *now);
+        container->Children().push_back(now->item);
+        co_return container;
+    }
+    throw TavuException(tr("The player is playing unknown content: %1").arg(timeline.key));
+}
+
+// The current queues.
+
+void RemotePlayQueueManager::SetCurrentPlayQueue(Queue queue) {
+    const MediaType type = queue->Type();
+    StorePlayQueue(type, std::move(queue));
+}
+
+PlayQueueManager::Queue RemotePlayQueueManager::SetSelectedItem(MediaType type, int playQueueItemId) {
+    const Queue queue = GetPlayQueue(type);
+    if (queue) queue->SetSelectedItemId(playQueueItemId);
+    return queue;
+}
+
+Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::LoadPlayQueueAsync(MediaType type, Related) {
+    co_return GetPlayQueue(type);
+}
+
+// Edits.
+
+void RemotePlayQueueManager::TellPlayer(const Queue& queue) const {
+    if (!queue) return;
+    Invariant::Assert(!queue->IsSynthetic(), "nobody edits what only the player knows");
+    if (queue->IsOnServer())
+        LogExceptionIfFaulted(Tavu::TryRefreshPlayQueueAsync(players_.Player(), queue->Type(), *queue->Id()));
+}
+
+Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
+                                                                                    std::optional<int> afterItemId) {
+    const Queue queue = co_await PlayQueueManager::MovePlayQueueItemAsync(type, playQueueItemId, afterItemId);
+    TellPlayer(queue);
+    co_return queue;
+}
+
+Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::DeletePlayQueueItemAsync(MediaType type,
+                                                                                      int playQueueItemId) {
+    const Queue queue = co_await PlayQueueManager::DeletePlayQueueItemAsync(type, playQueueItemId);
+    TellPlayer(queue);
+    co_return queue;
+}
+
+Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::ShufflePlayQueueAsync(MediaType type, bool shuffle) {
+    const Queue queue = co_await PlayQueueManager::ShufflePlayQueueAsync(type, shuffle);
+    TellPlayer(queue);
+    co_return queue;
+}
+
+Async::Task<bool> RemotePlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) {
+    const bool isSet = co_await PlayQueueManager::TrySetPlayQueueOwnershipAsync(queue, ownerId);
+    if (isSet) TellPlayer(queue);
+    co_return isSet;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,21 @@
+#pragma once
+
+#include <Net/Listener/IHttpRequestHandler.h>
+
+namespace Tavu {
+
+/// "/:/timeline": the controlled player tells what it plays (see `PlayerSubscriptionManager`).
+class HttpTimelineRequestHandler : public TavuNet::IHttpRequestHandler {
+public:
+    const char* Name() const override { return "HttpTimelineRequestHandler"; }
+    bool CanHandleRequest(const TavuNet::PathParser& path) const override;
+    Async::Task<TavuNet::TavuHttpAnswer> HandleRequestAsync(TavuNet::TavuHttpRequest request,
+                                                            std::stop_token token) override;
+
+private:
+    /// Both answer with a status.
+    Async::Task<int> ReceiveTimelinesAsync(TavuNet::TavuHttpRequest request);
+    int ReceiveProgress(const TavuNet::TavuHttpRequest& request);
+};
+
+}  // namespace Tavu

@@ -1,0 +1,190 @@
+#include "PlayerSubscriptionManager.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto managerTag = "PlayerSubscriptionManager";
+
+/// Players forget us after 90 seconds.
+constexpr auto renewalTime = 30s;
+
+}  // namespace
+
+PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async::Clock& clock)
+    : events_(events), clock_(clock) {
+    connect(&events, &EventManager::hasRemoteControllerChanged, this, [this](bool hasRemoteController) {
+        if (hasRemoteController) LogExceptionIfFaulted(UnsubscribeAsync());
+    });
+}
+
+RemotePlayer PlayerSubscriptionManager::Player() const {
+    return subscription_ ? subscription_->client->GetPlayer() : nullptr;
+}
+
+// Another player, or none.
+
+Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
+    const auto turn = co_await lock_.Obtain();
+    const SharedSubscription previous = subscription_;
+    if (previous && previous->client->GetPlayer()->id == player->id) co_return;
+
+    // What the player tells may come before its answer to the request.
+    const auto next = std::make_shared<Subscription>(CreateRemoteControlClient(player));
+    subscription_ = next;
+    try {
+        co_await SendSubscribeAsync(next);
+    } catch (...) {
+        subscription_ = previous;
+        throw;
+    }
+    LogExceptionIfFaulted(RenewAsync(next, renewal_.Begin()));
+    if (previous) LogExceptionIfFaulted(TryUnsubscribeAsync(previous));  // it would tell us more for a while
+    co_await events_.NotifySelectedPlayerChangedAsync(previous ? previous->client->GetPlayer() : nullptr, player);
+}
+
+Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
+    const auto turn = co_await lock_.Obtain();
+    co_await LeaveAsync(Farewell::Sent);
+}
+
+Async::Task<> PlayerSubscriptionManager::DisconnectAsync() {
+    const auto turn = co_await lock_.Obtain();
+    co_await LeaveAsync(Farewell::None);
+}
+
+/// For whoever holds the lock.
+Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell) {
+    const RemotePlayer player = Player();
+    if (!player) co_return;
+    TavuTrace::Debug("[{0}] - Notifying that user unselected player '{1}'...", managerTag, player->name);
+    renewal_.End();
+    if (farewell == Farewell::Sent && co_await TryUnsubscribeAsync(subscription_))
+        emit events_.unsubscribedFromPlayer(player);
+    subscription_.reset();
+    co_await events_.NotifySelectedPlayerChangedAsync(player, nullptr);
+}
+
+// Requests to the player.
+
+Async::Task<> PlayerSubscriptionManager::SendSubscribeAsync(SharedSubscription subscription) {
+    try {
+        const auto port = SelfServerPort();
+        if (!port) throw TavuException("HTTP listener is not open");
+        subscription->commandId = subscription->client->GetNextCommandId();
+        co_await subscription->client->SubscribeAsync(*port, subscription->commandId);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} subscribing to player {2}'s timeline: {3}", managerTag,
+                         GetInnerExceptionChainText(std::current_exception()), subscription->client->GetPlayer()->name,
+                         failure.what());
+        throw;
+    }
+}
+
+Async::Task<bool> PlayerSubscriptionManager::TryUnsubscribeAsync(SharedSubscription subscription) {
+    const RemotePlayer player = subscription->client->GetPlayer();
+    TavuTrace::Debug("[{0}] - Unsubscribing from player '{1}'...", managerTag, player->name);
+    try {
+        co_await subscription->client->UnsubscribeAsync();
+        co_return true;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} unsubscribing from player {2}: {3}", managerTag,
+                         GetInnerExceptionChainText(std::current_exception()), player->name, failure.what());
+    }
+    co_return false;
+}
+
+// The same player still.
+
+Async::Task<> PlayerSubscriptionManager::RenewAsync(SharedSubscription subscription, std::stop_token token) {
+    for (;;) {
+        co_await clock_.DelayAsync(renewalTime, token);
+        LogExceptionIfFaulted(ResubscribeAsync(subscription, token));
+    }
+}
+
+/// Asks without the lock: while somebody holds that to hand over what plays, the player must not forget us. `token`
+/// stops with the subscription, so a late answer means nothing to the next one.
+Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription subscription, std::stop_token) {
+    try {
+        co_await SendSubscribeAsync(subscription);
+    } catch (const TavuException& failure) {
+        TavuTrace::Warning("[{0}] - Unsubscribing from player {1} because subscribe failed with {2}: {3}", managerTag,
+                           subscription->client->GetPlayer()->name,
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+        emit subscriptionFailed(std::current_exception());
+        LogExceptionIfFaulted(DropAsync(subscription));
+    }
+}
+
+Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription) {
+    const auto turn = co_await lock_.Obtain();
+    if (subscription_ == subscription) co_await LeaveAsync(Farewell::Sent);
+}
+
+void PlayerSubscriptionManager::Receive(TimelineDataContainer timelines) {
+    if (!subscription_) return;
+    subscription_->lastTimeline = std::make_shared<const TimelineDataContainer>(std::move(timelines));
+    const auto received = subscription_->lastTimeline;  // who hears of it may select another player
+    emit timelineReceived(*received);
+}
+
+// The next start.
+
+std::optional<PlayerSubscriptionState> PlayerSubscriptionManager::SaveState() const {
+    if (!subscription_) return std::nullopt;
+    return PlayerSubscriptionState{
+        .savedMusicVolume = subscription_->savedVolumes.music,
+        .savedVideoVolume = subscription_->savedVolumes.video,
+        .subscriptionCommandId = subscription_->commandId,
+        .client = {.playerId = Player()->id,
+                   .controllerIdentifier = Preferences::Current()->DeviceUuid(),
+                   .timeout = Timeouts::SendRemoteControlCommand},
+        .lastTimeline = subscription_->lastTimeline ? subscription_->lastTimeline->ToXml({}) : QByteArray()};
+}
+
+void PlayerSubscriptionManager::Restore(const PlayerSubscriptionState& state) {
+    const RemotePlayer player = TavuServerManager::Current()->FindPlayer(state.client.playerId);
+    if (!player) return;
+    subscription_ = std::make_shared<Subscription>(CreateRemoteControlClient(player), state.subscriptionCommandId);
+    subscription_->savedVolumes = {state.savedMusicVolume, state.savedVideoVolume};
+    try {
+        if (!state.lastTimeline.isEmpty())
+            subscription_->lastTimeline =
+                std::make_shared<const TimelineDataContainer>(TimelineDataContainer::FromXml(state.lastTimeline));
+    } catch (const std::exception&) {  // the player tells more soon
+    }
+    connect(&events_, &EventManager::applicationLaunched, this, [this, restored = subscription_] {
+        if (subscription_ != restored) return;
+        const auto token = renewal_.Begin();
+        LogExceptionIfFaulted(ResubscribeAsync(restored, token));
+        LogExceptionIfFaulted(RenewAsync(restored, token));
+    });
+}
+
+void PlayerSubscriptionState::Client::Members(Saved& saved) {
+    saved("PlayerId", playerId);
+    saved("controllerIdentifier", controllerIdentifier);
+    saved("mediaType", mediaType);
+    saved("timeout", timeout);
+}
+
+void PlayerSubscriptionState::Members(Saved& saved) {
+    saved("SavedMusicVolume", savedMusicVolume);
+    saved("SavedVideoVolume", savedVideoVolume);
+    saved("SubscriptionCommandId", subscriptionCommandId);
+    saved("client", client);
+    saved("lastTimeline", lastTimeline);
+}
+
+}  // namespace Tavu

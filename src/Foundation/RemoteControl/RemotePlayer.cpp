@@ -1,0 +1,66 @@
+#include "RemotePlayer.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+bool Knows(const RemotePlayer& player, PlayerProtocolCapability capability) {
+    return player && player->playerCapabilities.testFlag(capability);
+}
+
+}  // namespace
+
+MediaPlaybackStatus ToMediaPlaybackStatus(TimelineState state) {
+    switch (state) {
+        case TimelineState::Playing: return MediaPlaybackStatus::Playing;
+        case TimelineState::Paused:
+        case TimelineState::Buffering: return MediaPlaybackStatus::Paused;
+        case TimelineState::Stopped: return MediaPlaybackStatus::Stopped;
+        default: return MediaPlaybackStatus::Closed;
+    }
+}
+
+std::shared_ptr<RemoteControlClient> CreateRemoteControlClient(const RemotePlayer& player,
+                                                               std::optional<MediaType> type) {
+    return Async::Make<RemoteControlClient>(
+        player, type, [] { return Preferences::Current()->GetNextRemoteControlCommandId(); },
+        Timeouts::SendRemoteControlCommand);
+}
+
+Async::Task<> TrySendPlaybackCommandAsync(RemotePlayer player, MediaType type, QString command) {
+    if (!Knows(player, PlayerProtocolCapability::Playback)) co_return;
+    try {
+        const auto client = CreateRemoteControlClient(player, type);
+        co_await client->SendPlaybackCommandAsync(command, client->GetNextCommandId());
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} sending {2} command: {3}", "TavuPlayer",
+                         GetInnerExceptionChainText(std::current_exception()), command, failure.what());
+    }
+}
+
+Async::Task<> TryRefreshPlayQueueAsync(RemotePlayer player, MediaType type, int playQueueId) {
+    if (!Knows(player, PlayerProtocolCapability::PlayQueues)) co_return;
+    try {
+        const auto client = CreateRemoteControlClient(player, type);
+        co_await client->RefreshPlayQueueAsync(playQueueId, client->GetNextCommandId());
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} sending RefreshRemotePlayQueue command: {2}", "TavuPlayer",
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+Async::Task<std::optional<TimelineDataContainer>> TrySendPollCommandAsync(RemotePlayer player,
+                                                                          std::shared_ptr<TavuContainer> container,
+                                                                          QueryStringBuilder parameters) {
+    if (!Knows(player, PlayerProtocolCapability::Timeline)) co_return std::nullopt;
+    const auto client = CreateRemoteControlClient(player);
+    co_return co_await client->PollAsync(container, parameters, client->GetNextCommandId());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,77 @@
+#include <App/Pages/PageBase.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <StandIn/MediaServer.h>
+#include <StandIn/Player.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+/// Others control this device, or it controls another player.
+class RemoteControlTest : public WindowTest {
+protected:
+    void SetUp() override {
+        Start();
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Eventually([] { return PageNavigation::Current() != nullptr; }));
+    }
+    static IRemoteControlTarget& Target() { return dynamic_cast<IRemoteControlTarget&>(*PageNavigation::Current()); }
+    static bool IsRefused(const Async::Task<>& command) {
+        try {
+            Await(command);
+            return false;
+        } catch (const TavuErrorException& failure) {
+            return failure.error.errorCode == 10000 && !failure.error.status.isEmpty();
+        }
+    }
+
+    StandIn::MediaServer attic;
+};
+
+TEST_F(RemoteControlTest, APageDoesWhatItCanForOthers) {
+    EXPECT_TRUE(IsRefused(Target().PlayAsync(MediaType::Video, "test"))) << "it plays no video";
+    EXPECT_FALSE(IsRefused(Target().PauseAsync({}))) << "without music there is nothing to do";
+    auto& volume = program->process.preferences->VideoPlayerVolume;
+    EXPECT_FALSE(IsRefused(Target().SetVolumeAsync(0.29, MediaType::Video)));
+    EXPECT_EQ(volume(), 29);
+    EXPECT_FALSE(IsRefused(Target().SetVolumeAsync(0.5, {})));
+    EXPECT_EQ(volume(), 29) << "only that of the music";
+    EXPECT_TRUE(IsRefused(Target().SetVolumeAsync(0.5, MediaType::Photo)));
+    EXPECT_TRUE(IsRefused(Target().SetStreamIdsAsync(1, 2, 3, {})));
+
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    Await(ApplicationPlayQueueManager::Current()->CreatePlayQueueAsync({.container = films}));
+    auto& page = dynamic_cast<ITimelineDataGenerator&>(*PageNavigation::Current());
+    const auto timelines = page.GetTimelineData(TimelineDataTarget::Controller);
+    EXPECT_EQ(timelines.location, PlayerLocation::Navigation);
+    EXPECT_EQ(timelines.video->key, films->Children().front()->Get("key"));
+    EXPECT_EQ(timelines.video->containerKey, "/playQueues/1");
+    EXPECT_EQ(timelines.video->controllable, PlayerControl::Volume | PlayerControl::PlayPause);
+    EXPECT_EQ(timelines.video->volume, 0.29);
+    for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
+        EXPECT_EQ(timelines.GetTimeline(type)->playState, TimelineState::Stopped);
+}
+
+TEST_F(RemoteControlTest, GoesOnWithThePlayerAfterARestart) {
+    const StandIn::Player den;
+    const auto player = std::make_shared<TavuPlayer>(den.Identifier());
+    player->name = "Den";
+    player->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
+    Manager().AddPlayer(player);
+    Await(PlayerSubscriptionManager::Current()->SubscribeAsync(player));
+    const auto isTold = [] { return PlayerSubscriptionManager::Current()->LastTimeline() != nullptr; };
+    EXPECT_TRUE(Eventually(isTold)) << "our listener hears the player";
+
+    Start();
+    EXPECT_EQ(PlayerSubscriptionManager::Current()->Player(), nullptr);
+    Launch();
+    ASSERT_TRUE(PlayerSubscriptionManager::Current()->Player());
+    EXPECT_EQ(PlayerSubscriptionManager::Current()->Player()->name, "Den");
+    EXPECT_TRUE(Eventually([&] { return den.Log("/player/timeline/subscribe").size() >= 2; }));
+}

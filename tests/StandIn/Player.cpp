@@ -1,0 +1,266 @@
+#include "Player.h"
+
+#include "Documents.h"
+
+#include <Async/Scope.h>
+#include <Async/Together.h>
+
+#include <QCryptographicHash>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QNetworkReply>
+
+#include <algorithm>
+#include <chrono>
+#include <mutex>
+
+namespace StandIn {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr const char* mediaTypes[] = {"video", "music", "photo"};
+
+Async::Task<QByteArray> FinishAsync(std::shared_ptr<QNetworkReply> reply, std::stop_token token) {
+    co_await Async::Emitted(reply.get(), &QNetworkReply::finished, token);
+    co_return reply->readAll();
+}
+
+}  // namespace
+
+/// Shared by the server's thread, which gets the commands, the player's own one and the test.
+struct Player::State {
+    std::mutex mutex;
+    Async::Completion<> changed;  // replaced when somebody was told
+
+    const QByteArray name;
+    const QByteArray identifier = QCryptographicHash::hash(name, QCryptographicHash::Sha1).toHex();
+    std::map<QByteArray, QByteArray> controllers;  // their addresses, by their identifiers
+    QByteArray commandId;
+    bool isDisconnected = false;
+
+    Address media{{}};  // what it was told to play, and where that is
+    bool isQueueOld = false;
+    pugi::xml_document queue;
+    Item current;
+    QByteArray playState = "stopped";
+    std::chrono::milliseconds position{};
+    Clock::time_point since;
+    QByteArray volume = "100", shuffle = "0", repeat = "0";
+
+    explicit State(QByteArray name) : name(std::move(name)) {}
+
+    void TellChange() { changed.Set(); }
+
+    void Go(const QByteArray& to, std::chrono::milliseconds where) {
+        playState = to;
+        position = where;
+        since = Clock::now();
+    }
+    std::chrono::milliseconds Position() const {
+        const auto played = std::chrono::floor<std::chrono::milliseconds>(Clock::now() - since);
+        return playState == "playing" ? position + played : position;
+    }
+    void Select(Item item) {
+        if (!item) return;
+        current = item;
+        Go(playState, 0ms);
+    }
+
+    void Execute(const QByteArray& command, const Address& address) {
+        if (command == "playMedia") {
+            media = address;
+            isQueueOld = true;
+            current = {};
+            Go("buffering", std::chrono::milliseconds(address.Value("offset").toInt()));
+        } else if (command == "play") {
+            Go("playing", Position());
+        } else if (command == "pause") {
+            Go("paused", Position());
+        } else if (command == "stop") {
+            media = Address({});
+            current = {};
+            Go("stopped", 0ms);
+        } else if (command == "seekTo") {
+            Go(playState, std::chrono::milliseconds(address.Value("offset").toInt()));
+        } else if (command == "skipNext") {
+            Select(current.next_sibling());
+        } else if (command == "skipPrevious") {
+            Select(current.previous_sibling());
+        } else if (command == "skipTo") {
+            Select(queue.document_element().find_child_by_attribute("key", address.Value("key").constData()));
+        } else if (command == "refreshPlayQueue") {
+            isQueueOld = true;
+        } else if (command == "setParameters") {
+            for (const auto& [name, value] : address.query)
+                if (name == "volume") volume = value;
+                else if (name == "shuffle") shuffle = value;
+                else if (name == "repeat") repeat = value;
+        }
+    }
+
+    /// Where its queue is; empty when it has that.
+    QByteArray QueueAddress() {
+        if (!std::exchange(isQueueOld, false) || media.path.isEmpty()) return {};
+        const QByteArray container = media.Value("containerKey"), token = media.Value("token");
+        QByteArray address = media.Value("protocol") + "://" + media.Value("address") + ':' + media.Value("port") +
+                             (container.isEmpty() ? media.Value("key") : container);
+        if (!token.isEmpty()) address += (address.contains('?') ? '&' : '?') + ("X-Tavu-Token=" + token);
+        return address;
+    }
+
+    void SetQueue(const QByteArray& text) {
+        const QByteArray before = Text(current, "playQueueItemID");
+        queue.load_buffer(text.constData(), std::size_t(text.size()));
+        const Item root = queue.document_element();
+        current = root.find_child_by_attribute("playQueueItemID", before.constData());
+        if (!current) current = root.find_child_by_attribute("key", media.Value("key").constData());
+        if (!current) current = root.first_child();
+        if (playState == "buffering") Go(current ? "playing" : "error", position);
+    }
+
+    QByteArray WriteTimelines(bool withItems) const {
+        const QByteArray playing = media.Value("type");
+        pugi::xml_document document;
+        Item root = document.append_child("MediaContainer");
+        Add(root, {{"location", "navigation"}, {"commandID", commandId}, {"disconnected", isDisconnected ? "1" : ""}});
+        for (const char* type : mediaTypes) {
+            Item timeline = root.append_child("Timeline");
+            Add(timeline, {{"type", type}, {"state", current && playing == type ? playState : "stopped"}});
+            if (!current || playing != type) continue;
+            const Item container = queue.document_element();
+            Add(timeline, {{"key", Text(current, "key")},
+                           {"ratingKey", Text(current, "ratingKey")},
+                           {"containerKey", media.Value("containerKey")},
+                           {"playQueueID", Text(container, "playQueueID")},
+                           {"playQueueItemID", Text(current, "playQueueItemID")},
+                           {"playQueueVersion", Text(container, "playQueueVersion")},
+                           {"time", Number(Position().count())},
+                           {"duration", Text(current, "duration")},
+                           {"machineIdentifier", media.Value("machineIdentifier")},
+                           {"address", media.Value("address")},
+                           {"port", media.Value("port")},
+                           {"protocol", media.Value("protocol")},
+                           {"controllable", "playPause,stop,seekTo,skipNext,skipPrevious,volume,shuffle,repeat"},
+                           {"volume", volume},
+                           {"shuffle", shuffle},
+                           {"repeat", repeat}});
+            if (withItems) timeline.append_copy(current);
+        }
+        return Answer(document).body;
+    }
+
+    /// Keeps the queue and the controllers up to date.
+    static Async::Task<> RunAsync(std::shared_ptr<State> state, std::stop_token token) {
+        QNetworkAccessManager network;
+        network.setProxy(QNetworkProxy::NoProxy);
+        while (true) {
+            std::unique_lock lock(state->mutex);
+            state->changed = {};
+            const auto change = state->changed.Awaited(token);
+            const QByteArray queueAddress = state->QueueAddress();
+            lock.unlock();
+            if (!queueAddress.isEmpty()) {
+                const std::shared_ptr<QNetworkReply> reply(network.get(QNetworkRequest(QUrl(queueAddress))));
+                const QByteArray text = co_await FinishAsync(reply, token);
+                lock.lock();
+                state->SetQueue(text);
+                lock.unlock();
+            }
+
+            lock.lock();
+            const auto controllers = state->controllers;
+            const QByteArray timelines = state->WriteTimelines(false);
+            lock.unlock();
+            for (const auto& [id, address] : controllers) {
+                QNetworkRequest request(QUrl(address + "/:/timeline/"));
+                request.setRawHeader("X-Tavu-Client-Identifier", state->identifier);
+                request.setRawHeader("Content-Type", "text/xml");
+                co_await FinishAsync(std::shared_ptr<QNetworkReply>(network.post(request, timelines)), token);
+            }
+            Async::Scope wait(token);
+            co_await Async::First(change, Async::Delay(1s, wait.Token()));
+        }
+    }
+};
+
+Player::Player(const Place& place, const QByteArray& name) : HttpServer(place), state_(std::make_shared<State>(name)) {
+    On("/resources", [state = state_](const HttpRequest&) {
+        pugi::xml_document document;
+        Add(AppendContainer(document).append_child("Player"),
+            {{"title", state->name},
+             {"machineIdentifier", state->identifier},
+             {"product", "Tavu Stand-in"},
+             {"version", "1.0"},
+             {"protocol", "tavu"},
+             {"protocolVersion", "1"},
+             {"protocolCapabilities", "timeline,playback,mirror,playqueues"},
+             {"deviceClass", "pc"}});
+        return Answer(document);
+    });
+    const auto onCommand = [this](const QString& route, auto execute) {
+        On(route, [state = state_, execute](const HttpRequest& request) {
+            if (request.Header("X-Tavu-Target-Client-Identifier") != state->identifier)
+                return HttpAnswer{.status = 404};
+            const std::scoped_lock lock(state->mutex);
+            const Address address(request.target);
+            state->commandId = address.Value("commandID");
+            const HttpAnswer answer = execute(*state, request, address);
+            state->TellChange();
+            return answer;
+        });
+    };
+    for (const char* section : {"navigation", "application", "mirror"})
+        onCommand(QString("/player/%1/*").arg(section),
+                  [](State&, const HttpRequest&, const Address&) { return HttpAnswer(); });
+    onCommand("/player/playback/*", [](State& state, const HttpRequest& request, const Address& address) {
+        state.Execute(request.wildcards[0], address);
+        return HttpAnswer();
+    });
+    onCommand("/player/timeline/subscribe", [](State& state, const HttpRequest& request, const Address& address) {
+        state.controllers[request.Header("X-Tavu-Client-Identifier")] =
+            address.Value("protocol") + "://127.0.0.1:" + address.Value("port");
+        return HttpAnswer();
+    });
+    onCommand("/player/timeline/unsubscribe", [](State& state, const HttpRequest& request, const Address&) {
+        state.controllers.erase(request.Header("X-Tavu-Client-Identifier"));
+        return HttpAnswer();
+    });
+    onCommand("/player/timeline/poll", [](State& state, const HttpRequest&, const Address& address) {
+        return HttpAnswer::Xml(state.WriteTimelines(address.IsSet("includeMetadata")));
+    });
+    thread_.Place().Post(
+        [state = state_, token = thread_.Token()] { static_cast<void>(State::RunAsync(state, token)); });
+}
+
+Player::~Player() = default;
+
+QByteArray Player::Identifier() const { return state_->identifier; }
+
+HttpHeaders Player::Announcement() const {
+    return {{"Content-Type", "tavu/media-player"},
+            {"Name", state_->name},
+            {"Port", QByteArray::number(Url().port())},
+            {"Protocol", "tavu"},
+            {"Protocol-Version", "1"},
+            {"Protocol-Capabilities", "timeline,playback,mirror,playqueues"},
+            {"Resource-Identifier", state_->identifier},
+            {"Version", "1.0"}};
+}
+
+void Player::Disconnect() {
+    const std::scoped_lock lock(state_->mutex);
+    state_->isDisconnected = true;
+    state_->TellChange();
+}
+
+void Player::PlayNext() {
+    const std::scoped_lock lock(state_->mutex);
+    state_->Execute("skipNext", Address({}));
+    state_->TellChange();
+}
+
+}  // namespace StandIn
