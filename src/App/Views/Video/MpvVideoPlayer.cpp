@@ -22,7 +22,6 @@ constexpr auto endTolerance = 5s;
 
 const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
-    {"hwdec", "auto-safe"},
     {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
     {"audio-fallback-to-null", "yes"},
     {"sid", "no"},
@@ -151,7 +150,8 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
     if (track) mpv_->Set("aid", QByteArray::number(*track));
 }
 
-void MpvVideoPlayer::OnPictureReady() {
+void MpvVideoPlayer::OnPictureReady(Decoder decoder) {
+    mpv_->Set("hwdec", decoder == Decoder::GraphicsCard ? "auto-safe" : "no");
     isPictureReady_ = true;
     ContinueWhenReady();
 }
