@@ -5,6 +5,7 @@
 #include "Views/Account/SplashScreenPage.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
+#include "Window/ScreenReaderPresses.h"
 #include "Window/SecretFields.h"
 #include "Window/WindowState.h"
 
@@ -40,6 +41,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
     RegisterPages();
     SecretFields::HideFromScreenReaders();
+    ScreenReaderPresses::Follow();
 
     engine_.addImportPath(":/qt/qml");
     engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine

@@ -29,6 +29,10 @@ Async::Task<bool> NavigateAsync(QLatin1StringView from, QPointer<PageFrame> fram
                                     type ? "frame" : "page", type ? type->name : QString("it"));
         co_return false;
     }
+    // Whoever clicks twice, or on the menu's entry for where he is, is there already. Players may begin anew.
+    const PageBase* current = frame->CurrentPage();
+    if (current && &current->Type() == type && !current->IsMediaPlayerPage() && current->IsOpenedWith(parameter))
+        co_return true;
     const QString key = NavigationObjects::Checkin(std::move(parameter));
     const bool isAccepted = frame->Navigate(*type, key);
     if (!isAccepted) NavigationObjects::Checkout(key);

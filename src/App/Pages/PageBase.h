@@ -43,6 +43,8 @@ public:
     std::optional<NavigationPage> Kind() const override;
     /// What is around all other pages is one, too.
     virtual bool IsTavuShell() const { return false; }
+    /// Whether it was opened with the same.
+    virtual bool IsOpenedWith(const NavigationParameter&) const { return false; }
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
     Async::Scope& PageScope() override;
 

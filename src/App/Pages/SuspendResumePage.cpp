@@ -6,6 +6,7 @@
 
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
@@ -67,6 +68,13 @@ void LogItem(QLatin1StringView page, const NavigationParameter& parameter) {
 
 SuspendResumePageBase::~SuspendResumePageBase() {
     if (dataSource_ && dataSource_->Page() == this) dataSource_->SetPage(nullptr);
+}
+
+bool SuspendResumePageBase::IsOpenedWith(const NavigationParameter& parameter) const {
+    if (!parameter_) return false;
+    const auto item = GetItem(parameter);
+    const auto ownItem = GetItem(*parameter_);
+    return item && ownItem ? *item == *ownItem : !parameter.has_value() && !parameter_->has_value();
 }
 
 void SuspendResumePageBase::CreateState(const QString& parameterKey) {

@@ -17,6 +17,7 @@ public:
     ~SuspendResumePageBase() override;
 
     QObject* UntypedDataSource() const override { return dataSource_.get(); }
+    bool IsOpenedWith(const NavigationParameter& parameter) const override;
     /// Ends when the page shows fresh data, or when the user has given up.
     Async::Task<> RefreshAsync() override;
 

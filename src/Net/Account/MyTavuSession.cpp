@@ -163,9 +163,23 @@ Async::Task<bool> MyTavuSession::TryRefreshAsync(std::stop_token account) {
 
 Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refresh) {
     Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "a user of the home asks");
-    const bool isKnown = homeUsers_ && (!homeUsers_->IsDone() || HasSucceeded(*homeUsers_));
-    if (refresh == Refresh::Always || !isKnown) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
+    if (refresh == Refresh::IfNecessary && homeUsers_ && !homeUsers_->IsDone())
+        return ShareHomeUsersAsync(*homeUsers_, manager_.AccountToken());
+    if (refresh == Refresh::Always || !AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
     return *homeUsers_;
+}
+
+bool MyTavuSession::AreHomeUsersKnown() const {
+    return homeUsers_ && (!homeUsers_->IsDone() || HasSucceeded(*homeUsers_));
+}
+
+/// A request that began earlier may fail for a reason that has gone since, such as a missing network.
+Async::Task<HomeUsers> MyTavuSession::ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account) {
+    co_await earlier.Ended();
+    Async::ThrowIfCanceled(account);
+    if (HasSucceeded(earlier)) co_return earlier.Get();
+    if (!AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(account);
+    co_return co_await *homeUsers_;
 }
 
 Async::Task<HomeUsers> MyTavuSession::GetHomeUsersAsync(std::stop_token account) {

@@ -61,6 +61,9 @@ private:
     Async::Task<bool> RefreshAsync(Milliseconds timeout, std::stop_token account);
     Async::Task<bool> TryRefreshAsync(std::stop_token account);
     Async::Task<bool> TryPublishAsync(std::stop_token account);
+    /// Or on their way.
+    bool AreHomeUsersKnown() const;
+    Async::Task<HomeUsers> ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account);
     Async::Task<HomeUsers> GetHomeUsersAsync(std::stop_token account);
 
     TavuServerManager& manager_;

@@ -1,4 +1,5 @@
 #include <App/Pictures/ShadowProvider.h>
+#include <App/Window/ScreenReaderPresses.h>
 #include <App/Window/SecretFields.h>
 #include <App/Window/Shortcuts.h>
 #include <App/Window/WindowState.h>
@@ -15,6 +16,7 @@ class Controls : public testing::Test {
 protected:
     void SetUp() override {
         Tavu::SecretFields::HideFromScreenReaders();
+        Tavu::ScreenReaderPresses::Follow();
         engine.addImportPath(":/qt/qml");
         engine.addImageProvider("shadow", new Tavu::ShadowProvider);
     }
@@ -213,6 +215,22 @@ TEST_F(Controls, APasswordIsNotReadAloud) {
 
     box->setProperty("echoMode", 0);
     EXPECT_EQ(interface()->text(QAccessible::Value).toStdString(), "lantern") << "people want to see it";
+}
+
+TEST_F(Controls, AScreenReaderPressesWhatPeoplePress) {
+    const auto press = [&](const QByteArray& control, const QByteArray& state = {}) {
+        Show(control + "{ text: 'Play'; onClicked: note(checked); " + state + "}");
+        QAccessible::setActive(true);  // controls hear of that
+        auto* item = FindByText(window->contentItem(), "Play");
+        while (item && !item->inherits("QQuickAbstractButton")) item = item->parentItem();
+        QAccessible::queryAccessibleInterface(item)->actionInterface()->doAction(
+            QAccessibleActionInterface::pressAction());
+        return TakeLog();
+    };
+    for (const char* button : {"ActionButton", "Chip", "ListRow", "NavEntry", "MenuLine"})
+        EXPECT_EQ(press(button), "false") << button;
+    for (const char* button : {"Choice", "TabPill"}) EXPECT_EQ(press(button), "true") << button;
+    EXPECT_EQ(press("ActionButton", "enabled: false"), "");
 }
 
 TEST_F(Controls, AKeyCountsForTheControlWhereItWasPressed) {

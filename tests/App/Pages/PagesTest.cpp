@@ -89,6 +89,13 @@ protected:
     QQuickView view;
 };
 
+TEST_F(PagesTest, OpenOnceForWhoClicksTwice) {
+    for (const int film : {0, 1, 1, 1}) ASSERT_TRUE(Open(film));
+    EXPECT_EQ(frame->BackStackDepth(), 1);
+    ASSERT_TRUE(Open(0));
+    EXPECT_EQ(frame->BackStackDepth(), 2) << "but one can come to it again";
+}
+
 TEST_F(PagesTest, ComeBackWithoutARequest) {
     ASSERT_TRUE(Open(0));
     ASSERT_TRUE(Shows(0));

@@ -219,6 +219,25 @@ TEST_F(MyTavuSessionTest, KeepsTheUsersOfTheHome) {
     EXPECT_EQ(service.Log("/api/home/users").size(), 2u);
 }
 
+TEST_F(MyTavuSessionTest, AsksAgainForTheUsersOfTheHomeWhenAnEarlierRequestFails) {
+    SignIn("jane", "harbour");
+    service.ClearLog();
+    service.Disturb("/api/home/users", [](HttpAnswer& answer) {
+        answer = AccountService::Refusal(503, "Not yet");
+        answer.late = HttpAnswer::untilReleased;
+    });
+    using enum MyTavuSession::Refresh;
+    const auto early = session.GetHomeAccountsContainerAsync(Always);
+    ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 1; }));
+    service.EndDisturbances();
+    const std::array later{session.GetHomeAccountsContainerAsync(IfNecessary),
+                           session.GetHomeAccountsContainerAsync(IfNecessary)};
+    service.Release();
+    EXPECT_THROW(Await(early), TavuHttpException);
+    for (const auto& users : later) EXPECT_EQ(Await(users)->Children().size(), 3u);
+    EXPECT_EQ(service.Log("/api/home/users").size(), 2u) << "both share the new one";
+}
+
 TEST_F(MyTavuSessionTest, TakesOverWhatTheListOfTheAccountSaysNow) {
     using Way = AccountService::Device::Way;
     const QUrl second("http://127.0.0.5:32400");

@@ -49,7 +49,7 @@ FocusScope {
 
         PlainText {
             id: words
-            anchors { left: parent.left; right: buttons.left; verticalCenter: parent.verticalCenter }
+            anchors { left: parent.left; right: buttons.visible ? buttons.left : parent.right; verticalCenter: parent.verticalCenter }
             text: hub.heading
             font: Theme.title
             color: Theme.text

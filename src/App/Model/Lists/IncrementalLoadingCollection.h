@@ -1,8 +1,7 @@
 #pragma once
 
 #include "IncrementalLoadingList.h"
-
-#include <App/Binding/ObservableCollection.h>
+#include "ItemRows.h"
 
 namespace Tavu {
 
@@ -28,6 +27,9 @@ private:
         this->Append(std::move(rows));
     }
     void RemoveItems() override { this->Clear(); }
+    void ReplaceItems(const TavuNet::TavuContainer::Items& items) override {
+        SmartRefresh(*this, items, MergeItems(factory_));
+    }
 
     const Factory factory_;
 };

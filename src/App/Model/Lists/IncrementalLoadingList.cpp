@@ -10,9 +10,7 @@
 namespace Tavu {
 
 void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
-    piece_.End();
-    hasGivenUp_ = false;
-    successor_.reset();
+    GiveUpLoading();
     listing_ = std::move(listing);
     const bool isLookedAt = std::exchange(wantedRows_, 0) > 0;
     RemoveItems();
@@ -21,10 +19,16 @@ void IncrementalLoadingList::Show(std::shared_ptr<Listing> listing) {
 
 void IncrementalLoadingList::Refresh(std::shared_ptr<Listing> listing) {
     if (!Count()) return Show(std::move(listing));
-    piece_.End();
-    hasGivenUp_ = false;
+    GiveUpLoading();
     successor_ = std::move(listing);
     Want(1);
+}
+
+void IncrementalLoadingList::GiveUpLoading() {
+    piece_.End();
+    hasGivenUp_ = false;
+    successor_.reset();
+    freshItems_.clear();
 }
 
 void IncrementalLoadingList::Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest) {
@@ -33,7 +37,7 @@ void IncrementalLoadingList::Restore(const TavuNet::TavuContainer::Items& items,
 }
 
 Async::Task<> IncrementalLoadingList::LoadMoreItemsAsync(std::stop_token token) {
-    Want(Count() + 1);
+    Want(successor_ ? 1 : Count() + 1);
     if (isLoading_) co_await Async::Emitted(this, &IncrementalLoadingList::cameToRest, token);
 }
 
@@ -66,17 +70,12 @@ Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
     emit incrementalLoadStarting();
     try {
         const auto listing = successor_ ? successor_ : listing_;
-        const int room = maxItems_ - (successor_ ? 0 : Count());
-        const int count = maxItems_ ? std::min(MaximumPageSize, room) : MaximumPageSize;
-        const auto container = co_await listing->ReadAsync(count, token);
+        const auto container = co_await listing->ReadAsync(NextPageSize(), token);
         if (container) emit containerAvailable(container);
         Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
-        if (listing == successor_) {
-            listing_ = std::exchange(successor_, nullptr);
-            wantedRows_ = 1;
-            RemoveItems();
-        }
-        if (container) AppendItems(container->Children());
+        const auto items = container ? container->Children() : TavuNet::TavuContainer::Items();
+        if (listing == successor_) TakeFreshItems(items);
+        else AppendItems(items);
     } catch (...) {
         const auto failure = std::current_exception();
         hasGivenUp_ = !token.stop_requested();  // else another listing is to be shown
@@ -86,6 +85,20 @@ Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
         }
     }
     emit incrementalLoadComplete();
+}
+
+int IncrementalLoadingList::NextPageSize() const {
+    constexpr int mostAtOnce = 1000;
+    const int present = successor_ ? int(freshItems_.size()) : Count();
+    const int wanted = successor_ ? std::clamp(Count() - present, MaximumPageSize, mostAtOnce) : MaximumPageSize;
+    return maxItems_ ? std::min(wanted, maxItems_ - present) : wanted;
+}
+
+void IncrementalLoadingList::TakeFreshItems(const TavuNet::TavuContainer::Items& items) {
+    freshItems_.insert(freshItems_.end(), items.begin(), items.end());
+    if (int(freshItems_.size()) < Count() && !successor_->IsComplete()) return;
+    listing_ = std::exchange(successor_, nullptr);
+    ReplaceItems(std::exchange(freshItems_, {}));
 }
 
 }  // namespace Tavu

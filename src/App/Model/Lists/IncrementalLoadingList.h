@@ -26,8 +26,8 @@ public:
 
     /// Empties the list to fill it from `listing`. What is under way for the old one is given up.
     void Show(std::shared_ptr<Listing> listing);
-    /// The same for fresh data of what is shown: the rows stay until the first of the new ones are there, and for good
-    /// when that fails.
+    /// Reads again what is shown. The rows stay until as many new ones are there, and for good when that fails. What is
+    /// among both stays the same object, so that nobody loses his place.
     void Refresh(std::shared_ptr<Listing> listing);
     /// With the first rows already there, after which `rest` goes on.
     void Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest);
@@ -58,15 +58,20 @@ protected:
 private:
     virtual void AppendItems(const TavuNet::TavuContainer::Items& items) = 0;
     virtual void RemoveItems() = 0;
+    virtual void ReplaceItems(const TavuNet::TavuContainer::Items& items) = 0;
 
     bool IsMoreWanted() const { return successor_ || (HasMoreItems() && Count() < wantedRows_); }
+    void GiveUpLoading();
     void Want(int rows);
     Async::Task<> LoadWantedAsync(std::stop_token token);
     Async::Task<> LoadPieceAsync(std::stop_token token);
+    int NextPageSize() const;
+    void TakeFreshItems(const TavuNet::TavuContainer::Items& items);
 
     const int maxItems_;
-    std::shared_ptr<Listing> listing_;    ///< null before the first `Show`
-    std::shared_ptr<Listing> successor_;  ///< takes its place with its first answer
+    std::shared_ptr<Listing> listing_;          ///< null before the first `Show`
+    std::shared_ptr<Listing> successor_;        ///< takes its place when it has read as much
+    TavuNet::TavuContainer::Items freshItems_;  ///< what it has read so far
     int rowsInView_ = MaximumPageSize;
     int wantedRows_ = 0;
     bool isLoading_ = false;

@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Controls.Basic
 import Tavu.App
 
 // The first page, over the window's art. For those who are new the logo moves up from where it stood, and makes room.
@@ -12,58 +13,83 @@ FocusScope {
 
     focus: true
     onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
+    Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(splash, event.key)
 
     BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.wishes.progressBar.isBusy }
 
-    Logo {
-        id: logo
-        anchors.horizontalCenter: parent.horizontalCenter
-        y: Math.round(splash.isWelcome ? welcome.y - height - Theme.s5 : splash.middle - height / 2)
-        height: 88
+    // A low window scrolls.
+    KeyboardScroller {
+        id: scroller
+        anchors.fill: parent
+        flickableDirection: Flickable.VerticalFlick
+        contentHeight: foot.visible ? foot.y + foot.height + Theme.s6 : height
+        interactive: contentHeight > height
+        ScrollBar.vertical: SlimScrollBar {}
 
-        Behavior on y { enabled: splash.isWelcome; NumberAnimation { duration: Theme.slow; easing.type: Theme.travel } }
-    }
-
-    Column {
-        id: welcome
-        anchors.horizontalCenter: parent.horizontalCenter
-        y: Math.max(logo.height + Theme.s6, splash.middle - height / 2 + logo.height / 2 - Theme.s5)
-        spacing: Theme.s7
-        visible: opacity > 0
-        opacity: splash.isWelcome ? 1 : 0
-
-        Behavior on opacity { NumberAnimation { duration: Theme.slow } }
-
-        PlainText {
+        Logo {
+            id: logo
             anchors.horizontalCenter: parent.horizontalCenter
-            width: Math.min(560, splash.width - 2 * Theme.pageMargin)
-            text: splash.isShare ? qsTr("Sign in to keep this video for later.")
-                                 : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
-            font: Theme.face(18, Font.Medium, 0)
-            color: Theme.text
-            lineHeight: 1.4
-            wrapMode: Text.Wrap
-            horizontalAlignment: Text.AlignHCenter
+            y: Math.round(splash.isWelcome ? welcome.y - height - Theme.s5 : splash.middle - height / 2)
+            height: 88
+
+            Behavior on y { enabled: splash.isWelcome; NumberAnimation { duration: Theme.slow; easing.type: Theme.travel } }
         }
+
         Column {
+            id: welcome
             anchors.horizontalCenter: parent.horizontalCenter
-            spacing: Theme.s3
+            y: Math.max(logo.height + Theme.s6, splash.middle - height / 2 + logo.height / 2 - Theme.s5)
+            spacing: Theme.s7
+            visible: opacity > 0
+            opacity: splash.isWelcome ? 1 : 0
 
-            ActionButton { id: signIn; width: 320; implicitHeight: 52; highlighted: true; focus: true; text: qsTr("Sign in"); onClicked: splash.page.SignIn() }
-            ActionButton { width: 320; implicitHeight: 52; text: qsTr("Create an account"); onClicked: splash.page.CreateAccount() }
+            Behavior on opacity { NumberAnimation { duration: Theme.slow } }
+
+            PlainText {
+                anchors.horizontalCenter: parent.horizontalCenter
+                width: Math.min(560, splash.width - 2 * Theme.pageMargin)
+                text: splash.isShare ? qsTr("Sign in to keep this video for later.")
+                                     : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
+                font: Theme.face(18, Font.Medium, 0)
+                color: Theme.text
+                lineHeight: 1.4
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignHCenter
+            }
+            Column {
+                anchors.horizontalCenter: parent.horizontalCenter
+                spacing: Theme.s3
+
+                ActionButton { id: signIn; width: 320; implicitHeight: 52; highlighted: true; focus: true; text: qsTr("Sign in"); onClicked: splash.page.SignIn() }
+                ActionButton { width: 320; implicitHeight: 52; text: qsTr("Create an account"); onClicked: splash.page.CreateAccount() }
+            }
         }
-    }
-    PlainText {
-        anchors { top: logo.bottom; left: parent.left; right: parent.right; margins: Theme.s5 }
-        text: splash.page.activityText
-        font: Theme.body
-        color: splash.page.activityFailed ? Theme.danger : Theme.text
-        wrapMode: Text.Wrap
-        maximumLineCount: 4
-        elide: Text.ElideRight
-        horizontalAlignment: Text.AlignHCenter
-        visible: text
-        Accessible.role: Accessible.AlertMessage
+        PlainText {
+            anchors { top: logo.bottom; left: parent.left; right: parent.right; margins: Theme.s5 }
+            text: splash.page.activityText
+            font: Theme.body
+            color: splash.page.activityFailed ? Theme.danger : Theme.text
+            wrapMode: Text.Wrap
+            maximumLineCount: 4
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignHCenter
+            visible: text
+            Accessible.role: Accessible.AlertMessage
+        }
+        // Side by side or, where that is too wide, one below the other.
+        Grid {
+            id: foot
+            anchors.horizontalCenter: parent.horizontalCenter
+            y: Math.max(scroller.height - Theme.s6 - height, welcome.y + welcome.height + Theme.s5)
+            columns: without.width + spacing + later.width <= splash.width ? 2 : 1
+            spacing: Theme.s3
+            horizontalItemAlignment: Grid.AlignHCenter
+            visible: welcome.visible && !splash.isShare
+            opacity: welcome.opacity
+
+            ActionButton { id: without; flat: true; foreground: Theme.textSoft; text: qsTr("Use it without an account"); onClicked: splash.page.Skip() }
+            ActionButton { id: later; flat: true; foreground: Theme.textSoft; text: qsTr("Not now"); onClicked: splash.page.Close() }
+        }
     }
     ActionButton {
         anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.s6 }
@@ -72,16 +98,5 @@ FocusScope {
         visible: splash.isShare
         onFlatChanged: if (!flat) forceActiveFocus(Qt.OtherFocusReason)
         onClicked: splash.page.Close()
-    }
-    Flow {
-        id: foot
-        anchors { horizontalCenter: parent.horizontalCenter; bottom: parent.bottom; bottomMargin: Theme.s6 }
-        width: Math.min(without.width + later.width + spacing, splash.width - 2 * Theme.pageMargin)
-        spacing: Theme.s3
-        visible: welcome.visible && !splash.isShare
-        opacity: welcome.opacity
-
-        ActionButton { id: without; flat: true; foreground: Theme.textSoft; text: qsTr("Use it without an account"); onClicked: splash.page.Skip() }
-        ActionButton { id: later; flat: true; foreground: Theme.textSoft; text: qsTr("Not now"); onClicked: splash.page.Close() }
     }
 }

@@ -23,6 +23,7 @@ RowsView {
             id: message
             anchors { left: parent.left; right: parent.right; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin }
             message: home.dataSource.modelessMessage
+            closable: false                    // the page has nothing else to show
         }
     }
     Repeater {
@@ -46,6 +47,19 @@ RowsView {
             Component { id: scene; ContinueTile {} }
             Component { id: playlist; PlaylistTile {} }
             Component { id: poster; ItemTile { ratio: row.isScene ? Theme.sceneRatio : row.isSquare ? 1 : Theme.posterRatio } }
+        }
+    }
+    Item {
+        width: home.width
+        height: 0.6 * home.height
+        visible: home.dataSource.hasNothing
+
+        PageMessage {
+            anchors.centerIn: parent
+            width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+            glyph: "film"
+            title: qsTr("Nothing here yet")
+            text: qsTr("What is new on your server, and what you have begun to watch, appears here.")
         }
     }
     LoadingShapes { view: home; isLoading: home.dataSource.isLoading }

@@ -39,6 +39,11 @@ bool MainPageDataSource::RestoreState(const State& state) {
     return true;
 }
 
+bool MainPageDataSource::HasNothing() const {
+    return container_ && !modelessMessage_ &&
+           std::ranges::none_of(*hubs_, [](const auto& hub) { return hub->HasItems(); });
+}
+
 void MainPageDataSource::Clear() {
     run_.End();
     hubs_->Clear();

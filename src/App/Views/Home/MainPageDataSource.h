@@ -25,6 +25,7 @@ class MainPageDataSource : public PageDataSource, public IHomeContent {
     Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
     Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ ModelessMessage NOTIFY modelessMessageChanged)
     Q_PROPERTY(bool isLoading READ IsLoading NOTIFY isLoadingChanged)
+    Q_PROPERTY(bool hasNothing READ HasNothing NOTIFY isLoadingChanged)
 
 public:
     using State = MainPageState;
@@ -38,6 +39,8 @@ public:
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
     /// There is neither a row nor a reason for having none: the server has yet to be found, or to answer.
     bool IsLoading() const { return !container_ && !modelessMessage_; }
+    /// The server has answered, and no row has a tile.
+    bool HasNothing() const;
 
     bool IsEmpty() const override { return hubs_->IsEmpty(); }
     void Clear() override;

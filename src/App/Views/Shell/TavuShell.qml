@@ -40,6 +40,11 @@ FocusScope {
     readonly property Item start: (warning.visible ? warning : host) as Item
     onStartChanged: if (!isCovered) start.focus = true
 
+    // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
+    readonly property Item focused: Window.activeFocusItem
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible
+    Timer { interval: 0; running: shell.isFocusHidden; onTriggered: shell.start.forceActiveFocus(Qt.OtherFocusReason) }
+
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
         if (!Theme.narrow) {

@@ -108,6 +108,28 @@ TEST_F(IncrementalLoadingCollectionTest, ShowsNothingOfAListThatWasReplaced) {
     EXPECT_EQ(events["starting"], events["complete"]);
 }
 
+TEST_F(IncrementalLoadingCollectionTest, KeepsThePlaceOfWhoRefreshesALongList) {
+    const auto listing = [&] {
+        return Async::Make<IncrementalLoadingContainer>(client, "/library/sections/5/all?sort=ratingKey");
+    };
+    tiles->Show(listing());
+    while (tiles->Count() < 1'200) Await(tiles->LoadMoreItemsAsync());
+    const std::vector<std::shared_ptr<TavuItemDataSource>> before(tiles->begin(), tiles->end());
+    const QPersistentModelIndex place = tiles->index(1'000);
+    server.ClearLog();
+    tiles->Refresh(listing());
+    Await(tiles->LoadMoreItemsAsync());
+    EXPECT_EQ(place.row(), 1'000) << "views keep the keyboard and their position there";
+    EXPECT_TRUE(std::ranges::equal(before, *tiles));
+    EXPECT_LE(server.Log().size(), 2u) << "a few large pieces, not every window again";
+
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.cutAfter = 1000; });
+    tiles->Refresh(listing());
+    Await(tiles->LoadMoreItemsAsync());
+    EXPECT_EQ(events["error"], 1);
+    EXPECT_EQ(tiles->Count(), int(before.size()));
+}
+
 TEST_F(IncrementalLoadingCollectionTest, StaysAheadOfTheView) {
     QQuickView view;
     for (const char* type : {"ListView", "GridView", "TableView"}) {

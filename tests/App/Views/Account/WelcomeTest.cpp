@@ -243,9 +243,6 @@ TEST_P(Pause, NamesTheNewUserAfterAStartWithoutTheService) {
     Type("4711");
     ASSERT_TRUE(Shows("No server found"));
     service.EndDisturbances();
-    // The list of users may still be on its way from before, and fails then.
-    const auto users = Manager().Session().GetHomeAccountsContainerAsync(TavuNet::MyTavuSession::Refresh::IfNecessary);
-    ASSERT_TRUE(Eventually([&] { return users.IsDone(); }));
     Press("Tom");
     ASSERT_TRUE(Shows("Who’s watching?"));
     Press("Mia");
@@ -272,7 +269,7 @@ TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
     TakePictureAtRest("welcome-narrow");
     Window().resize(size);
     TakePictureAtRest("welcome");
-    Press("Not now");
+    for (const auto key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Return}) QTest::keyClick(&Window(), key);
     ASSERT_TRUE(Shows("Home"));
     Restart();
     Press("Use it without an account");

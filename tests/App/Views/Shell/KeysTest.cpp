@@ -107,6 +107,25 @@ TEST_F(Keys, WalkThroughANarrowWindow) {
     EXPECT_TRUE(IsAtTile());
 }
 
+TEST_F(Keys, AreNotLostWithTheMenu) {
+    const std::string first = Where();
+    const auto resize = [&](QSize size) {
+        Window().resize(size);
+        return Eventually([&] { return Window().contentItem()->size() == size; });
+    };
+    Press(Qt::Key_Left);
+    const QSize wide = Window().size();
+    ASSERT_TRUE(resize({420, 800}));
+    EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "the menu has gone";
+
+    Click(*Find("Menu"));
+    EXPECT_EQ(Press(Qt::Key_Down), "Home");
+    ASSERT_TRUE(resize(wide));
+    EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "it stands beside the page again";
+    ASSERT_TRUE(resize({420, 800}));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "and is closed";
+}
+
 TEST_F(Keys, LeadBackAndForward) {
     using Modifiers = Qt::KeyboardModifiers;
     const std::pair<Qt::Key, Modifiers> ways[] = {{Qt::Key_Escape, {}}, {Qt::Key_Backspace, {}},
