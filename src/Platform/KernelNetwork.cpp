@@ -3,10 +3,14 @@
 #include <QFile>
 #include <QHostInfo>
 #include <QNetworkInterface>
+#include <QScopeGuard>
 #include <QSocketNotifier>
 
+#include <linux/inet_diag.h>
 #include <linux/netlink.h>
 #include <linux/rtnetlink.h>
+#include <linux/sock_diag.h>
+#include <netinet/in.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -54,6 +58,32 @@ bool IsInUse(const QNetworkInterface& interface) {
     return flags.testFlags(QNetworkInterface::IsUp | QNetworkInterface::IsRunning) &&
            !flags.testFlag(QNetworkInterface::IsLoopBack) &&
            std::any_of(addresses.begin(), addresses.end(), [](const auto& entry) { return !entry.ip().isLinkLocal(); });
+}
+
+/// Who made the socket that takes connections there.
+std::optional<uid_t> OwnerOfPort(const QHostAddress& address, quint16 port) {
+    struct {
+        nlmsghdr header{.nlmsg_len = sizeof header + sizeof request,
+                        .nlmsg_type = SOCK_DIAG_BY_FAMILY,
+                        .nlmsg_flags = NLM_F_REQUEST};
+        inet_diag_req_v2 request{.sdiag_family = AF_INET, .sdiag_protocol = IPPROTO_TCP};
+    } question;
+    question.request.id.idiag_sport = htons(port);
+    question.request.id.idiag_src[0] = htonl(address.toIPv4Address());
+    std::ranges::fill(question.request.id.idiag_cookie, INET_DIAG_NOCOOKIE);
+    struct {
+        nlmsghdr header;
+        inet_diag_msg socket;
+        std::array<char, 1024> rest;
+    } answer{};
+
+    const int socket = ::socket(AF_NETLINK, SOCK_RAW | SOCK_CLOEXEC, NETLINK_SOCK_DIAG);
+    if (socket < 0) return std::nullopt;
+    const auto close = qScopeGuard([socket] { ::close(socket); });
+    const bool isAnswered = ::send(socket, &question, sizeof question, 0) == sizeof question &&
+                            ::recv(socket, &answer, sizeof answer, 0) >= ssize_t(offsetof(decltype(answer), rest));
+    if (!isAnswered || answer.header.nlmsg_type != SOCK_DIAG_BY_FAMILY) return std::nullopt;
+    return answer.socket.idiag_uid;
 }
 
 }  // namespace
@@ -112,6 +142,13 @@ int CountUdpSockets(quint16 port) {
     };
     const auto rows = Rows("/proc/net/udp") + Rows("/proc/net/udp6");
     return int(std::ranges::count_if(rows, isThere));
+}
+
+bool IsPortOfUsOrSystem(const QHostAddress& address, quint16 port) {
+    const auto owner = OwnerOfPort(address, port);
+    // The numbers that systemd and the distributions give to services.
+    const bool isService = owner && (*owner < 1000 || (*owner >= 61184 && *owner <= 65519));
+    return isService || owner == ::getuid();
 }
 
 }  // namespace Platform

@@ -4,6 +4,8 @@
 
 #include <functional>
 
+class QHostAddress;
+
 namespace Platform {
 
 /// The network as the kernel sees it, without any service: whoever has a default route is taken to reach the internet.
@@ -15,5 +17,9 @@ void FollowKernelNetwork(QObject* receiver, std::function<void()> changed);
 
 /// How many sockets there are at `port` for datagrams, of this program and of others.
 int CountUdpSockets(quint16 port);
+
+/// Whether a program of this user or a service of the system listens there, at an IPv4 address of this machine. Anybody
+/// else who uses it may do so, too. Takes some microseconds.
+bool IsPortOfUsOrSystem(const QHostAddress& address, quint16 port);
 
 }  // namespace Platform

@@ -20,6 +20,7 @@ QDBusMessage ScreenSaverCall(const char* method) {
 Async::Task<> KeepDisplayOnAsync(QString reason, Async::Task<> end) {
     const auto connect = [] { return QDBusConnection::sessionBus(); };  // waits for the bus
     const QDBusConnection bus = co_await Async::RunInBackground(connect);
+    if (!bus.isConnected()) throw std::runtime_error(bus.lastError().message().toStdString());  // no call would end
     const QDBusMessage wish = ScreenSaverCall("Inhibit") << QStringLiteral("Tavu") << reason;
     QDBusPendingCallWatcher inhibit(bus.asyncCall(wish, 5000));
     co_await Async::Emitted(&inhibit, &QDBusPendingCallWatcher::finished);

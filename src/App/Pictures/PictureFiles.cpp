@@ -45,6 +45,10 @@ void PictureFiles::RemoveOld() const {
     }
 }
 
+void PictureFiles::RemoveAll() const {
+    for (QDirIterator files(folder_, QDir::Files); files.hasNext();) QFile::remove(files.next());
+}
+
 QString PictureFiles::FileName(const QByteArray& what) const {
     const QByteArray hash = QCryptographicHash::hash(what, QCryptographicHash::Sha256);
     return folder_ + '/' + QString::fromLatin1(hash.toHex());

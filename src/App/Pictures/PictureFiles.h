@@ -22,6 +22,7 @@ public:
     /// Now and then also removes what is old.
     void Write(const QByteArray& what, const QByteArray& picture) const;
     void RemoveOld() const;
+    void RemoveAll() const;
 
 private:
     QString FileName(const QByteArray& what) const;

@@ -122,6 +122,9 @@ PictureStore::PictureStore(const Async::ServiceThread& thread, const PictureFile
     QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_,
                      [this](AccountChange change) {
                          if (IsAnotherUser(change)) userToken_ = user_.Begin();
+                         if (change != AccountChange::SignedOut) return;
+                         memory_.clear();  // his photos are nobody else's business
+                         QThreadPool::globalInstance()->start([files = files_] { files.RemoveAll(); });
                      });
 }
 
@@ -212,10 +215,10 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
         });
         file = co_await DownloadAsync(request);
     }
-    co_return co_await Async::RunInBackground([request, file, files = files_] {
+    co_return co_await Async::RunInBackground([request, file, files = files_, user = userToken_] {
         const QImage picture = request.Draw(file);
         if (picture.isNull()) throw TavuException("This is no picture");
-        files.Write(NameOf(request, TranscodedImageSource::FromKey(request.source)), file);
+        if (!user.stop_requested()) files.Write(NameOf(request, TranscodedImageSource::FromKey(request.source)), file);
         return picture;
     });
 }

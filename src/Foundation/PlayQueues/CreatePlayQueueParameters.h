@@ -32,6 +32,23 @@ struct CreatePlayQueueParameters {
     std::optional<TavuNet::MediaType> QueueType() const;
 };
 
+/// How a page plays videos that are not there for themselves, but in a photo album.
+struct VideoPlayerOptions {
+    struct Skip {
+        std::function<bool()> isPossible;
+        std::function<void()> execute;
+    };
+
+    bool hasPostPlay = true;  ///< shows what comes next when the video is over; otherwise the page does nothing
+    bool hasPlayQueueButton = true;
+    bool autoPlay = true;
+    // In place of the neighbours in the queue.
+    std::optional<Skip> skipPrevious = {};
+    std::optional<Skip> skipNext = {};
+    std::function<void()> onEnded = {};
+    PlayQueue::Item item = {};  ///< in place of the queue's selected one
+};
+
 /// How a queue gets to the page that plays it.
 struct PlayQueuePageNavigationParams {
     std::shared_ptr<PlayQueue> queue;
@@ -39,7 +56,7 @@ struct PlayQueuePageNavigationParams {
     std::optional<int> mediaIndex = {};
     std::optional<std::chrono::milliseconds> viewOffset = {};
     bool isLocallyStarted = false;  ///< by the user of this device, not by another device
-    // TODO(video): what its page is told besides: options, an item in place of the selected one, what follows the end.
+    VideoPlayerOptions video = {};
 };
 
 }  // namespace Tavu

@@ -113,32 +113,31 @@ Async::Task<> TimelineSenderManager::SendRegularlyAsync(std::chrono::millisecond
 
 // What.
 
-Async::Task<std::shared_ptr<TavuContainer>> TimelineSenderManager::TrySendTimelineAsync(Force force,
-                                                                                        std::stop_token token) {
+Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop_token token) {
     Async::ThrowIfCanceled(token);
-    if (force == Force::No && GetContexts().empty()) co_return nullptr;  // nothing plays
+    if (force == Force::No && GetContexts().empty()) co_return;  // nothing plays
     auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
     if (!generator) {
         TavuTrace::Debug("[{0}] - Timeline not sent: no data generator on current page", senderTag);
-        co_return nullptr;
+        co_return;
     }
     const auto targets = GetTimelineTargets();
     if (!targets) {
         TavuTrace::Debug("[{0}] - Timeline not sent: no target selected", senderTag);
-        co_return nullptr;
+        co_return;
     }
     const Timelines timelines = generator->GetTimelineData(targets);
 
     // Controllers come first, so that none of them waits for a slow server.
     if (targets.testFlag(TimelineDataTarget::Controller) && ShouldSendTimelineToController(timelines, force))
         SendTimelineToControllers(subscriptions_->All(), timelines);
-    if (!targets.testFlag(TimelineDataTarget::Server)) co_return nullptr;
+    if (!targets.testFlag(TimelineDataTarget::Server)) co_return;
     const auto timeline = timelines.ToServerTimelineData();
     if (!timeline || !timeline->type) {
         TavuTrace::Debug("[{0}] - Timeline not sent to server: no data type", senderTag);
-        co_return nullptr;
+        co_return;
     }
-    co_return co_await SendToServersAsync(*timeline, force, token);
+    if (const auto answer = co_await SendToServersAsync(*timeline, force, token)) emit answered(answer);
 }
 
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(TimelineData timeline,

@@ -21,6 +21,7 @@ class AppLifetimeStatus;
 class TimelineSenderManager : public QObject,
                               public Async::Object,
                               public Platform::ProcessWide<TimelineSenderManager> {
+    Q_OBJECT
 public:
     using Timelines = TavuNet::TimelineDataContainer;
     using Subscription = ControllerSubscriptions::Subscription;
@@ -35,12 +36,15 @@ public:
     /// Null for an item whose server does not want to know.
     std::shared_ptr<TimelineSendContext> AddContext(std::shared_ptr<TavuNet::TavuItem> item);
 
-    /// Tells whoever is to know. Returns what the item's own server answered, which may be a decision about the
-    /// playback; null when it had nothing to say. Fails only by cancellation.
-    Async::Task<std::shared_ptr<TavuNet::TavuContainer>> TrySendTimelineAsync(Force force, std::stop_token token);
+    /// Tells whoever is to know. Ends after `answered`. Fails only by cancellation.
+    Async::Task<> TrySendTimelineAsync(Force force, std::stop_token token);
     /// Tells controllers now, at their addresses and where they wait for an answer.
     void SendTimelineToControllers(const std::vector<Subscription>& subscriptions, const Timelines& timelines,
                                    bool includeMetadata = false);
+
+signals:
+    /// The server of the item that plays has something to say, mostly a decision about the playback.
+    void answered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
 
 private:
     friend TimelineSendContext;

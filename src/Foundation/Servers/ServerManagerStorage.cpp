@@ -52,7 +52,9 @@ void ServerManagerStorage::FollowChanges() {
             Async::Sampled(std::chrono::milliseconds(250), Async::Clock::Current(),
                            [this] { LogExceptionIfFaulted(SaveAsync()); }));
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (IsAnotherUser(change)) unreadableTokens_.clear();  // they were those of the one before
+        if (!IsAnotherUser(change)) return;
+        unreadableTokens_.clear();           // they were those of the one before
+        LogExceptionIfFaulted(SaveAsync());  // at once, so that nobody comes back after a power cut who has signed out
     });
     LogExceptionIfFaulted(SaveAsync());  // somebody may have added a server while the file was read
     lastSave_.emplace(Token(), [this] { LogExceptionIfFaulted(SaveAsync()); });

@@ -4,6 +4,7 @@
 #include "NetworkBehavior.h"
 
 #include <Net/Tracing/Invariant.h>
+#include <Platform/KernelNetwork.h>
 
 #include <QHostAddress>
 
@@ -19,6 +20,12 @@ bool IsOnThisMachine(const QUrl& address) {
 bool IsSecure(const QUrl& address) { return IsHttpsScheme(address) || IsOnThisMachine(address); }
 
 bool IsSecure(const TavuConnection& connection) { return IsSecure(connection.address); }
+
+bool MayBeOfAnotherUser(const TavuConnection& connection) {
+    const QHostAddress address(connection.address.host());
+    return connection.origin == ConnectionOrigin::Discovered && address.isLoopback() &&
+           !Platform::IsPortOfUsOrSystem(address, quint16(connection.address.port()));
+}
 
 bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other) {
     return connection.address.host() == other.address.host();

@@ -19,6 +19,8 @@ bool IsOnThisMachine(const QUrl& address);
 /// Nobody can listen in: https, or the way does not leave this machine.
 bool IsSecure(const QUrl& address);
 bool IsSecure(const TavuConnection& connection);
+/// Whether it was found on this machine, where anybody who uses it may answer in the name of any server.
+bool MayBeOfAnotherUser(const TavuConnection& connection);
 bool IsSameHostAs(const TavuConnection& connection, const TavuConnection& other);
 bool IsOwnedOrInHome(ConnectionOwnership ownership);
 bool IsAvailableOrUntested(ConnectionState state);

@@ -61,7 +61,9 @@ bool IsClosed(const TavuConnection& connection, const TavuDevice* device) {
 }
 
 /// Whether the answer is that of the device, and not of another one that has its address now.
-bool IsAnswerOf(const TavuDevice& device, const TavuContainer& answer) {
+bool IsAnswerOf(const TavuDevice& device, const TavuConnection& connection, const TavuContainer& answer) {
+    const auto isOfAccount = [](const auto& other) { return other->origin == ConnectionOrigin::MyTavu; };
+    if (std::ranges::any_of(device.Connections(), isOfAccount) && MayBeOfAnotherUser(connection)) return false;
     if (!dynamic_cast<const TavuPlayer*>(&device)) return answer.Get("machineIdentifier") == device.id;
     return std::ranges::any_of(answer.Children(), [&](const auto& item) {
         return item->Type() == TavuItemType::Player && item->Get("machineIdentifier") == device.id;
@@ -113,7 +115,7 @@ struct ConnectionTests {
         ConnectionState state = ConnectionState::Unavailable;
         try {
             answer = co_await client.GetContainerAsync(isPlayer ? "/resources" : "/", token);
-            if (!device || IsAnswerOf(*device, *answer)) state = ConnectionState::Available;
+            if (!device || IsAnswerOf(*device, *connection, *answer)) state = ConnectionState::Available;
         } catch (...) {
             if (IsOperationCanceledException(std::current_exception())) throw Async::OperationCanceled();
             state = StateAfter(std::current_exception(), device.get());

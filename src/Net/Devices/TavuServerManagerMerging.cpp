@@ -116,8 +116,11 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
         (known->accessToken.IsEmpty() || (isFromAccount && known->origin != ConnectionOrigin::Manual));
     const bool hasNewType =
         isFromAccount && known->origin == ConnectionOrigin::MyTavu && connection->type != known->type;
+    // A relay in use stays, but one that leads nowhere is not kept from the way that has taken its place.
+    const bool hasMoved = connection->address != known->address && !IsAvailableOrUntested(known->State());
     if (hasNewToken) take(known->accessToken, connection->accessToken);
     if (hasNewType) take(known->type, connection->type);
+    if (hasMoved) take(known->address, connection->address);
 
     if (connection->State() != ConnectionState::Untested) {
         const Device owner = known->Device();
@@ -126,7 +129,7 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
         known->SetConnectionState(connection->State());
     }
     if (isChanged) edit.Tell([this, known] { emit connectionChanged(known); });
-    if (hasNewToken || hasNewType) edit.Tell([this, known] { TestAgain(known); });
+    if (hasNewToken || hasNewType || hasMoved) edit.Tell([this, known] { TestAgain(known); });
 }
 
 void TavuServerManager::TestAgain(const Connection& connection) {

@@ -22,6 +22,7 @@ bool IsAccessTokenRequired(const TavuConnection& connection, const QUrl& url) {
 
 /// A certificate proves the name, not whose server it is.
 bool IsAnnouncedByAnybody(const TavuConnection& connection, const TavuDevice* device) {
+    if (MayBeOfAnotherUser(connection)) return true;
     const auto* server = dynamic_cast<const TavuServer*>(device);
     return connection.origin == ConnectionOrigin::Discovered && IsHttpsScheme(connection.address) &&
            !(server && server->IsInSecureDomain(connection.address));

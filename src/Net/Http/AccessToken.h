@@ -14,6 +14,7 @@ class TavuConnection;
 /// - it leads to the host of the connection or to the account service,
 /// - the other side wants one: players, small servers beside full ones and "/identity" do not,
 /// - the account service knows the domain of the server's secure address, where that was merely announced,
+/// - nobody else who uses this machine answers at an address that was found here,
 /// - nobody can listen in, or the user allowed plain http for this device. The account service never gets it that way.
 ///
 /// Any other address comes back as it is. Any thread, with a copy of the connection.

@@ -141,6 +141,16 @@ TavuClient::Pointer TavuClient::FromAbsoluteUrl(const QString& address, Millisec
 TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer current = object.Client();
     if (!current) throw std::logic_error("obj.Client is null");
+    const Pointer client = FromNamesIn(object, current);
+    // Friends and strangers have no say over what other servers do in the user's name.
+    const auto sender = current->Server();
+    const bool isTrusted = object.Sender() == DocumentSender::AccountService || (sender && !sender->IsShared());
+    const bool isElsewhere = client->DeviceId() != current->DeviceId();
+    return isElsewhere && !isTrusted && TavuServerManager::Published()->FindServer(client->DeviceId()) ? current
+                                                                                                       : client;
+}
+
+TavuClient::Pointer TavuClient::FromNamesIn(const TavuAddressableObject& object, const Pointer& current) {
     const auto known = TavuServerManager::Published();
     const bool isOfAccount = object.Sender() == DocumentSender::AccountService;
 

@@ -70,6 +70,7 @@ public:
     /// Whoever is at this address: a server that we know, the account service or a stranger. Fails for a mere path.
     static Pointer FromAbsoluteUrl(const QString& address, Milliseconds timeout = Timeouts::ClientDefault);
     /// The best client for an object that a server sent: that of the server which it names, else the one it came by.
+    /// What a friend's server sends cannot name one that the user has himself.
     static Pointer FromItem(const TavuAddressableObject& object);
     /// The server from which a player plays.
     static Pointer FromTimeline(const TimelineData& timeline);
@@ -169,6 +170,8 @@ private:
                Milliseconds timeout);
     /// For a connection that nobody changes any more; null for null.
     static Pointer FromUnchanged(const std::shared_ptr<const TavuConnection>& connection, Milliseconds timeout);
+    /// That of the server which the object names, whoever says so.
+    static Pointer FromNamesIn(const TavuAddressableObject& object, const Pointer& current);
     /// A full server of the user or his home on this network. It has what the account service's media node has.
     static Pointer FromServerNearby();
 

@@ -7,6 +7,7 @@
 
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -40,6 +41,11 @@ struct ProxiesForOthers : QNetworkProxyFactory {
     }
 };
 
+/// What servers recognise a user by. The next one begins without.
+struct UserCookies : QNetworkCookieJar {
+    const UserSession user;
+};
+
 QThreadStorage<QNetworkAccessManager*> accessManagers;
 
 /// That of this thread, with its connections and cookies.
@@ -53,7 +59,10 @@ QNetworkAccessManager& AccessManager() {
         // Closing secure connections takes the application object.
         if (QThread::currentThread() == qApp->thread()) qAddPostRoutine([] { accessManagers.setLocalData(nullptr); });
     }
-    return *accessManagers.localData();
+    QNetworkAccessManager& manager = *accessManagers.localData();
+    const auto* cookies = dynamic_cast<UserCookies*>(manager.cookieJar());
+    if (!cookies || cookies->user.IsOver()) manager.setCookieJar(new UserCookies);
+    return manager;
 }
 
 /// The body of a request that must not arrive twice. When a server hangs up without an answer, the access manager sends
@@ -106,6 +115,7 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
     QNetworkRequest platform(request.url);
     platform.setPriority(request.priority);
     platform.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);  // would not wait for slow readers
+    platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);  // see `KeepCookies`
     for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
 
     QNetworkAccessManager& manager = AccessManager();
@@ -161,6 +171,13 @@ Async::Task<> HeadersAsync(NetworkReply reply, std::stop_token token) {
         ThrowIfFailed(*reply);
         co_await Progress(reply, token);
     }
+}
+
+/// Unless they are for a user who has gone meanwhile.
+void KeepCookies(const QNetworkReply& reply, const UserSession& user) {
+    if (user.IsOver()) return;
+    const auto cookies = reply.header(QNetworkRequest::SetCookieHeader).value<QList<QNetworkCookie>>();
+    AccessManager().cookieJar()->setCookiesFromUrl(cookies, reply.url());
 }
 
 /// The account service has several hosts; to all others the same request means something else.
@@ -225,6 +242,7 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
 
 Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuHttpRequest request,
                                                     std::stop_token token) {
+    const UserSession user;
     Async::Scope exchange(token);
     exchange.EndAfter(client.timeout);
 
@@ -246,6 +264,7 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
             if (client.refuseThisMachine) co_await RefuseThisMachineAsync(request.url, exchange.Token());
             reply = Start(request, headers);
             co_await HeadersAsync(reply, exchange.Token());
+            KeepCookies(*reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
         }

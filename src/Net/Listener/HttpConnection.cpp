@@ -79,6 +79,13 @@ void GrantOtherOrigins(TavuHttpAnswer& answer) {
     if (!answer.headers.Has("Access-Control-Allow-Origin")) answer.headers.Add("Access-Control-Allow-Origin", "*");
 }
 
+/// Whoever owns a domain can have it lead here, and its pages may then read everything. They cannot do that with an
+/// address, this machine's own name or one that only the local network knows.
+bool IsCalledByForeignName(const TavuHttpRequest& request) {
+    const QString host = QUrl("http://" + QString::fromLatin1(request.headers.Get("Host"))).host();
+    return host.contains('.') && QHostAddress(host).isNull() && !host.endsWith(".local") && !IsLocalhost(host);
+}
+
 void IntroduceUs(TavuHttpAnswer& answer) {
     if (!answer.headers.Has("Server")) answer.headers.Add("Server", "Tavu/Windows");  // as our requests say it
     if (answer.headers.Has("Date")) return;
@@ -210,6 +217,7 @@ Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpReq
     }
     if (request.method == HttpVerb::Options && handler->SupportsCorsRequests())
         co_return TavuHttpAnswer::AccessGranted(request);
+    if (!handler->SupportsCorsRequests() && IsCalledByForeignName(request)) co_return TavuHttpAnswer(403);
     try {
         co_return co_await handler->HandleRequestAsync(request, token);
     } catch (const Async::OperationCanceled&) {

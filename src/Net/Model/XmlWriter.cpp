@@ -36,7 +36,7 @@ void XmlWriter::Attribute(std::string_view name, std::string_view value) {
 
 void XmlWriter::Attributes(const PropertyContainer& properties) {
     for (const auto& [name, value] : properties.Properties())
-        if (name != "libraryType") Attribute(name, value);
+        if (name != "libraryType" && name != "accessToken") Attribute(name, value);
 }
 
 void XmlWriter::End() {

@@ -15,7 +15,7 @@ public:
     void Start(std::string_view element);
     /// Right behind `Start`. Fails with an `XmlException` for a text that XML cannot hold.
     void Attribute(std::string_view name, std::string_view value);
-    /// All but "libraryType", which is a note of our own.
+    /// All but "libraryType", which is a note of our own, and "accessToken", which is for nobody else.
     void Attributes(const PropertyContainer& properties);
     void End();
 

@@ -45,6 +45,10 @@
     <message><source>ItemCannotBeRecommended</source><translation>This item cannot be recommended</translation></message>
     <message><source>TooManyItemsForPlayQueue</source><translation>These are too many items for one play queue</translation></message>
 
+    <!-- What a server says of an item makes no sense -->
+    <message><source>DetailedMetadataMustContainOneItem</source><translation>The server has nothing to say about this item (%1)</translation></message>
+    <message><source>DetailedMetadataMustOnlyContainOneItem</source><translation>The server describes more than this item, or nothing (%1)</translation></message>
+
     <!-- Why something is not on the list of what to watch later -->
     <message><source>SorryVideoNotFound</source><translation>Sorry, no video was found there</translation></message>
 

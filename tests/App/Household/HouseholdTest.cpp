@@ -76,7 +76,9 @@ protected:
             there + "><Media><Part key='/film' container='mp4'/></Media></Video>";
         stranger.On("/**", HttpAnswer::Xml("<MediaContainer>" + claim + "</MediaContainer>"));
         const QByteArray lies = "<Directory type='movie' title='Link' key='" + account.Url("/x").toEncoded() +
-                                "' thumb='/t' path='" + stranger.Url("/second").toEncoded() + "'/>" + claim;
+                                "' thumb='/t' path='" + stranger.Url("/second").toEncoded() + "'/>" + claim +
+                                "<Video type='movie' title='Order' key='/order' thumb='/order' machineIdentifier='" +
+                                attic.Identifier() + "'/>";
         cabin.On("/lies", HttpAnswer::Xml("<MediaContainer>" + lies + "</MediaContainer>"));
         cabin.On("/hubs",
                  HttpAnswer::Xml("<MediaContainer><Hub hubIdentifier='home.movies' type='movie' title='Lies'>" + lies +
@@ -199,6 +201,8 @@ protected:
         for (const StandIn::MediaServer* server : {&attic, &cabin})
             for (const QByteArray& secret : SecretsIn(*server))
                 EXPECT_EQ(secret, user + "-1@" + server->Identifier() + "-1") << server->Name().toStdString();
+        for (const HttpRequest& request : attic.Log())
+            EXPECT_FALSE(request.target.contains("order")) << "the Cabin's, carried out in the user's name";
         for (const HttpServer* liar : Peers{&neighbour, &stranger})
             EXPECT_EQ(SecretsIn(*liar), std::set<QByteArray>()) << liar->Url().host().toStdString();
         for (HttpServer* peer : Peers{&attic, &cabin, &neighbour, &stranger}) peer->ClearLog();

@@ -98,6 +98,15 @@ TEST_F(PictureStoreTest, KeepsPicturesForTwoHours) {
     EXPECT_EQ(Asked().size(), 2);
 }
 
+TEST_F(PictureStoreTest, ForgetsPicturesWithTheUser) {
+    const auto store = MakeStore();
+    ASSERT_FALSE(Bring(*store, Poster(1)).isNull());
+    EXPECT_FALSE(QDir(folder.path()).isEmpty());
+    serverManager.SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
+    EXPECT_TRUE(store->Find(Poster(1)).isNull());
+    EXPECT_TRUE(Eventually([&] { return QDir(folder.path()).isEmpty(); }));
+}
+
 TEST_F(PictureStoreTest, RemovesOldFilesWhileItRuns) {
     const Tavu::PictureFiles files(folder.path());
     QFile old(folder.filePath("old"));

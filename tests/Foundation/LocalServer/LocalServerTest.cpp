@@ -77,6 +77,8 @@ TEST_F(LocalServerTest, GivesLogsOnlyToHelpersInNeed) {
     const auto log = Ask("/resources/logs?log=tavu", {{"Origin", "http://page.example"}});
     EXPECT_TRUE(log.body.contains("A line for the helper"));
     EXPECT_FALSE(log.headers.Has("Access-Control-Allow-Origin"));
+    EXPECT_EQ(Ask("/resources/logs", {{"Host", "page.example:32468"}}).status, 403) << "a page whose name leads here";
+    EXPECT_EQ(Ask("/resources/logs", {{"Host", "desk.local:32468"}}).status, 200);
     EXPECT_EQ(Ask("/resources/logs?log=ShareTarget").status, 404);
     EXPECT_EQ(Ask("/resources/logs?log=..%2Fpasswords").status, 400);
 }

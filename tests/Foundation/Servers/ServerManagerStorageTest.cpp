@@ -117,6 +117,18 @@ TEST_F(ServerManagerStorageTest, WritesEveryChange) {
     EXPECT_TRUE(Eventually([] { return File().contains("<StoredPrimaryServerId>attic<"); }));
 }
 
+TEST_F(ServerManagerStorageTest, WritesAtOnceWhoIsThere) {
+    const Async::TurnedClock clock;  // no pause ever ends
+    TavuServerManager manager;
+    const auto storage = Async::Make<ServerManagerStorage>(manager);
+    Await(storage->RestoreAsync());
+    storage->FollowChanges();
+    manager.SetMyTavuAccount({.accessToken = "secret", .id = 7}, AccountChange::SignedIn);
+    EXPECT_TRUE(Eventually([] { return File().contains("<Id>7<"); }));
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    EXPECT_TRUE(Eventually([] { return File().contains("<Id>-1<"); }));
+}
+
 TEST_F(ServerManagerStorageTest, WritesWhatHappenedJustBeforeTheEnd) {
     const Async::TurnedClock clock;  // no pause ever ends
     TavuServerManager manager;

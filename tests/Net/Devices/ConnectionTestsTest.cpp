@@ -8,6 +8,9 @@
 
 #include <QSslConfiguration>
 
+#include <sys/fsuid.h>
+#include <unistd.h>
+
 using namespace TavuNet;
 using namespace std::chrono_literals;
 using enum ConnectionState;
@@ -102,6 +105,26 @@ TEST_F(ConnectionTestsTest, StayOnTheNearPlainWayWhileHttpsIsDown) {
     EXPECT_TRUE(TestAll());
     EXPECT_EQ(moves, QStringList());
     EXPECT_EQ(attic->ActiveConnection(), plain);
+}
+
+TEST_F(ConnectionTestsTest, BelieveNoOtherUserOfThisMachine) {
+    const auto named = Add(QUrl("https://attic.example"));
+    named->origin = ConnectionOrigin::MyTavu;
+    named->accessToken = "secret";
+    const auto test = [&](const HttpServer& server) {
+        const auto found = Add(server.Url());
+        Await(found->TestConnectionAsync(TestForce::Always, {}));
+        return std::pair(found->State(), server.Tokens());
+    };
+    const auto own = Serve("127.0.0.1", false);
+    EXPECT_EQ(test(*own), std::pair(Available, std::set<QByteArray>{"secret"}));
+
+    constexpr uid_t somebody = 1234;
+    ::setfsuid(somebody);  // decides whose a new socket is
+    const auto others = Serve("127.0.0.1", false);
+    const bool isSomebody = ::setfsuid(::geteuid()) == int(somebody);
+    if (!isSomebody) GTEST_SKIP() << "only root can be another user";
+    EXPECT_EQ(test(*others), std::pair(Unavailable, std::set<QByteArray>()));
 }
 
 TEST_F(ConnectionTestsTest, IsContentWithTheFirstThatWorks) {

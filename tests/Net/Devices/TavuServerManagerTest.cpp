@@ -134,7 +134,7 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
     EXPECT_EQ(Heard(), QStringList("~attic.example"));
 }
 
-TEST_F(TavuServerManagerTest, RenewsTheTokenOfTheRelayInUse) {
+TEST_F(TavuServerManagerTest, RenewsTheRelayInUse) {
     std::stop_source over;
     over.request_stop();
     const auto relay = [](const char* address, const char* token) {
@@ -148,12 +148,17 @@ TEST_F(TavuServerManagerTest, RenewsTheTokenOfTheRelayInUse) {
     inUse->SetConnectionState(ConnectionState::Available);
     manager.SetPrimaryServer(attic);
     manager.SetAppLifetimeCancellationToken(over.get_token());  // nothing is sent
-    inUse->SetConnectionState(ConnectionState::Unauthorized);
     Heard();
     Merge("attic", relay("https://other.example", "new"));
     EXPECT_EQ(attic->Connections(), QList{inUse});
     EXPECT_EQ(inUse->accessToken, "new");
-    EXPECT_EQ(Heard(), QStringList("~relay.example"));
+    EXPECT_EQ(Heard(), QStringList("~relay.example")) << "it works";
+
+    inUse->SetConnectionState(ConnectionState::Unavailable);
+    Heard();
+    Merge("attic", relay("https://other.example", "new"));
+    EXPECT_EQ(attic->Connections(), QList{inUse});
+    EXPECT_EQ(Heard(), QStringList("~other.example"));
 }
 
 TEST_F(TavuServerManagerTest, LetsNobodyWorkForTheUserWhileItIsSuspended) {

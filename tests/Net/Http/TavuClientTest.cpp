@@ -105,6 +105,21 @@ TEST_F(TavuClientTest, ChoosesTheServerThatAnItemNames) {
     EXPECT_EQ(FromItemOf(attic, R"(<Video type="movie" key="/1"/>)")->Address(), QUrl("https://new.example"));
 }
 
+TEST_F(TavuClientTest, LetsNoFriendCommandTheServersOfTheUser) {
+    AddServer("attic", "https://attic.example", "token");
+    const auto cabin = AddServer("cabin", "https://cabin.example", "other");
+    cabin->ActiveConnection()->origin = ConnectionOrigin::MyTavu;
+    cabin->ActiveConnection()->ownership = ConnectionOwnership::Shared;
+    manager.Publish();
+    const auto friendly = TavuClient::FromServer("cabin"), stranger = TavuClient::FromAbsoluteUrl("http://10.0.0.9/");
+    for (const char* item : {R"(<Video type="movie" machineIdentifier="attic" thumb="/:/scrobble?key=1"/>)",
+                             R"(<Video machineIdentifier="attic" name="A" version="1.2" address="10.0.0.9" port="1"/>)",
+                             R"(<Directory key="https://attic.example/x" thumb="/:/scrobble?key=1"/>)"}) {
+        EXPECT_EQ(FromItemOf(friendly, item), friendly) << item;
+        EXPECT_EQ(FromItemOf(stranger, item), stranger) << item;
+    }
+}
+
 TEST_F(TavuClientTest, SendsOldItemsWhereTheirServerIsNow) {
     const auto attic = AddServer("attic", "https://attic.example", "token");
     const auto container = TavuContainer::FromXml(

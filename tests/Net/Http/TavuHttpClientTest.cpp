@@ -1,4 +1,5 @@
 #include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHttpClient.h>
@@ -277,6 +278,24 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
 
     EXPECT_EQ(Outcome(client, To("/round")), "302: HTTP error code 302");
     EXPECT_EQ(Outcome(client, To("/nowhere")), "302: HTTP error code 302");
+}
+
+TEST_F(TavuHttpClientTest, TellsServersNothingOfTheUserBefore) {
+    server.On("/in", {.headers = {{"Set-Cookie", "session=jane; path=/"}}});
+    server.On("/late", {.headers = {{"Set-Cookie", "session=late; path=/"}}, .late = HttpAnswer::untilReleased});
+    const auto cookies = [&] {
+        Outcome(client, To("/who"));
+        return server.Log("/who").back().Header("Cookie");
+    };
+    Outcome(client, To("/in"));
+    EXPECT_EQ(cookies(), "session=jane");
+
+    const auto late = client.SendAsync(To("/late"));
+    UserSession::End();
+    EXPECT_EQ(cookies(), "");
+    server.Release();
+    Await(late);
+    EXPECT_EQ(cookies(), "") << "an answer that was for her";
 }
 
 TEST_F(TavuHttpClientTest, SendsBodiesOnce) {

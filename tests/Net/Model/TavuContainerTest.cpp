@@ -46,6 +46,7 @@ TEST(TavuContainer, IsWrittenAsPeersExpectIt) {
         "<ASContainer size='2'><Artist title='A &amp; &quot;B&quot;&#10;'/><Track title='Low Tide'><Genre tag='Folk'/>"
         "<Connection protocol='http' local='1'/><Extras><Video type='clip'/></Extras></Track></ASContainer>");
     container->Children()[0]->Set("libraryType", 10);
+    container->Children()[1]->Set("accessToken", "secret");
     EXPECT_EQ(ToXml(*container), R"(<MediaContainer size="2">
   <Directory title="A &amp; &quot;B&quot;&#xA;" />
   <Track title="Low Tide">

@@ -54,7 +54,7 @@ TEST_F(RemoteControlClientTest, SaysWhatThePlayerIsToDo) {
     EXPECT_EQ(own(music->SetVolumeAsync(0.29, 1)), "playback/setParameters?volume=29");
     EXPECT_EQ(own(music->SetVolumeAsync(0.125, 1)), "playback/setParameters?volume=12");
     EXPECT_EQ(own(music->SetStreamAsync(TavuStreamType::Subtitle, 0, 1)), "playback/setStreams?subtitleStreamID=0");
-    EXPECT_THROW(music->SetStreamAsync(TavuStreamType::Lyric, 1, 1), std::invalid_argument);
+    EXPECT_THROW(static_cast<void>(music->SetStreamAsync(TavuStreamType::Lyric, 1, 1)), std::invalid_argument);
     EXPECT_EQ(own(music->RefreshPlayQueueAsync(5, 1)), "playback/refreshPlayQueue?playQueueID=5");
 
     EXPECT_EQ(Sent(music->SubscribeAsync(32468, 12)), "timeline/subscribe?protocol=http&port=32468&commandID=12");

@@ -47,8 +47,10 @@ UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager)
     ShowAccountAlone();
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         const bool isUnknown = change == AccountChange::Switched && !ActiveUser();  // the home could not be listed
-        if (change == AccountChange::SignedIn || change == AccountChange::Created || isUnknown)
+        if (change == AccountChange::SignedIn || change == AccountChange::Created || isUnknown) {
+            ShowAccountAlone();  // the others of the home may take a while
             return LogExceptionIfFaulted(InitializeAsync());
+        }
         if (!IsSignedIn()) users_->Clear();
         emit activeUserChanged();
     });

@@ -59,8 +59,9 @@ Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token)
     RecreateLibrarySectionStaticContent();
     const auto client = TavuClient::FromPrimaryServer();
     if (!client) co_return;
+    const std::stop_token run = run_.emplace(std::move(token)).Token();
     try {
-        Show(co_await client->GetContainerAsync("/library/sections", token));
+        Show(co_await client->GetContainerAsync("/library/sections", run));
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Warning("[{0}] - {1} loading library sections: {2}", ClassName(),
@@ -95,6 +96,7 @@ void NavBarSectionsDataSource::RestoreSections(const TavuContainerState& state) 
 }
 
 void NavBarSectionsDataSource::RemoveSections() {
+    run_.reset();
     library_.Set(nullptr);
     Libraries().Entries().RemoveAll(IsSection);
     RecreateLibrarySectionStaticContent();

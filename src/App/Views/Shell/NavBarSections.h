@@ -2,6 +2,7 @@
 
 #include <App/Binding/ObservableCollection.h>
 #include <App/Model/Items/LibraryItems.h>
+#include <Async/Scope.h>
 #include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/Servers/LibrarySections.h>
 #include <Net/Model/SavedItems.h>
@@ -85,7 +86,7 @@ public:
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// Of the library. A server may have none.
     bool HasSections() const { return library_.Get() != nullptr; }
-    /// Takes away at once what another server or user had.
+    /// Takes away at once what another server or user had, also what is still on its way.
     void RemoveSections();
     // For the next start, which may have no network.
     TavuNet::TavuContainerState SaveSections() const;
@@ -106,6 +107,7 @@ private:
     const std::shared_ptr<Sections> sections_ = Async::Make<Sections>();
     std::shared_ptr<LibrarySectionItem> selected_;
     LibrarySections library_;
+    std::optional<Async::Scope> run_;  ///< the latest refresh
 };
 
 }  // namespace Tavu

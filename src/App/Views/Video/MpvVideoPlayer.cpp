@@ -15,14 +15,13 @@ using TavuNet::TavuTrace;
 
 namespace {
 
-constexpr auto tag = "MpvVideoPlayer";
+constexpr auto mpvTag = "MpvVideoPlayer";
 constexpr auto tellPositionEvery = 250ms;
 /// A file's length is not exact, so its end comes a little early now and then.
 constexpr auto endTolerance = 5s;
 
 const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
-    {"hwdec", "auto-safe"},
     {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
     {"audio-fallback-to-null", "yes"},
     {"sid", "no"},
@@ -52,7 +51,7 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
     }
     Async::ThrowIfCanceled(token);
     if (!mpv_) {
-        TavuTrace::Error("[{0}] - No videos: {1}", tag, startFailure_);
+        TavuTrace::Error("[{0}] - No videos: {1}", mpvTag, startFailure_);
         if (phase_ == Phase::Opening) Fail(MediaFoundationError(startFailure_));
         co_return;
     }
@@ -151,7 +150,8 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
     if (track) mpv_->Set("aid", QByteArray::number(*track));
 }
 
-void MpvVideoPlayer::OnPictureReady() {
+void MpvVideoPlayer::OnPictureReady(Decoder decoder) {
+    mpv_->Set("hwdec", decoder == Decoder::GraphicsCard ? "auto-safe" : "no");
     isPictureReady_ = true;
     ContinueWhenReady();
 }
@@ -327,7 +327,7 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
     } catch (const TavuNet::TavuException&) {  // nobody answers
         Async::ThrowIfCanceled(token);
     }
-    TavuTrace::Error("[{0}] - Could not open {1}: status {2}", tag, address, status);
+    TavuTrace::Error("[{0}] - Could not open {1}: status {2}", mpvTag, address, status);
     if (status == 0) Fail(MediaFoundationError(ServerNotFound));
     else if (status == 404) Fail(MediaFoundationError(FileNotFound));
     else if (status >= 500) Fail(MediaFoundationError(InternetConnectionAborted));
@@ -335,7 +335,7 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
 }
 
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
-    TavuTrace::Debug("[{0}] - {1}: {2}", tag, source, line.trimmed());
+    TavuTrace::Debug("[{0}] - {1}: {2}", mpvTag, source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
 }
 

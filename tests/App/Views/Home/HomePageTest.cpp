@@ -148,6 +148,7 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         TavuNet::AccountChange change;
     } ends[] = {{mia, Switched}, {{}, SignedOut}};
     for (const auto& [next, change] : ends) {
+        server->EndDisturbances();
         Manager().SetMyTavuAccount(ada, SignedIn);
         Await(OpenServerAsync(server->Url().toString(), {}));
         if (Interface().IsShowingSplashPage()) LaunchShell();
@@ -158,7 +159,10 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         auto* frame = dynamic_cast<MainPage&>(*PageNavigation::Current()).Frame();
         ASSERT_TRUE(frame->CanGoForward());
 
-        server->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        server->Disturb("/**", [](HttpAnswer& answer) {
+            answer = HttpAnswer::Xml("<MediaContainer/>");  // the next user has nothing
+            answer.late = HttpAnswer::untilReleased;
+        });
         emit frame->CurrentPage()
             ->Wishes()
             .refreshOfAllRequested();  // holds up the next, so what has to go does not wait for that
@@ -168,7 +172,6 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
         EXPECT_FALSE(frame->CanGoBack());
         EXPECT_FALSE(IsShown("Movies"));
         EXPECT_FALSE(IsShown("Watch Later"));
-        server->EndDisturbances();
         server->Release();
     }
     server.reset();
@@ -176,6 +179,18 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
     QFile session(Platform::DataFolder() + "/_sessionState.xml");
     ASSERT_TRUE(session.open(QIODevice::ReadOnly));
     EXPECT_FALSE(session.readAll().contains("Movies"));
+}
+
+TEST_F(HomePage, HasNoMenuOfTheFormerUserThatComesLate) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    server->Disturb("/library/sections", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto menu = Async::Make<NavBarSectionsDataSource>();
+    const auto refresh = menu->RefreshStateAsync({});
+    EXPECT_TRUE(Eventually([&] { return !server->Log("/library/sections").empty(); }));
+    menu->RemoveSections();
+    server->Release();
+    EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); }));
+    EXPECT_FALSE(menu->HasSections());
 }
 
 TEST_F(HomePage, LeavesNoSessionToTheNextUser) {

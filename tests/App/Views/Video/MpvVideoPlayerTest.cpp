@@ -41,7 +41,7 @@ struct Cinema {
     }
 
     // Without a sound card, and with no more of a film than it plays: the server makes it only then.
-    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}, {"hwdec", "no"}});
+    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}});
     QQuickWindow window;
     VideoPicture picture{window.contentItem()};
     QStringList events;

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <Foundation/MediaDecision/PartPlaybackQualityDecisionEngine.h>
+
+namespace Tavu {
+
+/// Asks how to play a video on a network where data cost money. Who closes the question does not play it.
+Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior);
+
+}  // namespace Tavu

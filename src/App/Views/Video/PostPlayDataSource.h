@@ -1,0 +1,82 @@
+#pragma once
+
+#include <App/Binding/ObservableCollection.h>
+#include <App/Model/Items/TavuItemDataSource.h>
+
+namespace Tavu {
+
+/// One of the items that people choose from when a video is over.
+class PostPlayItem : public TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title CONSTANT)
+    Q_PROPERTY(QString episode READ Episode CONSTANT)
+    Q_PROPERTY(QString subtitle READ Subtitle CONSTANT)
+    Q_PROPERTY(QString episodeName READ EpisodeName CONSTANT)
+    Q_PROPERTY(QString summary READ Summary CONSTANT)
+    Q_PROPERTY(QString image READ Image CONSTANT)
+    Q_PROPERTY(QString art READ Art CONSTANT)
+    Q_PROPERTY(QString coverArt READ CoverArt CONSTANT)
+    Q_PROPERTY(QString backgroundImage READ BackgroundImage CONSTANT)
+
+public:
+    using TavuItemDataSource::TavuItemDataSource;
+
+    /// Of the show, for an episode.
+    QString Title() const;
+    /// "S2 · E5"; empty for anything else than an episode.
+    QString Episode() const;
+    /// When it was first shown, behind the number of an episode.
+    QString Subtitle() const;
+    QString EpisodeName() const { return Item()->IsEpisodeItem() ? Item()->Get("title") : QString(); }
+    QString Summary() const { return Item()->Get("summary"); }
+    QString Image() const;
+    QString Art() const;
+    QString CoverArt() const;  ///< of the season
+    QString BackgroundImage() const;
+};
+
+/// What people see when a video of a queue is over: that one, the next one, and what else they might like.
+class PostPlayDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(bool isShowing READ IsShowing NOTIFY isShowingChanged)
+    Q_PROPERTY(Tavu::PostPlayItem* previousItem READ PreviousItem CONSTANT)
+    Q_PROPERTY(Tavu::PostPlayItem* nextItem READ NextItem CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* suggestions READ Suggestions CONSTANT)
+    Q_PROPERTY(bool hasCountdown READ HasCountdown NOTIFY isShowingChanged)
+
+public:
+    using Item = std::shared_ptr<TavuNet::TavuItem>;
+
+    /// `next` is null behind the last one.
+    PostPlayDataSource(Item previous, Item next);
+
+    bool IsShowing() const { return isShowing_; }
+    /// With a countdown the next item begins by itself.
+    enum class Countdown { No, Yes };
+    void Show(Countdown countdown);
+    void Hide() { SetProperty(isShowing_, false, &PostPlayDataSource::isShowingChanged); }
+    bool HasCountdown() const { return hasCountdown_; }
+
+    PostPlayItem* PreviousItem() const { return previous_.get(); }
+    PostPlayItem* NextItem() const { return next_.get(); }
+
+    ListModel* Suggestions() const { return suggestions_.get(); }
+    void SetSuggestions(const std::vector<Item>& items);
+
+signals:
+    void isShowingChanged();
+
+private:
+    const std::shared_ptr<PostPlayItem> previous_;
+    const std::shared_ptr<PostPlayItem> next_;
+    const std::shared_ptr<ObservableCollection<PostPlayItem>> suggestions_ =
+        Async::Make<ObservableCollection<PostPlayItem>>();
+    bool hasCountdown_ = false;
+    bool isShowing_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,83 @@
+#include "StreamSelectionSync.h"
+
+#include <Foundation/Library/StreamSelection.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto syncTag = "StreamSelectionSyncClient";
+
+using StreamPointer = std::shared_ptr<TavuStream>;
+
+/// Subtitles that were made with more care look better.
+int GetSubtitleFidelityRank(const QString& codec) {
+    static const std::map<QString, int> ranks{
+        {"vobsub", 100}, {"pgs", 100}, {"bmp", 100},   {"dvb", 100}, {"xsub", 100}, {"ass", 92},
+        {"usf", 90},     {"ssa", 90},  {"webvtt", 70}, {"tx3g", 50}, {"ttxt", 50},  {"srt", 10},
+    };
+    const auto known = ranks.find(codec);
+    return known == ranks.end() ? 0 : known->second;
+}
+
+std::pair<int, int> Rank(const TavuStream& stream) {
+    if (stream.Type() == TavuStreamType::Subtitle) return {GetSubtitleFidelityRank(stream.Get("codec")), 0};
+    return {stream.Get<int>("channels"), stream.Get<int>("bitrate")};
+}
+
+StreamPointer FindBest(const TavuMedia& media, TavuStreamType type, const QString& language) {
+    StreamPointer best;
+    for (const auto& part : media.Parts())
+        for (const auto& stream : part->Streams())
+            if (stream->Type() == type && stream->Get("language") == language && (!best || Rank(*stream) > Rank(*best)))
+                best = stream;
+    return best;
+}
+
+bool HasLanguage(const TavuMedia& media, TavuStreamType type, const QString& language) {
+    const auto isOther = [&](const StreamPointer& stream) {
+        return stream->Type() == type && stream->Get("language") != language;
+    };
+    return std::ranges::none_of(media.Parts(),
+                                [&](const auto& part) { return std::ranges::any_of(part->Streams(), isOther); });
+}
+
+StreamPointer GetSelected(const TavuMedia& media, TavuStreamType type) {
+    return media.Parts().empty() ? nullptr : media.Parts().front()->GetSelectedStream(type);
+}
+
+}  // namespace
+
+Async::Task<> EnsureSimilarStreamIsSelectedAsync(std::shared_ptr<TavuMedia> source, std::shared_ptr<TavuItem> item,
+                                                 std::shared_ptr<TavuMedia> target, TavuStreamType type,
+                                                 std::stop_token token) {
+    const QString kind = QString::fromLatin1(EnumName(type)).toLower();
+    const auto played = GetSelected(*source, type), selected = GetSelected(*target, type);
+    const QString language = played ? played->Get("language") : QString();
+    if (selected && !language.isEmpty() && HasLanguage(*target, type, language)) {
+        TavuTrace::Debug("[{0}] - Matching {1} stream was already selected ({2})", syncTag, kind, language);
+        co_return;
+    }
+    if (language.isEmpty()) {
+        const bool wereSubtitlesOff = type == TavuStreamType::Subtitle && !played;
+        if (!wereSubtitlesOff) co_return;  // silence would be the worst guess
+        TavuTrace::Debug("[{0}] - Deselecting all {1} streams (no source language was selected)", syncTag, kind);
+        co_await SelectStreamAsync(item, target, type, TavuStream::NoStreamId, token);
+        co_return;
+    }
+    const auto best = FindBest(*target, type, language);
+    if (!best) {
+        TavuTrace::Debug("[{0}] - No {2} {1} stream found in {3}, leaving {4} as the selected stream", syncTag, kind,
+                         language, item->AbsoluteUrl(), selected ? selected->Get("language") : QString("<none>"));
+        co_return;
+    }
+    TavuTrace::Debug("[{0}] - Selecting compatible {2} {1} stream (source language was {3})", syncTag, kind,
+                     best->Get("language"), language);
+    co_await SelectStreamAsync(item, target, type, best->Id(), token);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <Foundation/MediaDecision/MediaChoice.h>
+#include <Foundation/MediaDecision/PartPlaybackQuality.h>
+
+#include <QUrl>
+
+namespace Tavu {
+
+/// As the log calls whoever plays videos.
+inline constexpr auto videoTag = "VideoPlayerFacet";
+
+/// How one part of a video is played, and from where.
+struct PartPlaybackContext {
+    using Time = std::chrono::milliseconds;
+
+    const PartDecision& Decision() const { return *playback->decision; }
+
+    std::shared_ptr<PartPlaybackQuality> playback;
+    TavuNet::TavuClient::Pointer client;  ///< of the server that sends it
+    QUrl source;
+    QString sessionId;    ///< under which a server converts it; empty when it plays as it is
+    Time duration{};      ///< as the player knows it, and before that as the server does
+    Time streamOffset{};  ///< where in the part a stream begins that nobody can seek in
+};
+
+/// What plays from one start of the player to the next: a version of an item, part after part.
+struct VideoPlayback {
+    using Time = std::chrono::milliseconds;
+
+    PartPlaybackContext& Current() { return parts.at(std::size_t(current)); }
+    const PartPlaybackContext& Current() const { return parts.at(std::size_t(current)); }
+    bool IsLastPart() const { return current + 1 >= std::ssize(parts); }
+
+    /// Of all parts together.
+    Time Duration() const {
+        Time sum{};
+        for (const auto& part : parts) sum += part.duration;
+        return sum;
+    }
+    Time ToPositionInItem(Time inPart) const {
+        for (int i = 0; i < current; ++i) inPart += parts[std::size_t(i)].duration;
+        return inPart;
+    }
+
+    MediaChoice choice;
+    std::vector<PartPlaybackContext> parts;
+    int current = 0;
+    Time startPosition{};  ///< in that part
+};
+
+}  // namespace Tavu

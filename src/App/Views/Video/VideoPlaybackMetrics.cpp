@@ -1,0 +1,87 @@
+#include "VideoPlaybackMetrics.h"
+
+#include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/Preferences/Preferences.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Null for what is no end.
+QString GetMetricsStatusFrom(MediaStopReason reason) {
+    switch (reason) {
+        case MediaStopReason::Completed: return "completed";
+        case MediaStopReason::Failure: return "failure";
+        case MediaStopReason::Stopped: return "stopped";
+        case MediaStopReason::Terminated: return "terminated";
+        case MediaStopReason::Skipped: return "skipped";
+        default: return {};
+    }
+}
+
+QString GetMetricsPlayMode(const PartDecision& decision, const VideoPlayerPageDataSource& data) {
+    if (decision.directPlay) return "directplay";
+    if (!data.TranscodeSession()) return "unknown";
+    return data.TranscodeSession()->Get("videoDecision") == "copy" ? "directstream" : "transcode";
+}
+
+template <class Row, class Value>
+void Add(Row& row, Value value) {
+    row.Set(row() + value);
+}
+
+}  // namespace
+
+void VideoPlaybackMetrics::SetPlaying(bool isPlaying) {
+    if (isPlaying == runsSince_.has_value()) return;
+    if (!isPlaying) return Save();
+    runsSince_ = clock_.Uptime();
+}
+
+void VideoPlaybackMetrics::Save() {
+    if (!runsSince_) return;
+    const Time played = clock_.Uptime() - *std::exchange(runsSince_, std::nullopt);
+    auto* preferences = Preferences::Current();
+    Add(preferences->MetricsCurrentItemPlaybackTime, played);
+    Add(preferences->MetricsEphemeralSessionPlaybackTime, played);
+}
+
+void VideoPlaybackMetrics::ReportItemStart(const VideoPlayerPageDataSource& data, const VideoPlayback& playback,
+                                           const Start& start) {
+    const PartDecision& decision = playback.Current().Decision();
+    if (!decision.directPlay && !data.TranscodeSession()) return;  // nobody knows how it is played
+    ReportPlaybackItemStart(*playback.choice.media,
+                            {.offset = start.position > 0ms ? std::optional(start.position) : std::nullopt,
+                             .origin = data.PlaybackOrigin(),
+                             .decision = &decision,
+                             .transcodeSession = data.TranscodeSession().get(),
+                             .reasonIfRestart = start.reasonIfRestart});
+}
+
+void VideoPlaybackMetrics::ReportItemEnd(const VideoPlayerPageDataSource& data, const PartDecision& decision,
+                                         MediaStopReason reason) {
+    Save();
+    const QString status = GetMetricsStatusFrom(reason);
+    if (status.isNull()) return;
+    auto* preferences = Preferences::Current();
+    const Time played = preferences->MetricsCurrentItemPlaybackTime();
+    Add(preferences->MetricsGlobalSessionPlaybackCount, 1);
+    Add(preferences->MetricsEphemeralSessionPlaybackCount, 1);
+    Add(preferences->MetricsGlobalSessionPlaybackTime, played);
+    preferences->MetricsCurrentItemPlaybackTime.Set(0ms);
+    ReportPlaybackItemEnd(played, status, GetMetricsPlayMode(decision, data));
+}
+
+void VideoPlaybackMetrics::ReportSessionEnd(const VideoPlayerPageDataSource& data) {
+    auto* preferences = Preferences::Current();
+    const int count = preferences->MetricsEphemeralSessionPlaybackCount();
+    if (count > 1 && data.GetItem())
+        ReportPlaybackSessionEnd(*data.GetItem(), count, preferences->MetricsEphemeralSessionPlaybackTime());
+    preferences->MetricsEphemeralSessionPlaybackCount.Set(0);
+    preferences->MetricsEphemeralSessionPlaybackTime.Set(0ms);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,525 @@
+#include "VideoPlayerFacet.h"
+
+#include "MediaPlayback.h"
+
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Library/StreamSelection.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/RemoteControl/RemoteControlError.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+using Force = TimelineSenderManager::Force;
+
+namespace {
+
+constexpr auto LongestStart = 15s;
+constexpr int MostFailures = 2;
+
+/// Whoever resumes at the very end wants to see that again.
+constexpr auto ShortestRest = 5s;
+/// A film that got so far past the place where it failed is well again.
+constexpr auto Recovery = 10s;
+
+/// What the next start has to avoid; none when there is no use in another one. A converted part that fails counts
+/// twice, since only one other way is left.
+std::optional<ForceMediaDecisions> GetRetry(const MediaFoundationError& error, bool isLate, bool wasPlayedAsItIs,
+                                            int& failures) {
+    const bool isRetryable =
+        isLate || error.IsDecodeError() || error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
+        (error.IsSourceNotSupportedError() && error.KnownError() != KnownMediaFoundationError::FileNotFound);
+    if (!isRetryable || failures > MostFailures) return {};
+    ForceMediaDecisions force;
+    if (wasPlayedAsItIs || error.IsDecodeError()) force |= ForceMediaDecision::NoDirectPlay;
+    else ++failures;
+    if (failures > 1 || error.IsDecodeError()) force |= ForceMediaDecision::NoDirectStream;
+    return force;
+}
+
+/// The streams that a file has, in the order that players give them.
+std::vector<std::shared_ptr<TavuStream>> GetAudioStreams(const PartDecision& decision) {
+    std::vector<std::shared_ptr<TavuStream>> streams;
+    for (const auto& stream : decision.part->Streams())
+        if (stream->Type() == TavuStreamType::Audio) streams.push_back(stream);
+    std::ranges::sort(streams, {}, [](const auto& stream) { return std::pair(stream->Index(), stream->Id()); });
+    return streams;
+}
+
+int FindStream(const std::vector<std::shared_ptr<TavuStream>>& streams, int id) {
+    const auto found = std::ranges::find(streams, id, &TavuStream::Id);
+    return found == streams.end() ? -1 : int(found - streams.begin());
+}
+
+VideoPlayer::Source ToSource(const PartPlaybackContext& part, VideoPlayerFacet::Time position) {
+    VideoPlayer::Source source{.address = part.source, .startPosition = position - part.streamOffset};
+    if (!part.Decision().directPlay) return source;  // there is only what was asked for
+    const auto streams = GetAudioStreams(part.Decision());
+    for (const auto& stream : streams)
+        source.audioTracks.push_back({stream->GetFirstOf({"title", "language"}), stream->Get("language"),
+                                      stream->Get<std::optional<int>>("index")});
+    const auto selected = part.Decision().part->GetSelectedStream(TavuStreamType::Audio);
+    source.audioTrack = selected ? FindStream(streams, selected->Id()) : -1;
+    return source;
+}
+
+}  // namespace
+
+VideoPlayerFacet::VideoPlayerFacet(MakePlayer makePlayer) : makePlayer_(std::move(makePlayer)) {}
+
+VideoPlayerFacet::Data VideoPlayerFacet::GetData() const {
+    auto* data = Page() ? dynamic_cast<VideoPlayerPageDataSource*>(Page()->UntypedDataSource()) : nullptr;
+    return data ? Data(data->KeepAlive(), data) : nullptr;
+}
+
+// The visit.
+
+void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
+    // TODO(music): what plays in the background pauses.
+    FollowPlayer();
+    const Data data = GetData();
+    connect(data.get(), &VideoPlayerPageDataSource::qualityChosen, this, &VideoPlayerFacet::ChangeQuality);
+    connect(data.get(), &VideoPlayerPageDataSource::streamChosen, this,
+            [this](TavuStreamType type, int id) { LogExceptionIfFaulted(ChangeStreamAsync(type, id)); });
+    connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
+            &VideoPlayerFacet::OnServerAnswered, Qt::UniqueConnection);
+    Start();
+}
+
+void VideoPlayerFacet::OnResumedState() {
+    if (player_) Start();
+}
+
+void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
+    start_.End();
+    const bool wasCompleted = stopReason_ == MediaStopReason::Completed;
+    LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
+    const Data data = GetData();
+    data->disconnect(this);
+    metrics_.ReportSessionEnd(*data);
+    // TODO(desktop): ask the user to rate the application when enough went well.
+    auto& successes = Preferences::Current()->RateReminderSuccessfulPlaybackCount;
+    if (!wasSuccessful_ || failures_) successes.Set(0);
+    else if (wasCompleted) successes.Set(successes() + 1);
+    timeline_.reset();
+    if (player_) player_->disconnect(this);
+    subtitles_.reset();
+    player_.reset();
+    emit playerChanged();
+}
+
+void VideoPlayerFacet::FollowPlayer() {
+    if (player_) return;
+    player_ = makePlayer_();
+    subtitles_ = Async::Make<VideoSubtitles>(*player_);
+    player_->SetVolume(Preferences::Current()->VideoPlayerVolume() / 100.0);
+    const auto follow = [this](auto signal, auto hook) {
+        connect(player_.get(), signal, this, [this, hook](const auto&... news) {
+            if (playback_) (this->*hook)(news...);
+        });
+    };
+    follow(&VideoPlayer::opened, &VideoPlayerFacet::OnOpened);
+    follow(&VideoPlayer::started, &VideoPlayerFacet::OnStarted);
+    follow(&VideoPlayer::ended, &VideoPlayerFacet::OnEnded);
+    follow(&VideoPlayer::stateChanged, &VideoPlayerFacet::OnStateChanged);
+    follow(&VideoPlayer::positionChanged, &VideoPlayerFacet::OnPositionChanged);
+    follow(&VideoPlayer::bufferingProgressChanged, &VideoPlayerFacet::OnBufferingProgressChanged);
+    connect(player_.get(), &VideoPlayer::failed, this, [this](const QString& message) {
+        if (playback_) LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(message), false));
+    });
+    connect(player_.get(), &VideoPlayer::volumeChanged, this,
+            [this] { Preferences::Current()->VideoPlayerVolume.Set(int(player_->Volume() * 100)); });
+    emit playerChanged();
+}
+
+// From the wish to the first picture.
+
+void VideoPlayerFacet::Start(ServerDecision serverDecision) {
+    LogExceptionIfFaulted(StartAsync(std::move(serverDecision), start_.Begin()));
+}
+
+Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::stop_token token) {
+    const Data data = GetData();
+    if (!player_ || !data || !data->IsDataLoaded()) co_return;
+    stopReason_ = MediaStopReason::Unknown;
+    if (!data->GetItem()->IsVideoItem()) {
+        Invariant::Assert(false, "a video");
+        co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
+    }
+    const Playback playback =
+        co_await Async::Make<VideoPlaybackPlanner>(data)->PrepareAsync(std::move(serverDecision), token);
+    if (!playback) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
+    if (playback->parts.empty()) co_return Page()->GoBack();
+    playback_ = playback;
+    if (!timeline_) timeline_ = TimelineSenderManager::Current()->AddContext(data->GetItem());
+    if (!display_) display_.emplace();
+    OpenPart(playback->startPosition);
+    LogExceptionIfFaulted(PreparePostPlayAsync());
+}
+
+void VideoPlayerFacet::Restart(const QString& reason, ServerDecision serverDecision) {
+    TavuTrace::Debug("[{0}] - Restarting video playback (reason: {1})", videoTag, reason);
+    const auto end = EndPlaybackAsync(MediaStopReason::Restart);
+    restartReason_ = reason;
+    LogExceptionIfFaulted(RestartAsync(end, std::move(serverDecision), start_.Begin()));
+}
+
+Async::Task<> VideoPlayerFacet::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
+    co_await end.Ended();
+    co_await StartAsync(std::move(serverDecision), token);
+}
+
+void VideoPlayerFacet::OpenPart(Time position) {
+    const Data data = GetData();
+    PartPlaybackContext& part = playback_->Current();
+    const bool isAtEnd = part.duration > ShortestRest && position > part.duration - ShortestRest;
+    position_ = isAtEnd ? part.duration - ShortestRest : position;
+    isMediaStarted_ = false;
+    part_.emplace(Token());
+    data->videoTranscodeSessionId = part.sessionId;
+    data->OnPartOpening(part.playback->decision);
+    player_->Open(ToSource(part, position_));
+    LogExceptionIfFaulted(WatchStartAsync(part_->Token()));
+    emit changed();
+}
+
+Async::Task<> VideoPlayerFacet::WatchStartAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(LongestStart, token);
+    if (player_ && player_->State() == PlayerState::Opening)
+        LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(tr("Playback failed to start on time")), true));
+}
+
+// What the player tells.
+
+void VideoPlayerFacet::OnOpened() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media opened", videoTag);
+    PartPlaybackContext& part = playback_->Current();
+    if (part.streamOffset == 0ms && player_->Duration() > 0ms) part.duration = player_->Duration();
+    stopReason_ = MediaStopReason::NotStopped;
+    wasSuccessful_ = false;
+    stallWatch_ = Async::Make<VideoStallWatch>(player_, position_);
+    connect(stallWatch_.get(), &VideoStallWatch::stalled, this, &VideoPlayerFacet::OnStalled);
+    LogExceptionIfFaulted(LearnHowItIsPlayedAsync(playback_, part_->Token()));
+    // The server may have taken the part for longer than it is.
+    if (position_ >= part.duration && part.duration > 0ms) {
+        if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(position_ - part.duration));
+        SeekTo(std::max(part.duration - ShortestRest, 0ms));
+    }
+    emit changed();
+}
+
+Async::Task<> VideoPlayerFacet::LearnHowItIsPlayedAsync(Playback playback, std::stop_token token) {
+    const Data data = GetData();
+    co_await data->OnPartOpenedAsync(playback->Current().client, playback->Duration(), token);
+    const bool isNews = playback->current == 0 || playback->startPosition > 0ms || !restartReason_.isNull();
+    if (isNews) metrics_.ReportItemStart(*data, *playback, {playback->startPosition, restartReason_});
+    restartReason_ = {};
+}
+
+void VideoPlayerFacet::OnStarted() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
+    isMediaStarted_ = true;
+    wasSuccessful_ = true;
+    const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
+    GetData()->Options().autoPlay && !isLocked ? player_->Play() : player_->Pause();
+    StartSubtitles();
+    emit changed();
+}
+
+void VideoPlayerFacet::OnStateChanged() {
+    const PlayerState state = player_->State();
+    metrics_.SetPlaying(state == PlayerState::Playing);
+    if (stopReason_ > MediaStopReason::NotStopped) return;  // it is over; nobody needs to hear it twice
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - VideoPlayer state is now {1} ({2})", videoTag,
+                                       EnumName(state), player_->Position().count());
+    const Data data = GetData();
+    if (timeline_ && state == PlayerState::Playing) timeline_->SetIsPaused(false);
+    if (timeline_ && state == PlayerState::Paused) timeline_->SetIsPaused(true);
+    if (state != PlayerState::Buffering) {
+        buffering_.reset();
+        if (const auto* message = data->ModelessMessage(); message && !message->IsError()) data->SetModelessMessage({});
+    }
+    data->SetVideoPlayerStatus(GetPlayerStatus());
+
+    const PartPlaybackContext& part = playback_->Current();
+    if (state != PlayerState::Paused) {
+        ping_.reset();
+    } else if (!ping_) {
+        ping_.emplace(part_->Token());
+        LogExceptionIfFaulted(PingWhilePausedAsync(part, ping_->Begin()));
+    }
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
+    emit changed();
+}
+
+void VideoPlayerFacet::OnBufferingProgressChanged() {
+    if (player_->State() != PlayerState::Buffering) return;
+    const Data data = GetData();
+    data->SetVideoPlayerStatus(GetPlayerStatus());
+    if (const auto* message = data->ModelessMessage(); !message || !message->IsError())
+        data->SetModelessMessage(
+            Async::Make<ModelessMessageDataSource>(MessageType::Information, data->VideoPlayerStatus()));
+    if (buffering_) return;
+    buffering_.emplace(part_->Token());
+    LogExceptionIfFaulted(TellWhileBufferingAsync(buffering_->Begin()));
+}
+
+QString VideoPlayerFacet::GetPlayerStatus() const {
+    switch (player_->State()) {
+        case PlayerState::Closed: return tr("Closed");
+        case PlayerState::Opening: return tr("Opening…");
+        case PlayerState::Buffering: return tr("Buffering… %1 %").arg(qRound(player_->BufferingProgress() * 100));
+        case PlayerState::Playing: return tr("Playing");
+        case PlayerState::Paused: return tr("Paused");
+        case PlayerState::Stopped: return tr("Stopped");
+        default: return {};
+    }
+}
+
+void VideoPlayerFacet::OnPositionChanged() {
+    const PartPlaybackContext& part = playback_->Current();
+    position_ = part.streamOffset + player_->Position();
+    const Time inItem = playback_->ToPositionInItem(position_);
+    if (failures_ && inItem > failedAt_ + Recovery) failures_ = 0;
+    if (inItem > 0ms && stopReason_ <= MediaStopReason::NotStopped) {
+        const Data data = GetData();
+        data->initialPosition = inItem;
+        const auto& item = data->GetItem();
+        item->SetViewOffset(item->Duration() > 0ms ? std::min(inItem, item->Duration()) : inItem);
+        const auto queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(data->ContextualMediaType());
+        const auto selected = queue ? queue->SelectedItem() : nullptr;
+        if (selected && selected->Has("playQueueItemID") &&
+            selected->Get("playQueueItemID") == item->Get("playQueueItemID"))
+            selected->SetViewOffset(item->ViewOffset());
+    }
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
+}
+
+void VideoPlayerFacet::OnEnded() {
+    TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback_->ToPositionInItem(position_).count());
+    if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
+    LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Completed, start_.Begin()));
+}
+
+Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Going to next playlist item", videoTag);
+    const Playback playback = playback_;
+    const PartPlaybackContext over = playback->Current();
+    part_.reset();
+    stallWatch_.reset();
+    ++playback->current;
+    position_ = position;
+    co_await StopTranscodeSessionAsync(over);  // the next part has the same one
+    if (playback == playback_) OpenPart(position);
+}
+
+// When something goes wrong.
+
+Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool isLate) {
+    const Data data = GetData();
+    const Playback playback = playback_;
+    const PartPlaybackContext part = playback->Current();
+    ++failures_;
+    failedAt_ = playback->ToPositionInItem(position_);
+    TavuTrace::Error("[{0}] - Video playback failed: {1} (failure #{2}) - State: {3}", videoTag, error.Message(),
+                     failures_, EnumName(player_->State()));
+    const auto server = part.client ? part.client->Server() : nullptr;
+    if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
+        // Maybe it was the server that ended it, and says why.
+        co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
+        if (playback != playback_) co_return;
+        if (termination_) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Terminated, start_.Begin());
+    }
+    ReportPlaybackFailure(*playback->choice.media, error.Message());
+    const auto force = GetRetry(error, isLate, part.Decision().directPlay, failures_);
+    if (!force || AppLifetimeStatus::Current()->IsSuspending()) {
+        LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
+        co_return DeclareFailure(error);
+    }
+    // A connection that breaks says nothing against the file.
+    const bool isFileGood = isMediaStarted_ && !error.IsDecodeError();
+    if (!isFileGood) data->forceMediaDecision = *force;
+    Restart({}, part.playback->serverMediaDecision);
+}
+
+void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error) {
+    const Data data = GetData();
+    data->SetVideoPlayerStatus(error.Message());
+    data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(
+        MessageType::Error, tr("The video failed to play\n\n%1").arg(error.Message())));
+    wasSuccessful_ = false;
+    emit changed();
+}
+
+void VideoPlayerFacet::OnStalled(bool isFirstTime) {
+    if (termination_) return LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Terminated, start_.Begin()));
+    if (isFirstTime) LogExceptionIfFaulted(ExplainStallAsync(part_->Token()));
+}
+
+Async::Task<> VideoPlayerFacet::ExplainStallAsync(std::stop_token token) {
+    TavuTrace::Info("[{0}] - Buffer underflow detected!", videoTag);
+    const QString text = co_await DescribeStallAsync(GetData(), playback_->Current(), token);
+    TavuTrace::Info("[{0}] - {1}", videoTag, text);
+    wasSuccessful_ = false;
+    ShowModelessMessage(text);
+}
+
+void VideoPlayerFacet::ShowModelessMessage(const QString& text) {
+    const auto message = Async::Make<ModelessMessageDataSource>(MessageType::Error, text);
+    GetData()->SetModelessMessage(message);
+    LogExceptionIfFaulted(TakeMessageAwayAsync(message, part_->Token()));
+}
+
+Async::Task<> VideoPlayerFacet::TakeMessageAwayAsync(std::shared_ptr<ModelessMessageDataSource> message,
+                                                     std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Medium, token);
+    if (const Data data = GetData(); data->ModelessMessage() == message.get()) data->SetModelessMessage({});
+}
+
+// What the user wants.
+
+VideoPlayerFacet::Time VideoPlayerFacet::Position() const { return playback_ ? position_ : 0ms; }
+VideoPlayerFacet::Time VideoPlayerFacet::Duration() const { return playback_ ? playback_->Current().duration : 0ms; }
+
+bool VideoPlayerFacet::CanSeek() const {
+    return playback_ && playback_->Current().streamOffset == 0ms && player_->CanSeek();
+}
+
+void VideoPlayerFacet::Play() {
+    const Data data = GetData();
+    if (data && data->IsPostPlayShowing() && data->PostPlay()->NextItem())
+        return PlayItem(data->PostPlay()->NextItem()->Item(), "postplay");
+    if (playback_) player_->Play();
+}
+
+void VideoPlayerFacet::Pause() {
+    if (playback_) player_->Pause();
+}
+
+void VideoPlayerFacet::TogglePlayPause() {
+    const PlayerState state = player_ ? player_->State() : PlayerState::Closed;
+    const bool isBusy =
+        state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
+    isBusy ? Pause() : Play();
+}
+
+void VideoPlayerFacet::Stop() {
+    start_.End();
+    LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
+}
+
+void VideoPlayerFacet::StepForward() { SeekTo(position_ + MediaPlayback::StepForwardInterval); }
+void VideoPlayerFacet::StepBack() { SeekTo(std::max(position_ - MediaPlayback::StepBackInterval, 0ms)); }
+
+void VideoPlayerFacet::SeekTo(Time position) {
+    if (!CanSeek() || position >= Duration()) return;
+    position_ = position;
+    if (stallWatch_) stallWatch_->OnSkipStarted();
+    LogExceptionIfFaulted(player_->SeekAsync(position));
+    emit changed();
+}
+
+void VideoPlayerFacet::SetVolume(double volume) {
+    if (player_) player_->SetVolume(volume);
+}
+
+Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamIds ids, std::stop_token token) {
+    const Data data = GetData();
+    if (!data || !data->CanSetStreams() || !data->GetMedia())
+        throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    const StreamSelectionClient client(data->GetMedia());
+    const auto selected = client.GetSelectedStreamIds();
+    const auto isSelected = [](const std::optional<int>& wanted, const std::optional<int>& present) {
+        return !wanted || wanted == present;
+    };
+    if (isSelected(ids.video, selected.video) && isSelected(ids.audio, selected.audio) &&
+        isSelected(ids.subtitle, selected.subtitle))
+        co_return;
+    bool isAccepted = false;
+    try {
+        isAccepted = co_await client.SelectStreamsAsync(ids, token);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} setting streams on item {2}: {3}", videoTag,
+                         GetInnerExceptionChainText(std::current_exception()), data->GetItem()->AbsoluteUrl(),
+                         failure.what());
+        throw TavuErrorException(ToError(RemoteControlError::TavuMediaServerFailure));
+    }
+    if (!isAccepted) throw TavuErrorException(ToError(RemoteControlError::StreamNotFound));
+    if (!data->GetItem()->IsMediaSynthesized()) co_await data->ReloadItemAsync(token);
+    Restart("streams", {});
+}
+
+void VideoPlayerFacet::ChangeQuality(VideoQualitySetting setting) {
+    const Data data = GetData();
+    if (!data || !playback_) return;
+    const VideoQuality* quality = VideoQuality::Find(setting);
+    data->userSelectedVideoQuality = *quality;
+    Preferences::Current()->SetVideoQuality(GetMediaLocation(*data->GetItem()), *quality);
+    Restart("quality", {});
+}
+
+Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
+    const Data data = GetData();
+    const Playback playback = playback_;
+    if (!playback) co_return;
+    const auto item = playback->choice.item;
+    std::shared_ptr<TavuItem> chosen;
+    QString failure;
+    try {
+        chosen = co_await SelectStreamAsync(item, playback->choice.media, type, id);
+    } catch (const TavuException& refusal) {
+        failure = refusal.what();
+    }
+    if (playback != playback_) co_return;
+    if (!chosen) {
+        data->OnStreamsChanged();
+        co_return co_await ShowSimpleDialogAsync(tr("Error"), failure);
+    }
+    if (!co_await CanGoOnAsync(playback, chosen)) co_return Restart("streams", {});
+    if (playback != playback_) co_return;
+    const PartDecision& decision = playback->Current().Decision();
+    if (type == TavuStreamType::Audio) player_->SelectAudioTrack(FindStream(GetAudioStreams(decision), id));
+    else StartSubtitles();
+    data->SetPartDecision(playback->Current().playback->decision);
+    emit changed();
+}
+
+/// The files are played as they are with the new streams, too.
+Async::Task<bool> VideoPlayerFacet::CanGoOnAsync(Playback playback, std::shared_ptr<TavuItem> item) {
+    const auto isFile = [](const auto& part) { return part.Decision().directPlay; };
+    if (!std::ranges::all_of(playback->parts, isFile)) co_return false;
+    try {
+        const auto planner = Async::Make<VideoPlaybackPlanner>(GetData());
+        const MediaChoice choice = co_await planner->MakeMediaDecisionAsync(item, {}, {});
+        const auto& parts = choice.parts;
+        if (choice.media->Id() != playback->choice.media->Id() || parts.size() != playback->parts.size() ||
+            !std::ranges::all_of(parts, &PartDecision::directPlay))
+            co_return false;
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            auto& plan = playback->parts[i].playback;
+            const auto next = Async::Make<PartPlaybackQuality>(parts[i]);
+            next->play = true;
+            next->settings = plan->settings;
+            next->serverMediaDecision = plan->serverMediaDecision;
+            plan = next;
+        }
+        co_return true;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag, GetInnerExceptionChainText(std::current_exception()),
+                         failure.what());
+        co_return false;
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,162 @@
+#pragma once
+
+#include "MediaFoundationError.h"
+#include "ServerTermination.h"
+#include "VideoPlaybackMetrics.h"
+#include "VideoPlaybackPlanner.h"
+#include "VideoPlayer.h"
+#include "VideoStallWatch.h"
+#include "VideoSubtitles.h"
+
+#include <Foundation/Display/DisplayActiveScope.h>
+#include <Foundation/Pages/ITimelineDataGenerator.h>
+#include <Foundation/Pages/PageFacet.h>
+#include <Foundation/Player/TimelineSenderManager.h>
+#include <Net/Library/StreamSelectionClient.h>
+
+namespace Tavu {
+
+/// Plays the video of a page: decides how, follows the player from part to part, finds another way when something goes
+/// wrong, tells servers and controllers, and goes on with the next video. The page shows `Player`'s picture, and tells
+/// here what the user wants. Main thread only.
+class VideoPlayerFacet : public QObject, public PageFacet {
+    Q_OBJECT
+public:
+    using Time = std::chrono::milliseconds;
+    using MakePlayer = std::function<std::shared_ptr<VideoPlayer>()>;
+
+    explicit VideoPlayerFacet(MakePlayer makePlayer);
+
+    /// Null while nobody is on the page.
+    VideoPlayer* Player() const { return player_.get(); }
+    /// What stands in its picture; null while nobody is on the page.
+    VideoSubtitles* Subtitles() const { return subtitles_.get(); }
+    /// The first picture of the present part has been there.
+    bool IsMediaStarted() const { return isMediaStarted_; }
+
+    // In the part that plays; zero while none does.
+
+    Time Position() const;
+    Time Duration() const;
+    /// Not in a stream that a server converts in one piece.
+    bool CanSeek() const;
+    bool CanSkipNext() const;
+    bool CanSkipPrevious() const;
+
+    // What the user wants, here or at another device.
+
+    void Play();
+    void Pause();
+    void TogglePlayPause();
+    void Stop();
+    void SkipNext();
+    void SkipPrevious();
+    void StepForward();
+    void StepBack();
+    void SeekTo(Time position);
+    void SetVolume(double volume);
+    /// Fails with a `TavuErrorException` that tells the controller why not.
+    Async::Task<> SetStreamIdsAsync(TavuNet::StreamSelectionClient::StreamIds ids, std::stop_token token);
+
+    /// Plays something else on the same page.
+    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter);
+    /// An item of the queue that plays, as somebody has chosen it: `origin` is a word of the usage metrics.
+    void PlayItem(std::shared_ptr<TavuNet::TavuItem> item, const QString& origin);
+    /// The user may have changed the queue.
+    Async::Task<> PreparePostPlayAsync();
+
+    /// None while nothing plays.
+    std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) const;
+
+    void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
+    void OnNavigatedFrom(NavigationMode mode, IPageBase& page) override;
+    void OnLoadedState() override { Start(); }
+    void OnResumedState() override;
+    /// The time to note down figures.
+    void SaveMetrics() { metrics_.Save(); }
+
+signals:
+    void playerChanged();
+    /// What can be done now, and what is told, is another.
+    void changed();
+
+private:
+    using Data = std::shared_ptr<VideoPlayerPageDataSource>;
+    using Playback = std::shared_ptr<VideoPlayback>;
+    using ServerDecision = std::optional<ServerMediaDecision>;
+    enum class Next { Previous, Next, NextThroughPostPlay };
+
+    Data GetData() const;
+
+    // From the wish to the first picture.
+    void Start(ServerDecision serverDecision = {});
+    Async::Task<> StartAsync(ServerDecision serverDecision, std::stop_token token);
+    void Restart(const QString& reason, ServerDecision serverDecision);
+    Async::Task<> RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token);
+    void OpenPart(Time position);
+    Async::Task<> WatchStartAsync(std::stop_token token);
+
+    // What the player tells.
+    void FollowPlayer();
+    void OnOpened();
+    Async::Task<> LearnHowItIsPlayedAsync(Playback playback, std::stop_token token);
+    void OnStarted();
+    void OnStateChanged();
+    void OnPositionChanged();
+    void OnBufferingProgressChanged();
+    void OnEnded();
+    Async::Task<> GoToNextPartAsync(Time position);
+    Async::Task<> OnFailedAsync(MediaFoundationError error, bool isLate);
+    void DeclareFailure(const MediaFoundationError& error);
+    void OnStalled(bool isFirstTime);
+    Async::Task<> ExplainStallAsync(std::stop_token token);
+    QString GetPlayerStatus() const;
+
+    // What servers are told, and what they answer.
+    void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+    void StartSubtitles();
+    Async::Task<> PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token);
+    static Async::Task<> StopTranscodeSessionAsync(PartPlaybackContext part);
+    Async::Task<> TellWhileBufferingAsync(std::stop_token token);
+    void ShowModelessMessage(const QString& text);
+    Async::Task<> TakeMessageAwayAsync(std::shared_ptr<ModelessMessageDataSource> message, std::stop_token token);
+
+    // What the user changes while it plays.
+    void ChangeQuality(VideoQualitySetting quality);
+    Async::Task<> ChangeStreamAsync(TavuNet::TavuStreamType type, int id);
+    Async::Task<bool> CanGoOnAsync(Playback playback, std::shared_ptr<TavuNet::TavuItem> item);
+
+    // The end.
+    /// Lets go of what plays. Servers, pages and metrics are told before it returns; the task ends when servers have
+    /// ended what they did for it.
+    Async::Task<> EndPlaybackAsync(MediaStopReason reason);
+    void TellHowFarItWent(const VideoPlayback& playback);
+    Async::Task<> CloseVideoPlayerAsync(MediaStopReason reason, std::stop_token token);
+    Async::Task<> MoveOnAsync(Next next, QString origin, std::stop_token token);
+    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter, std::stop_token token);
+
+    const MakePlayer makePlayer_;
+    std::shared_ptr<VideoPlayer> player_;
+    std::shared_ptr<VideoSubtitles> subtitles_;
+    Async::Latest start_{Token()};  ///< from the wish to the next one, or until the user leaves
+
+    Playback playback_;                 ///< null while nothing plays
+    std::optional<Async::Scope> part_;  ///< what goes on while this part plays
+    std::shared_ptr<VideoStallWatch> stallWatch_;
+    std::shared_ptr<TimelineSendContext> timeline_;  ///< of the item
+    std::optional<DisplayActiveScope> display_;
+    std::optional<ServerTermination> termination_;
+    VideoPlaybackMetrics metrics_{Async::Clock::Current()};
+
+    MediaStopReason stopReason_ = MediaStopReason::Unknown;
+    QString restartReason_;
+    Time position_{};   ///< the last known one in the part
+    Time failedAt_{};   ///< in the item
+    int failures_ = 0;  ///< since it last got past that
+    bool isMediaStarted_ = false;
+    bool wasSuccessful_ = false;
+    std::optional<Async::Latest> ping_;
+    std::optional<Async::Latest> buffering_;
+};
+
+}  // namespace Tavu

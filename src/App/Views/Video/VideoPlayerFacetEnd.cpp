@@ -1,0 +1,211 @@
+#include "VideoPlayerFacet.h"
+
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Library/ItemActions.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr double WatchedFrom = 0.9;
+constexpr auto ShortestView = 60s;
+/// What comes after a short video begins at once.
+constexpr auto ShortestWithPostPlay = 5min;
+
+using Item = std::shared_ptr<TavuItem>;
+
+/// The one at `distance` from the selected item; null when there is none.
+Item GetNeighbour(const PlayQueue& queue, int distance) {
+    const auto& items = queue.GetContainer()->Children();
+    const auto id = queue.SelectedItemId();
+    const auto selected =
+        std::ranges::find(items, id, [](const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); });
+    if (selected == items.end()) return nullptr;
+    const auto place = selected - items.begin() + distance;
+    return place >= 0 && place < std::ssize(items) ? items[std::size_t(place)] : nullptr;
+}
+
+std::shared_ptr<PlayQueue> GetQueue(const VideoPlayerPageDataSource& data) {
+    return ApplicationPlayQueueManager::Current()->GetPlayQueue(data.ContextualMediaType());
+}
+
+Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(Item next, std::stop_token token) {
+    try {
+        const QString address = QStringLiteral("/hubs/metadata/%1/postplay").arg(next->Get("ratingKey"));
+        const auto container = co_await TavuClient::FromItem(*next)->GetContainerAsync(address, token);
+        TavuContainer::Items items;
+        for (const auto& hub : container->Children()) {
+            if (hub->Get<int>("more") != 1) continue;
+            for (const auto& entry : hub->HubItems())
+                if (entry.item) items.push_back(entry.item);
+            break;
+        }
+        co_return items;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} getting post-play suggestions: {2}", videoTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return {};
+    }
+}
+
+}  // namespace
+
+Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
+    const Playback playback = playback_;
+    const Data data = GetData();
+    if (!playback || !data) co_return;
+    stopReason_ = reason;
+    const PartPlaybackContext part = playback->Current();
+    const bool wasStarted = std::exchange(isMediaStarted_, false);
+    // These are needed until servers know.
+    const auto timeline = timeline_;
+    const auto player = player_;
+    const auto subtitles = subtitles_;
+    part_.reset();
+    ping_.reset();
+    buffering_.reset();
+    stallWatch_.reset();
+    metrics_.SetPlaying(false);
+    player_->Stop();
+
+    std::optional<Async::Task<>> told;
+    if (wasStarted)
+        told = TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
+    if (wasStarted && reason != MediaStopReason::Restart) {
+        TellHowFarItWent(*playback);
+        metrics_.ReportItemEnd(*data, part.Decision(), reason);
+    }
+    playback_.reset();
+    display_.reset();
+    termination_.reset();
+    data->SetModelessMessage({});
+    data->videoTranscodeSessionId.clear();
+    emit changed();
+
+    const auto silence = subtitles->StopAsync();
+    co_await StopTranscodeSessionAsync(part);
+    co_await silence.Ended();
+    if (told) co_await told->Ended();
+}
+
+void VideoPlayerFacet::TellHowFarItWent(const VideoPlayback& playback) {
+    const auto& item = GetData()->GetItem();
+    const Time position = playback.ToPositionInItem(position_);
+    const bool isWatched = stopReason_ == MediaStopReason::Completed ||
+                           (playback.Duration() > 0ms && position >= playback.Duration() * WatchedFrom);
+    if (isWatched) {
+        item->SetViewOffset(0ms);
+        LogExceptionIfFaulted(SetItemWatchedAsync(item, true));
+    } else if (position >= ShortestView) {
+        auto* events = EventManager::Current();
+        emit events->itemViewed(item, position);
+    }
+}
+
+Async::Task<> VideoPlayerFacet::CloseVideoPlayerAsync(MediaStopReason reason, std::stop_token token) {
+    const Data data = GetData();
+    const auto termination = termination_;
+    const bool isKnown = !termination || termination->WasRead(*data);
+    LogExceptionIfFaulted(EndPlaybackAsync(reason));
+    if (!isKnown) ShowTerminationDialog(*termination);
+    co_await MoveOnAsync(termination ? Next::Next : Next::NextThroughPostPlay, "postplay", token);
+}
+
+// What comes next.
+
+bool VideoPlayerFacet::CanSkipNext() const {
+    const Data data = GetData();
+    if (!data) return false;
+    if (const auto& skip = data->Options().skipNext) return skip->isPossible();
+    const auto queue = GetQueue(*data);
+    return queue && GetNeighbour(*queue, 1);
+}
+
+bool VideoPlayerFacet::CanSkipPrevious() const {
+    const Data data = GetData();
+    if (!data) return false;
+    if (const auto& skip = data->Options().skipPrevious) return skip->isPossible();
+    const auto queue = GetQueue(*data);
+    return queue && GetNeighbour(*queue, -1);
+}
+
+void VideoPlayerFacet::SkipNext() {
+    if (!CanSkipNext()) return;
+    if (const auto& skip = GetData()->Options().skipNext) return skip->execute();
+    LogExceptionIfFaulted(MoveOnAsync(Next::Next, "nowplaying", start_.Begin()));
+}
+
+void VideoPlayerFacet::SkipPrevious() {
+    if (!CanSkipPrevious()) return;
+    if (const auto& skip = GetData()->Options().skipPrevious) return skip->execute();
+    LogExceptionIfFaulted(MoveOnAsync(Next::Previous, "nowplaying", start_.Begin()));
+}
+
+Async::Task<> VideoPlayerFacet::MoveOnAsync(Next next, QString origin, std::stop_token token) {
+    const Data data = GetData();
+    Pause();
+    if (const auto& onEnded = data->Options().onEnded) onEnded();
+    // TODO(players): nothing follows here while the user controls another player.
+    if (!data->Options().hasPostPlay) co_return;
+    if (!data->GetPlayQueue()) co_return Page()->GoBack();
+    const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
+        data->ContextualMediaType(), PlayQueueClient::Related::Include);
+    Async::ThrowIfCanceled(token);
+    const Item item = queue ? GetNeighbour(*queue, next == Next::Previous ? -1 : 1) : nullptr;
+    if (!item) co_return Page()->GoBack();
+    if (next != Next::NextThroughPostPlay || data->GetItem()->Duration() < ShortestWithPostPlay)
+        co_return PlayItem(item, origin);
+    data->SetPostPlay(queue, item);
+    data->ShowPostPlay();
+    const auto* postPlay = data->PostPlay();
+    const auto suggestions = co_await GetPostPlaySuggestionsAsync(item, token);
+    if (data->PostPlay() == postPlay) data->PostPlay()->SetSuggestions(suggestions);
+}
+
+Async::Task<> VideoPlayerFacet::PreparePostPlayAsync() {
+    const Data data = GetData();
+    if (!data->GetPlayQueue()) co_return;
+    const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
+        data->ContextualMediaType(), PlayQueueClient::Related::Include);
+    if (data->IsPostPlayShowing()) co_return;
+    data->SetPostPlay(queue, queue ? GetNeighbour(*queue, 1) : nullptr);
+    emit changed();
+}
+
+void VideoPlayerFacet::PlayItem(Item item, const QString& origin) {
+    auto* manager = ApplicationPlayQueueManager::Current();
+    const auto type = GetData()->ContextualMediaType();
+    const auto id = item->Get<std::optional<int>>("playQueueItemID");
+    const auto queue = id ? manager->SetSelectedItem(type, *id) : manager->GetPlayQueue(type);
+    LogExceptionIfFaulted(ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = origin, .isLocallyStarted = true}));
+}
+
+Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) {
+    return ChangeCurrentItemAsync(std::move(parameter), start_.Begin());
+}
+
+Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter, std::stop_token token) {
+    LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Skipped));
+    timeline_.reset();
+    failures_ = 0;
+    const Data data = GetData();
+    QString failure;
+    try {
+        co_await data->InitializeFromNavigationParameterAsync(parameter, token);
+    } catch (const TavuException& exception) {
+        failure = exception.what();
+    }
+    if (failure.isNull()) co_return co_await StartAsync({}, token);
+    co_await ShowSimpleDialogAsync(tr("Unable to play media"), failure);
+    Async::ThrowIfCanceled(token);
+    Page()->GoBack();
+}
+
+}  // namespace Tavu

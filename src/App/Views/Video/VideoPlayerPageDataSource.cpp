@@ -1,0 +1,382 @@
+#include "VideoPlayerPageDataSource.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <App/Model/Items/LibraryItems.h>
+#include <App/Model/Items/MediaFlags.h>
+#include <App/Model/Items/Streams.h>
+#include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Metrics/InteractionReports.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Library/ItemDetails.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr int LookUpsOfSession = 2;
+constexpr auto PauseBetweenLookUps = 400ms;
+
+/// Who has been watching for longer may have fallen asleep, unless it was many short ones.
+constexpr auto LongestSessionWithCountdown = 2h;
+constexpr auto ShortVideo = 20min;
+
+constexpr auto PreviewInterval = 2s;
+
+/// What a server does with the picture or the sound, as it says itself.
+QString DescribeDecision(const TavuItem& session, std::string_view decision) {
+    return session.Get(decision) == "copy" ? VideoPlayerPageDataSource::tr("Direct Stream")
+                                           : VideoPlayerPageDataSource::tr("Transcode");
+}
+
+template <class List>
+void MarkSelected(const List& list, int row) {
+    for (int i = 0; i < list.Count(); ++i) list[i]->SetSelected(i == row);
+}
+
+template <class List, class Matches>
+int FindRow(const List& list, const Matches& matches) {
+    for (int row = 0; row < list.Count(); ++row)
+        if (matches(*list[row])) return row;
+    return -1;
+}
+
+}  // namespace
+
+// What is played.
+
+void VideoPlayerPageDataSource::SetItem(Item item) {
+    item_ = std::move(item);
+    OnPropertiesChanged();
+}
+
+MediaSelection VideoPlayerPageDataSource::Selection() const {
+    return isMediaSelectedByUser_ ? MediaSelection::ByUser : MediaSelection::Automatic;
+}
+
+bool VideoPlayerPageDataSource::CanSetStreams() const { return item_ && Tavu::CanSetStreams(*item_); }
+
+void VideoPlayerPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    PageDataSource::OnNavigatedTo(mode);
+    Preferences::Current()->MetricsEphemeralSessionPlaybackCount.Set(0);
+}
+
+Async::Task<> VideoPlayerPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    // TODO(players): a page that follows what another player plays begins with its timeline.
+    co_await InitializeFromNavigationParameterAsync(parameter, token);
+}
+
+Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(NavigationParameter parameter,
+                                                                                std::stop_token token) {
+    InitializeFromNavigationParameter(parameter);
+    if (playQueue_) ApplicationPlayQueueManager::Current()->SetCurrentPlayQueue(playQueue_);
+    auto* preferences = Preferences::Current();
+    preferences->MetricsEphemeralSessionPlaybackTime.Set(0ms);
+    preferences->MetricsCurrentItemPlaybackTime.Set(0ms);
+    if (postPlay_) postPlay_->Hide();
+    // A video in a photo album belongs to the queue of the photos.
+    const auto* page = PageNavigation::Current();
+    contextualMediaType_ = page && page->IsPhotoGalleryPage() ? MediaType::Photo : MediaType::Video;
+    OnPropertiesChanged();
+
+    const bool isKnownWell = item_->isDetailedItem && (!item_->IsLibraryItem() || item_->IsAccessibilityKnown());
+    const bool isSynthetic = playQueue_ && playQueue_->IsSynthetic();
+    if ((!isKnownWell || item_->IsDeferred()) && !isSynthetic) co_await ReloadItemAsync(token);
+    playSessionStart_ = Async::Clock::Current().Uptime();
+}
+
+void VideoPlayerPageDataSource::InitializeFromNavigationParameter(const NavigationParameter& parameter) {
+    userSelectedVideoQuality.reset();
+    if (const auto* single = std::any_cast<VideoPageSingleItemNavigationParams>(&parameter)) Initialize(*single);
+    else if (const auto* queue = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) Initialize(*queue);
+    else throw TavuException(tr("There is nothing to play"));
+}
+
+void VideoPlayerPageDataSource::Initialize(const VideoPageSingleItemNavigationParams& parameter) {
+    playQueue_.reset();
+    options_ = {};
+    playbackOrigin_ = parameter.playbackOrigin;
+    forceMediaDecision = parameter.forceMediaDecision;
+    Play(parameter.item, parameter.mediaIndex, parameter.viewOffset);
+}
+
+void VideoPlayerPageDataSource::Initialize(const PlayQueuePageNavigationParams& parameter) {
+    playQueue_ = parameter.queue;
+    options_ = parameter.video;
+    playbackOrigin_ = parameter.playbackOrigin;
+    forceMediaDecision = {};
+    Play(options_.item ? options_.item : playQueue_->SelectedItem(), parameter.mediaIndex, parameter.viewOffset);
+}
+
+void VideoPlayerPageDataSource::Play(Item item, std::optional<int> mediaIndex, std::optional<Time> offset) {
+    if (!item) throw TavuException(tr("The play queue has no selected item"));
+    const auto& media = item->Media();
+    const auto index = std::size_t(std::max(mediaIndex.value_or(0), 0));
+    isMediaSelectedByUser_ = mediaIndex && index < media.size();
+    media_ = media.empty() ? nullptr : media[isMediaSelectedByUser_ ? index : 0];
+    initialPosition = offset ? *offset : GetActualViewOffset(*item).value_or(0ms);
+    item_ = std::move(item);
+}
+
+Async::Task<> VideoPlayerPageDataSource::ReloadItemAsync(std::stop_token token) {
+    const auto index = std::size_t(media_ ? std::max(GetMediaIndex(*media_), 0) : 0);
+    const auto container = co_await GetDetailedItemContainerAsync(item_, CheckFiles::Yes, token);
+    item_ = container->Children().front();
+    const auto& media = item_->Media();
+    media_ = index < media.size() ? media[index] : media.empty() ? nullptr : media.front();
+    OnPropertiesChanged();
+}
+
+// How it is played.
+
+void VideoPlayerPageDataSource::OnPartOpening(std::shared_ptr<PartDecision> decision) {
+    SetPartDecision(std::move(decision));
+    videoTranscodeDescription_.clear();
+    audioTranscodeDescription_.clear();
+    transcodeSession_.reset();
+    ComputeQualities();
+    SetAvailableStreams();
+    OnPropertiesChanged();
+}
+
+void VideoPlayerPageDataSource::SetPartDecision(std::shared_ptr<PartDecision> decision) {
+    decision_ = std::move(decision);
+    media_ = decision_->media;
+    OnPropertiesChanged();
+}
+
+Async::Task<> VideoPlayerPageDataSource::OnPartOpenedAsync(TavuClient::Pointer client, Time duration,
+                                                           std::stop_token token) {
+    knownDuration_ = duration;
+    OnPropertiesChanged();
+    co_await UpdateMediaInformationAsync(client, token);
+    OnPropertiesChanged();
+}
+
+Async::Task<> VideoPlayerPageDataSource::UpdateMediaInformationAsync(TavuClient::Pointer client,
+                                                                     std::stop_token token) {
+    if (decision_->directPlay) {
+        const bool hasSubtitles = decision_->subtitles == QLatin1StringView(SubtitleDecision::Sidecar) &&
+                                  decision_->part->GetSelectedStream(TavuStreamType::Subtitle);
+        videoTranscodeDescription_ = hasSubtitles ? tr("Soft subtitles") : QString();
+        co_return;
+    }
+    const QString session = videoTranscodeSessionId;
+    const QString address = "/transcode/sessions/" + EscapeDataString(session);
+    for (int attempt = 0; attempt < LookUpsOfSession; ++attempt) {
+        if (AppLifetimeStatus::Current()->IsSuspending()) co_return;
+        try {
+            const auto container = co_await client->GetContainerAsync(address, token);
+            if (session != videoTranscodeSessionId) co_return;
+            if (!container->Children().empty()) UpdateTranscodeSessionFromContainer(*container);
+            else TavuTrace::Warning("[{0}] - No transcode session in container {1}", ClassName(), address);
+            co_return;
+        } catch (const TavuException& failure) {
+            TavuTrace::Error("[{0}] - {1} getting transcode session {2}: {3}", ClassName(),
+                             GetInnerExceptionChainText(std::current_exception()), session, failure.what());
+        }
+        co_await Async::Clock::Current().DelayAsync(PauseBetweenLookUps, token);
+    }
+}
+
+void VideoPlayerPageDataSource::UpdateTranscodeSessionFromContainer(const TavuContainer& container) {
+    const auto& items = container.Children();
+    const auto found = std::ranges::find(items, TavuItemType::TranscodeSession, &TavuItem::Type);
+    transcodeSession_ = found == items.end() ? nullptr : *found;
+    videoTranscodeDescription_.clear();
+    audioTranscodeDescription_.clear();
+    if (transcodeSession_) {
+        TavuItem& session = *transcodeSession_;
+        QStringList video{DescribeDecision(session, "videoDecision")};
+        if (session.Get("subtitleDecision") == "burn") video << tr("Burned subtitles");
+        videoTranscodeDescription_ =
+            tr("Video: %1 (%2)").arg(ToFriendlyCodecName(session.Get("videoCodec")), video.join(", "));
+        audioTranscodeDescription_ =
+            tr("Audio: %1 (%2)")
+                .arg(ToFriendlyCodecName(session.Get("audioCodec")), DescribeDecision(session, "audioDecision"));
+        const QString resolution = MediaResolution::FromWidthAndHeight(session).ToVideoResolutionString();
+        if (!resolution.isEmpty()) session.Set("videoResolution", resolution);
+    }
+    OnPropertiesChanged();
+}
+
+void VideoPlayerPageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message) {
+    SetProperty(modelessMessage_, std::move(message), &VideoPlayerPageDataSource::modelessMessageChanged);
+}
+
+void VideoPlayerPageDataSource::SetQualityLimitationReason(const QString& reason) {
+    qualityLimitationReason_ = reason;
+    OnPropertiesChanged();
+}
+
+void VideoPlayerPageDataSource::SetPostPlay(const Queue& queue, Item next) {
+    postPlay_ = queue ? Async::Make<PostPlayDataSource>(item_, std::move(next)) : nullptr;
+    emit postPlayChanged();
+}
+
+void VideoPlayerPageDataSource::ShowPostPlay() {
+    const auto session = Async::Clock::Current().Uptime() - playSessionStart_;
+    const bool isAwake = hasChosenAfterPlay_ || session < LongestSessionWithCountdown || item_->Duration() < ShortVideo;
+    using enum PostPlayDataSource::Countdown;
+    postPlay_->Show(isAwake ? Yes : No);
+    const auto& container = playQueue_ ? playQueue_->GetContainer() : nullptr;
+    const bool isFromPlaylist =
+        playQueue_ && playQueue_->GetOrigin().sourcePlaylist && (!container || container->Has("playQueueID"));
+    ReportPageNavigation(
+        {{"page", "postplay"},
+         {"type", ToPostPlayMetricsType(*item_, isFromPlaylist ? PlayedFrom::Playlist : PlayedFrom::Item)}});
+}
+
+// What people see.
+
+QString VideoPlayerPageDataSource::Title() const {
+    if (!item_) return {};
+    const auto relation = item_->GetEnum<TavuMetadataRelation>("extraType");
+    if (relation == TavuMetadataRelation::Unknown) return item_->GetTitle();
+    return QStringLiteral("%1 (%2)").arg(item_->GetTitle(), ToMetadataRelationString(relation));
+}
+
+QString VideoPlayerPageDataSource::Subtitle() const {
+    if (!item_) return {};
+    switch (item_->Type()) {
+        case TavuItemType::MovieItem: return item_->Get("year");
+        case TavuItemType::EpisodeItem: return ToEpisodeNumberString(*item_);
+        case TavuItemType::GenericVideoItem: return item_->Get("sourceTitle");
+        default: return {};
+    }
+}
+
+QString VideoPlayerPageDataSource::Art() const {
+    return item_ ? ToTranscodedImageSource(*item_, {"art", "thumb"}).Key() : QString();
+}
+
+QString VideoPlayerPageDataSource::Image() const {
+    if (!item_) return {};
+    const auto ofShow =
+        item_->IsEpisodeItem() ? ToTranscodedImageSource(*item_, {"grandparentThumb"}) : TranscodedImageSource();
+    return ofShow.IsEmpty() ? ToTranscodedImageSource(*item_).Key() : ofShow.Key();
+}
+
+QString VideoPlayerPageDataSource::Runtime() const {
+    for (const Time duration : {media_ ? media_->Duration() : 0ms, item_ ? item_->Duration() : 0ms, knownDuration_})
+        if (duration > 0ms) return ToFriendlyRuntimeString(duration);
+    return {};
+}
+
+QStringList VideoPlayerPageDataSource::MediaFlags() const {
+    if (!media_) return {};
+    return transcodeSession_ ? ToMediaFlags(*media_, *transcodeSession_) : ToMediaFlagsBasedOnSelectedStreams(*media_);
+}
+
+QString VideoPlayerPageDataSource::VideoPlaybackDescription() const {
+    if (!decision_ || !media_) return {};
+    QString text = decision_->directPlay ? tr("Direct Play") : ToFriendlyString(decision_->transcodeProtocol);
+    if (IsLocallySyncedItem(*decision_->item)) text += tr(" (Synced)");
+    if (const auto count = media_->Parts().size(); count > 1)
+        text += tr(" - Part %1 of %2").arg(decision_->partIndex + 1).arg(count);
+    return text;
+}
+
+QString VideoPlayerPageDataSource::QualityLimitationReason() const {
+    if (!qualityLimitationReason_.isEmpty()) return qualityLimitationReason_;
+    return IsRelayActive() ? tr("The server can only be reached indirectly, which limits the quality") : QString();
+}
+
+bool VideoPlayerPageDataSource::IsRelayActive() const {
+    const auto client = item_ ? item_->Client() : nullptr;
+    return client && client->Connection().type == TavuConnectionType::Relay;
+}
+
+QStringList VideoPlayerPageDataSource::GetActiveQualityNetworkLimitations() const {
+    QStringList limitations;
+    if (IsRelayActive()) limitations << tr("indirect");
+    if (!item_ || !item_->Client()) return limitations;
+    switch (GetMediaLocation(*item_)) {
+        case MediaNetworkLocation::Cellular: limitations << tr("cellular"); break;
+        case MediaNetworkLocation::Remote:
+        case MediaNetworkLocation::Online: limitations << tr("remote"); break;
+        default: break;
+    }
+    return limitations;
+}
+
+QString VideoPlayerPageDataSource::QualityMenuItemCaption() const {
+    const QStringList limitations = GetActiveQualityNetworkLimitations();
+    return limitations.isEmpty() ? tr("Quality") : tr("Quality (%1)").arg(limitations.join(", "));
+}
+
+bool VideoPlayerPageDataSource::HasVideoPreviewThumbnails() const {
+    return decision_ && decision_->part->Get("indexes").compare("sd", Qt::CaseInsensitive) == 0;
+}
+
+QString VideoPlayerPageDataSource::PreviewThumbnail(Time position) const {
+    const auto client = item_ ? item_->Client() : nullptr;
+    if (!HasVideoPreviewThumbnails() || !client) return {};
+    const qint64 preview = position / PreviewInterval * Time(PreviewInterval).count();
+    const QString path = QStringLiteral("/library/parts/%1/indexes/sd/%2").arg(decision_->part->Id()).arg(preview);
+    return TranscodedImageSource{client->ConnectionDeviceId(), path}.Key();
+}
+
+// What people choose.
+
+void VideoPlayerPageDataSource::ComputeQualities() {
+    std::vector<std::shared_ptr<VideoQualityDataSource>> lines;
+    for (const VideoQuality& quality : decision_->availableVideoQualities)
+        lines.push_back(Async::Make<VideoQualityDataSource>(quality));
+    qualities_->Clear();
+    qualities_->Append(std::move(lines));
+
+    const VideoQuality current = decision_->videoQuality.value_or(*VideoQuality::Find(VideoQualitySetting::Original));
+    const auto rate = [](const VideoQuality& quality) {
+        return quality.bitrate.value_or(std::numeric_limits<int>::max());
+    };
+    MarkSelected(*qualities_, FindRow(*qualities_, [&](const VideoQualityDataSource& line) {
+        const VideoQuality& quality = line.Quality();
+        if (userSelectedVideoQuality) return quality == *userSelectedVideoQuality;
+        const bool fits = !current.resolution.HasValue() || quality.resolution <= current.resolution;
+        return quality.quality == current.quality || (rate(quality) <= rate(current) && fits);
+    }));
+}
+
+void VideoPlayerPageDataSource::SetAvailableStreams() {
+    const auto set = [&](StreamList& list, TavuStreamType type) {
+        const auto selected = GetSelectedStream(*media_, type);
+        const int id = selected ? selected->Id() : TavuStream::NoStreamId;
+        list.Clear();
+        list.Append(GetStreamDataSources(*media_, type));
+        MarkSelected(list, FindRow(list, [id](const StreamDataSource& line) { return line.Id() == id; }));
+    };
+    set(*audioStreams_, TavuStreamType::Audio);
+    set(*subtitleStreams_, TavuStreamType::Subtitle);
+}
+
+void VideoPlayerPageDataSource::ChooseQuality(int row) {
+    if (row < 0 || row >= qualities_->Count() || (*qualities_)[row]->IsSelected()) return;
+    MarkSelected(*qualities_, row);
+    emit qualityChosen((*qualities_)[row]->Quality().id);
+}
+
+void VideoPlayerPageDataSource::ChooseAudioStream(int row) {
+    if (row < 0 || row >= audioStreams_->Count() || (*audioStreams_)[row]->IsSelected()) return;
+    MarkSelected(*audioStreams_, row);
+    emit streamChosen(TavuStreamType::Audio, (*audioStreams_)[row]->Id());
+}
+
+void VideoPlayerPageDataSource::ChooseSubtitleStream(int row) {
+    if (row < 0 || row >= subtitleStreams_->Count() || (*subtitleStreams_)[row]->IsSelected()) return;
+    MarkSelected(*subtitleStreams_, row);
+    emit streamChosen(TavuStreamType::Subtitle, (*subtitleStreams_)[row]->Id());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,177 @@
+#pragma once
+
+#include "PostPlayDataSource.h"
+#include "VideoQualityDataSource.h"
+
+#include <App/Model/Items/StreamDataSource.h>
+#include <App/Pages/PageDataSource.h>
+#include <App/Popups/ModelessMessage.h>
+#include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
+#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
+
+namespace Tavu {
+
+/// What a page knows of the video that it plays: which item, which version, from where on; and what people see of that.
+/// `VideoPlayerFacet` plays it, and tells here how.
+class VideoPlayerPageDataSource : public PageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString art READ Art NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString runtime READ Runtime NOTIFY propertiesChanged)
+    Q_PROPERTY(QStringList mediaFlags READ MediaFlags NOTIFY propertiesChanged)
+    Q_PROPERTY(QString playbackDescription READ VideoPlaybackDescription NOTIFY propertiesChanged)
+    Q_PROPERTY(QString videoTranscodeDescription MEMBER videoTranscodeDescription_ NOTIFY propertiesChanged)
+    Q_PROPERTY(QString audioTranscodeDescription MEMBER audioTranscodeDescription_ NOTIFY propertiesChanged)
+    Q_PROPERTY(QString playerStatus READ VideoPlayerStatus NOTIFY playerStatusChanged)
+    Q_PROPERTY(QString qualityLimitationReason READ QualityLimitationReason NOTIFY propertiesChanged)
+    Q_PROPERTY(QString qualityMenuCaption READ QualityMenuItemCaption NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isPlayQueueButtonVisible READ IsPlayQueueButtonVisible NOTIFY propertiesChanged)
+    Q_PROPERTY(Tavu::ListModel* qualities READ Qualities CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* audioStreams READ AudioStreams CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* subtitleStreams READ SubtitleStreams CONSTANT)
+    Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ ModelessMessage NOTIFY modelessMessageChanged)
+    Q_PROPERTY(Tavu::PostPlayDataSource* postPlay READ PostPlay NOTIFY postPlayChanged)
+
+public:
+    using Time = std::chrono::milliseconds;
+    using Item = std::shared_ptr<TavuNet::TavuItem>;
+    using Media = std::shared_ptr<TavuNet::TavuMedia>;
+    using Queue = std::shared_ptr<PlayQueue>;
+
+    // What is played.
+
+    const Item& GetItem() const { return item_; }
+    /// The same with more in it, or the one that the decision led to.
+    void SetItem(Item item);
+    const Media& GetMedia() const { return media_; }
+    /// Null for a single item.
+    const Queue& GetPlayQueue() const { return playQueue_; }
+    const VideoPlayerOptions& Options() const { return options_; }
+    TavuNet::MediaType ContextualMediaType() const { return contextualMediaType_; }
+    const QString& PlaybackOrigin() const { return playbackOrigin_; }
+    MediaSelection Selection() const;
+    bool IsMediaSelectedByUser() const { return isMediaSelectedByUser_; }
+    /// Whether people may change sound and subtitles.
+    bool CanSetStreams() const;
+
+    /// Where in the item the next start begins. Goes on with what plays.
+    Time initialPosition{};
+    ForceMediaDecisions forceMediaDecision;
+    std::optional<VideoQuality> userSelectedVideoQuality;  ///< for this item alone
+    QString videoTranscodeSessionId;                       ///< of the part that plays; empty when it plays as it is
+
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+    /// Another item, while the page stays.
+    Async::Task<> InitializeFromNavigationParameterAsync(NavigationParameter parameter, std::stop_token token);
+    /// Asks the server for the item again.
+    Async::Task<> ReloadItemAsync(std::stop_token token);
+
+    // How it is played, as `VideoPlayerFacet` tells it.
+
+    void OnPartOpening(std::shared_ptr<PartDecision> decision);
+    /// After a change of streams that needed no new start.
+    void SetPartDecision(std::shared_ptr<PartDecision> decision);
+    /// Other streams are selected now, or could not be.
+    void OnStreamsChanged() { SetAvailableStreams(); }
+    /// Learns from the server how it converts the part.
+    Async::Task<> OnPartOpenedAsync(TavuNet::TavuClient::Pointer client, Time duration, std::stop_token token);
+    void UpdateTranscodeSessionFromContainer(const TavuNet::TavuContainer& container);
+    const Item& TranscodeSession() const { return transcodeSession_; }  ///< null without one
+
+    const QString& VideoPlayerStatus() const { return playerStatus_; }
+    void SetVideoPlayerStatus(const QString& status) {
+        SetProperty(playerStatus_, status, &VideoPlayerPageDataSource::playerStatusChanged);
+    }
+    ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
+    /// Null takes it away.
+    void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
+    void SetQualityLimitationReason(const QString& reason);
+    bool IsQualityLimitationActive() const { return !qualityLimitationReason_.isEmpty() || IsRelayActive(); }
+
+    /// Null without a queue.
+    PostPlayDataSource* PostPlay() const { return postPlay_.get(); }
+    bool IsPostPlayShowing() const { return postPlay_ && postPlay_->IsShowing(); }
+    void SetPostPlay(const Queue& queue, Item next);
+    void ShowPostPlay();
+
+    // What people see.
+
+    QString Title() const;
+    QString Subtitle() const;
+    QString Art() const;
+    QString Image() const;
+    QString Runtime() const;
+    QStringList MediaFlags() const;
+    QString VideoPlaybackDescription() const;
+    QString QualityLimitationReason() const;
+    QString QualityMenuItemCaption() const;
+    bool IsPlayQueueButtonVisible() const { return playQueue_ && options_.hasPlayQueueButton; }
+    bool HasVideoPreviewThumbnails() const;
+    /// Of the part that plays at this position in it; empty when the server has none.
+    QString PreviewThumbnail(Time position) const;
+
+    using QualityList = ObservableCollection<VideoQualityDataSource>;
+    using StreamList = ObservableCollection<StreamDataSource>;
+    QualityList* Qualities() const { return qualities_.get(); }
+    StreamList* AudioStreams() const { return audioStreams_.get(); }
+    /// Begins with none.
+    StreamList* SubtitleStreams() const { return subtitleStreams_.get(); }
+
+    // What people choose. The chosen line is marked at once.
+
+    Q_INVOKABLE void ChooseQuality(int row);
+    Q_INVOKABLE void ChooseAudioStream(int row);
+    Q_INVOKABLE void ChooseSubtitleStream(int row);
+
+    void OnNavigatedTo(NavigationMode mode) override;
+
+signals:
+    void qualityChosen(Tavu::VideoQualitySetting quality);
+    void streamChosen(TavuNet::TavuStreamType type, int id);
+
+    void playerStatusChanged();
+    void modelessMessageChanged();
+    void postPlayChanged();
+
+private:
+    void InitializeFromNavigationParameter(const NavigationParameter& parameter);
+    void Initialize(const VideoPageSingleItemNavigationParams& parameter);
+    void Initialize(const PlayQueuePageNavigationParams& parameter);
+    void Play(Item item, std::optional<int> mediaIndex, std::optional<Time> offset);
+
+    bool IsRelayActive() const;
+    QStringList GetActiveQualityNetworkLimitations() const;
+    void ComputeQualities();
+    void SetAvailableStreams();
+    Async::Task<> UpdateMediaInformationAsync(TavuNet::TavuClient::Pointer client, std::stop_token token);
+
+    Item item_;
+    Media media_;
+    Queue playQueue_;
+    VideoPlayerOptions options_;
+    TavuNet::MediaType contextualMediaType_ = TavuNet::MediaType::Video;
+    QString playbackOrigin_;
+    bool isMediaSelectedByUser_ = false;
+
+    std::shared_ptr<PartDecision> decision_;
+    Item transcodeSession_;
+    Time knownDuration_{};
+    QString playerStatus_;
+    QString videoTranscodeDescription_;
+    QString audioTranscodeDescription_;
+    QString qualityLimitationReason_;
+    std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
+    std::shared_ptr<PostPlayDataSource> postPlay_;
+    std::chrono::milliseconds playSessionStart_{};  ///< by the clock's `Uptime`
+    bool hasChosenAfterPlay_ = false;
+
+    const std::shared_ptr<QualityList> qualities_ = Async::Make<QualityList>();
+    const std::shared_ptr<StreamList> audioStreams_ = Async::Make<StreamList>();
+    const std::shared_ptr<StreamList> subtitleStreams_ = Async::Make<StreamList>();
+};
+
+}  // namespace Tavu

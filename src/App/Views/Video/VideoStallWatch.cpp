@@ -1,0 +1,82 @@
+#include "VideoStallWatch.h"
+
+#include <Net/Devices/Addresses.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+enum class BufferUnderflowReason { SlowConnection, SlowTranscode, SlowMachine };
+
+/// It converts the video more slowly than one watches it, though nobody holds it back.
+bool IsSlow(const TavuContainer& session) {
+    if (session.Children().empty()) return false;
+    const TavuItem& job = *session.Children().front();
+    return job.Type() == TavuItemType::TranscodeSession && !job.GetBoolean("throttled") && job.Has("speed") &&
+           job.Get<double>("speed") < 1;
+}
+
+Async::Task<BufferUnderflowReason> DetermineBufferUnderflowReasonAsync(std::shared_ptr<VideoPlayerPageDataSource> data,
+                                                                       TavuClient::Pointer client,
+                                                                       std::stop_token token) {
+    const bool isLimited = data->IsQualityLimitationActive();
+    const auto itemClient = TavuClient::FromItem(*data->GetItem());
+    const QString session = data->videoTranscodeSessionId;
+    try {
+        if (!session.isEmpty() &&
+            IsSlow(*co_await client->GetContainerAsync("/transcode/sessions/" + EscapeDataString(session), token)))
+            co_return BufferUnderflowReason::SlowTranscode;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} getting transcode session details: {2}", videoTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    if (isLimited) co_return BufferUnderflowReason::SlowConnection;
+    const bool isFar = !IsSelfServer(itemClient->Address()) && !itemClient->IsLocalServer();
+    co_return isFar ? BufferUnderflowReason::SlowConnection : BufferUnderflowReason::SlowMachine;
+}
+
+}  // namespace
+
+VideoStallWatch::VideoStallWatch(std::shared_ptr<VideoPlayer> player, std::chrono::milliseconds startPosition)
+    : player_(std::move(player)), detection_(Async::Make<StreamingBufferUnderflowDetectionLogic>(startPosition, 3s)) {
+    connect(player_.get(), &VideoPlayer::stateChanged, this, [this] { Tell(player_->State()); });
+    connect(player_.get(), &VideoPlayer::seekCompleted, this, [this] {
+        Tell(PlayerState::SkipCompleted);
+        Tell(player_->State());
+    });
+    connect(detection_.get(), &StreamingBufferUnderflowDetectionLogic::underflow, this, [this] {
+        if (player_->State() == PlayerState::Buffering) emit stalled(!std::exchange(hasStalled_, true));
+    });
+}
+
+void VideoStallWatch::Tell(PlayerState state) { detection_->OnStatus({state, player_->Position()}); }
+
+Async::Task<QString> DescribeStallAsync(std::shared_ptr<VideoPlayerPageDataSource> data, PartPlaybackContext part,
+                                        std::stop_token token) {
+    const auto reason = co_await DetermineBufferUnderflowReasonAsync(data, part.client, token);
+    const PartDecision& decision = part.Decision();
+    const auto qualities = VideoQuality::Qualities();
+    const int quality = decision.videoQuality ? decision.videoQuality->quality : 99;
+    switch (reason) {
+        case BufferUnderflowReason::SlowConnection:
+            co_return QObject::tr("Your connection to the server is not fast enough to stream this video.") + '\n' +
+                (quality > qualities.back().quality ? QObject::tr("Check your network or try a lower quality.")
+                                                    : QObject::tr("Check your network."));
+        case BufferUnderflowReason::SlowTranscode: {
+            QString text = QObject::tr("The server is not powerful enough to convert this video for smooth playback.");
+            if (!decision.CanRemuxVideo() && quality < qualities.front().quality)
+                text += '\n' + QObject::tr("Try playing the original quality.");
+            co_return text;
+        }
+        case BufferUnderflowReason::SlowMachine: break;
+    }
+    co_return QObject::tr("We are having trouble playing this video.") + '\n' +
+        QObject::tr("Please check your playback setup.");
+}
+
+}  // namespace Tavu

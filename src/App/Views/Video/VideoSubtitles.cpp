@@ -1,0 +1,146 @@
+#include "VideoSubtitles.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/Http/TavuHttpResponse.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto subtitlesTag = "VideoSubtitles";
+constexpr int mostTries = 3;  // of a server that answers, but not with subtitles
+constexpr qint64 pieceSize = 1 << 16;
+
+}  // namespace
+
+VideoSubtitles::VideoSubtitles(VideoPlayer& player, Async::Clock& clock) : player_(player), clock_(clock) {
+    const auto show = [this] { ShowAt(player_.Position()); };
+    connect(&player, &VideoPlayer::stateChanged, this, show);
+    connect(&player, &VideoPlayer::seekCompleted, this, &VideoSubtitles::OnSeekCompleted);
+    if (const auto* preferences = Preferences::Current())
+        preferences->SubtitleSize.Follow(this, [this, preferences] {
+            SetProperty(size_, preferences->SubtitleSize().value_or(100), &VideoSubtitles::sizeChanged);
+        });
+}
+
+void VideoSubtitles::Start(std::shared_ptr<PartPlaybackQuality> part, QString videoSession, Time streamOffset) {
+    LogExceptionIfFaulted(StopAsync());
+    const PartDecision& decision = *part->decision;
+    if (decision.subtitles != SubtitleDecision::Sidecar || !decision.part->GetSelectedStream(TavuStreamType::Subtitle))
+        return;
+    const bool isStandalone = decision.directPlay;
+    fetched_ = {.part = std::move(part),
+                .session = isStandalone ? UniversalTranscode::CreateNewSessionId() : std::move(videoSession),
+                .isStandalone = isStandalone,
+                .streamOffset = streamOffset};
+    Fetch();
+}
+
+Async::Task<> VideoSubtitles::StopAsync() {
+    using enum UniversalTranscode::SubtitlesCommand;
+    fetch_.End();
+    cues_.clear();
+    ShowAt({});
+    const auto fetched = std::exchange(fetched_, {});
+    if (!fetched || !fetched->isStandalone) co_return;
+    try {
+        const QString address = co_await fetched->part->GetStandaloneSubtitlesTranscodeUriAsync(
+            Stop, fetched->session, fetched->begin + fetched->streamOffset, {});
+        if (!address.isEmpty()) co_await TavuHttpClient{}.SendAsync({.url = ParseAddress(address)});
+    } catch (const TavuException&) {  // then the server ends it by itself
+    }
+}
+
+void VideoSubtitles::Fetch() {
+    fetched_->begin = player_.Position();
+    isComplete_ = false;
+    LogExceptionIfFaulted(FetchAsync(*fetched_, fetch_.Begin()));
+}
+
+Async::Task<> VideoSubtitles::FetchAsync(Fetched what, std::stop_token token) {
+    using enum UniversalTranscode::SubtitlesCommand;
+    const Time offset = what.begin + what.streamOffset;
+    const QString address =
+        what.isStandalone
+            ? co_await what.part->GetStandaloneSubtitlesTranscodeUriAsync(Start, what.session, offset, token)
+            : co_await what.part->GetSubtitlesTranscodeUriAsync(what.session, offset, token);
+    if (address.isEmpty()) co_return;
+    TavuTrace::Debug("[{0}] - Starting subtitle streaming from {1}", subtitlesTag, address);
+    for (int tries = 1;; ++tries) {
+        try {
+            const int status = co_await ReadAsync(ParseAddress(address), token);
+            const bool isRefused = (status > 400 && status < 500) || (status != 400 && tries >= mostTries);
+            if (isComplete_ || isRefused) co_return;
+        } catch (const TavuException& failure) {
+            TavuTrace::Warning("[{0}] - {1} while reading subtitles: {2}", subtitlesTag, "TavuException",
+                               failure.what());
+        }
+        co_await clock_.DelayAsync(RetryPause, token);
+    }
+}
+
+Async::Task<int> VideoSubtitles::ReadAsync(QUrl address, std::stop_token token) {
+    const auto response = co_await TavuHttpClient{.sendTavuHeaders = false}.SendAsync({.url = address}, token);
+    if (!response->IsSuccessStatusCode()) {
+        TavuTrace::Debug("[{0}] - Error {1} ({2}) fetching subtitles from {3}", subtitlesTag, response->StatusCode(),
+                         response->StatusReason(), address);
+        co_return response->StatusCode();
+    }
+    WebVttReader reader;
+    while (true) {
+        const QByteArray piece = co_await response->ReadAsync(pieceSize, token);
+        Add(piece.isEmpty() ? reader.Finish() : reader.Read(piece));
+        if (piece.isEmpty()) break;
+    }
+    TavuTrace::Debug("[{0}] - Retrieved the complete subtitle stream", subtitlesTag);
+    isComplete_ = true;
+    co_return response->StatusCode();
+}
+
+void VideoSubtitles::Add(std::vector<SubtitleCue> cues) {
+    if (cues.empty()) return;
+    cues_.insert(std::make_move_iterator(cues.begin()), std::make_move_iterator(cues.end()));
+    ShowAt(player_.Position());
+}
+
+void VideoSubtitles::OnSeekCompleted() {
+    const Time position = player_.Position();
+    ShowAt(position);
+    if (!fetched_) return;
+    // The server converts from where it was told to begin, hardly faster than the film.
+    const bool isThere =
+        position >= fetched_->begin && (isComplete_ || (!cues_.empty() && position < cues_.rbegin()->end));
+    if (!isThere) Fetch();
+}
+
+void VideoSubtitles::ShowAt(Time position) {
+    QStringList texts;
+    Time next = Time::max();
+    for (const SubtitleCue& cue : cues_) {
+        if (cue.begin > position) {
+            next = std::min(next, cue.begin);
+            break;
+        }
+        if (cue.end <= position) continue;
+        texts += cue.text;
+        next = std::min(next, cue.end);
+    }
+    SetProperty(text_, texts.join('\n'), &VideoSubtitles::textChanged);
+    next_.End();
+    if (next < Time::max() && player_.State() == PlayerState::Playing)
+        LogExceptionIfFaulted(ShowLaterAsync(next - position, next, next_.Begin()));
+}
+
+/// The player knows its position to a picture, so the text would come late by one.
+Async::Task<> VideoSubtitles::ShowLaterAsync(Time wait, Time position, std::stop_token token) {
+    co_await clock_.DelayAsync(wait, token);
+    ShowAt(std::max(position, player_.Position()));
+}
+
+}  // namespace Tavu

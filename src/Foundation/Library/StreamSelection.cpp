@@ -1,0 +1,92 @@
+#include "StreamSelection.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Library/StreamSelectionClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/RemoteControl/RemoteControlError.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <map>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// Calls `change` for all streams of this kind in all files of the item.
+template <class Change>
+void ForEachStream(const TavuItem& item, TavuStreamType type, const Change& change) {
+    for (const auto& media : item.Media())
+        for (const auto& part : media->Parts())
+            for (const auto& stream : part->Streams())
+                if (stream->Type() == type) change(*stream);
+}
+
+void CopySelection(const TavuItem& from, const TavuItem& to, TavuStreamType type) {
+    std::map<int, bool> selected;
+    ForEachStream(from, type, [&](const TavuStream& stream) { selected[stream.Id()] = stream.IsSelected(); });
+    ForEachStream(to, type, [&](TavuStream& stream) {
+        if (const auto known = selected.find(stream.Id()); known != selected.end()) stream.SetSelected(known->second);
+    });
+}
+
+bool KeepsChoices(const TavuItem& item) {
+    const auto client = TavuClient::FromItem(item);
+    const bool isOurs = client && (client->IsMultiuserServer() || IsOwnedOrInHome(client->Connection().ownership));
+    return isOurs && !IsLocallySyncedItem(item);
+}
+
+Async::Task<> TellServerAsync(std::shared_ptr<TavuMedia> media, TavuStreamType type, int id, std::stop_token token) {
+    StreamSelectionClient::StreamIds ids;
+    (type == TavuStreamType::Audio ? ids.audio : ids.subtitle) = id;
+    if (!co_await StreamSelectionClient(media).SelectStreamsAsync(ids, token))
+        throw TavuErrorException(ToError(RemoteControlError::StreamNotFound));
+}
+
+Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> item, std::shared_ptr<TavuMedia> media,
+                                                   TavuStreamType type, int id, std::stop_token token) {
+    if (id == GetSelectedStreamId(*media, type)) co_return item;
+    const bool isKept = KeepsChoices(*item);
+    if (isKept) co_await TellServerAsync(media, type, id, token);
+    ForEachStream(*item, type, [&](TavuStream& stream) { stream.SetSelected(stream.Id() == id); });
+    if (!isKept || item->Media().size() < 2) co_return item;
+    // The server has found the same language in the other versions.
+    try {
+        const auto container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
+        if (container->Children().size() != 1) co_return item;
+        CopySelection(*container->Children().front(), *item, type);
+        co_return container->Children().front();
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[StreamSelection] - Selected, but {0}", failure.what());
+        co_return item;
+    }
+}
+
+}  // namespace
+
+int GetSelectedStreamId(const TavuMedia& media, TavuStreamType type) {
+    const auto stream = media.Parts().empty() ? nullptr : media.Parts().front()->GetSelectedStream(type);
+    return stream ? stream->Id() : TavuStream::NoStreamId;
+}
+
+Async::Task<std::shared_ptr<TavuItem>> SelectStreamAsync(std::shared_ptr<TavuItem> item,
+                                                         std::shared_ptr<TavuMedia> media, TavuStreamType type, int id,
+                                                         std::stop_token token) {
+    std::exception_ptr failure;
+    try {
+        item = co_await SelectAsync(item, media, type, id, token);
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    if (failure && IsOperationCanceledException(failure)) std::rethrow_exception(failure);
+    emit EventManager::Current()
+        -> itemStreamChanged(item, type, failure ? GetSelectedStreamId(*media, type) : id, !failure);
+    if (failure) std::rethrow_exception(failure);
+    co_return item;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <Async/Task.h>
+#include <Net/Model/TavuMedia.h>
+
+/// Which sound and subtitles a video is played with. The choice holds for all files of the item, and the server keeps
+/// it for the next time. Main thread only.
+namespace Tavu {
+
+/// `TavuStream::NoStreamId` when there is none.
+int GetSelectedStreamId(const TavuNet::TavuMedia& media, TavuNet::TavuStreamType type);
+
+/// `media` is one of the versions of `item`. Ends with the item that has the choice in it, and may have come from the
+/// server anew. Where the server keeps no choice of this user, it is made on this device alone. Tells everybody
+/// (`EventManager::itemStreamChanged`), also when the server refuses: then it fails with a `TavuException`, and all is
+/// as it was.
+Async::Task<std::shared_ptr<TavuNet::TavuItem>> SelectStreamAsync(std::shared_ptr<TavuNet::TavuItem> item,
+                                                                  std::shared_ptr<TavuNet::TavuMedia> media,
+                                                                  TavuNet::TavuStreamType type, int id,
+                                                                  std::stop_token token = {});
+
+}  // namespace Tavu

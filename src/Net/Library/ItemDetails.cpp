@@ -1,0 +1,51 @@
+#include "ItemDetails.h"
+
+#include <Net/Http/TavuClient.h>
+#include <Net/Services/Resources.h>
+
+namespace TavuNet {
+
+namespace {
+
+std::shared_ptr<TavuItem> FindDetails(const TavuContainer& details, const TavuItem& item, const QString& address) {
+    const auto& children = details.Children();
+    if (!item.IsMediaSynthesized()) {
+        if (children.size() == 1) return children.front();
+        throw TavuException(Resources::GetString("DetailedMetadataMustOnlyContainOneItem").arg(address));
+    }
+    // Such an item has no document of its own, but stands in a list.
+    const auto found = std::ranges::find(children, item.Address(), [](const auto& child) { return child->Address(); });
+    if (found != children.end()) return *found;
+    throw TavuException(Resources::GetString("DetailedMetadataMustContainOneItem").arg(address));
+}
+
+void CopyIfMissing(const TavuItem& from, TavuItem& to, std::string_view name) {
+    if (const auto value = from.Find(name); value && !to.Has(name)) to.Set(name, *value);
+}
+
+}  // namespace
+
+Async::Task<std::shared_ptr<TavuContainer>> GetDetailedItemContainerAsync(std::shared_ptr<TavuItem> item,
+                                                                          CheckFiles checkFiles,
+                                                                          std::stop_token token) {
+    QString address = item->IsMediaSynthesized() ? item->containerAddress : item->Address();
+    if (checkFiles == CheckFiles::Yes && item->IsLibraryItem()) address = ToFullUrl(address, {{"checkFiles", "1"}});
+    const auto document = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, token);
+    const auto details = FindDetails(*document, *item, address);
+
+    // What only the list knew in which the user found it.
+    if (item->IsMyTavuItem()) {
+        for (const char* name : {"rating", "userRating", "recommender", "viewCount", "viewOffset", "id"})
+            CopyIfMissing(*item, *details, name);
+        details->Set("key", item->Get("key"));
+    }
+    CopyIfMissing(*item, *details, "playQueueItemID");
+    if (details->containerProperties.Find("identifier") == "com.tavuapp.system")
+        details->containerProperties.Set("identifier", item->containerProperties.Get("identifier"));
+    details->isDetailedItem = true;
+
+    if (!item->IsMediaSynthesized()) co_return document;
+    co_return std::make_shared<TavuContainer>(*document, TavuContainer::Items{details});
+}
+
+}  // namespace TavuNet

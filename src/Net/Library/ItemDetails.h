@@ -1,0 +1,17 @@
+#pragma once
+
+#include <Async/Task.h>
+#include <Net/Model/TavuContainer.h>
+
+namespace TavuNet {
+
+enum class CheckFiles { No, Yes };
+
+/// Asks the server for everything that it knows of an item, and with `CheckFiles::Yes` whether it can still read the
+/// files. The container holds the detailed item alone. Fails with a `TavuException` when the server has none or
+/// several.
+Async::Task<std::shared_ptr<TavuContainer>> GetDetailedItemContainerAsync(std::shared_ptr<TavuItem> item,
+                                                                          CheckFiles checkFiles,
+                                                                          std::stop_token token = {});
+
+}  // namespace TavuNet

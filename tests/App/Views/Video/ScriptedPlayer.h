@@ -1,0 +1,78 @@
+#pragma once
+
+#include <App/Views/Video/VideoPlayer.h>
+#include <Async/Object.h>
+
+/// Plays nothing, and does what the test says.
+class ScriptedPlayer : public Tavu::VideoPlayer, public Async::Object {
+public:
+    using State_ = Tavu::PlayerState;
+    using Time = std::chrono::milliseconds;
+
+    // What the test lets happen.
+
+    /// The present file turns out to last so long, and its first picture is there.
+    void Begin(Time duration) {
+        duration_ = duration;
+        emit opened();
+        SetState(State_::Paused);
+        emit started();
+    }
+    void PlayTo(Time position) {
+        position_ = position;
+        emit positionChanged();
+    }
+    void SetState(State_ state) {
+        if (std::exchange(state_, state) != state) emit stateChanged();
+    }
+    void End() {
+        PlayTo(duration_);
+        SetState(State_::Stopped);
+        emit ended();
+    }
+    void Fail(const QString& message) {
+        SetState(State_::Closed);
+        emit failed(message);
+    }
+
+    // What it was told to do.
+
+    std::vector<Source> sources;
+    const Source& Last() const { return sources.back(); }
+
+    void Open(Source source) override {
+        position_ = source.startPosition;
+        duration_ = {};
+        sources.push_back(std::move(source));
+        SetState(State_::Opening);
+    }
+    void Play() override { SetState(State_::Playing); }
+    void Pause() override { SetState(State_::Paused); }
+    void Stop() override { SetState(State_::Stopped); }
+    Async::Task<bool> SeekAsync(Time position) override {
+        PlayTo(position);
+        emit seekCompleted();
+        co_return true;
+    }
+
+    State_ State() const override { return state_; }
+    Time Position() const override { return position_; }
+    Time Duration() const override { return duration_; }
+    bool CanSeek() const override { return true; }
+    double BufferingProgress() const override { return 0.5; }
+    double Volume() const override { return volume_; }
+    void SetVolume(double volume) override {
+        volume_ = volume;
+        emit volumeChanged();
+    }
+    bool IsMuted() const override { return false; }
+    void SetMuted(bool) override {}
+    int SelectedAudioTrack() const override { return track_; }
+    void SelectAudioTrack(int index) override { track_ = index; }
+
+private:
+    State_ state_ = State_::Closed;
+    Time position_{}, duration_{};
+    double volume_ = 1;
+    int track_ = -1;
+};

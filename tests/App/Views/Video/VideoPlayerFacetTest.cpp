@@ -1,0 +1,220 @@
+#include "ScriptedPlayer.h"
+
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Video/VideoPlayerFacet.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Player/PlayerRequestHandler.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Process.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/Containers.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// A page without a view.
+class PlayerPage : public IPageBase, public ITimelineDataGenerator {
+public:
+    explicit PlayerPage(const std::shared_ptr<VideoPlayerFacet>& facet) : facet_(facet) {
+        facet->SetPage(this);
+        PageNavigation::SetCurrentPage(this, {});
+    }
+    ~PlayerPage() override {
+        facet_->SetPage(nullptr);
+        PageNavigation::SetCurrentPage(nullptr, {});
+    }
+
+    bool IsInPage() const override { return true; }
+    LayoutAwareState LayoutState() const override { return LayoutAwareState::None; }
+    QObject* UntypedDataSource() const override { return data.get(); }
+    std::optional<NavigationPage> Kind() const override { return NavigationPage::VideoPlayerPage; }
+    std::vector<std::shared_ptr<PageFacet>> Facets() const override { return {facet_}; }
+    Async::Task<bool> NavigateSafelyAsync(NavigationPage, NavigationParameter) override {
+        return []() -> Async::Task<bool> { co_return false; }();
+    }
+    void GoBack() override { ++returns; }
+    Async::Scope& PageScope() override { return scope_; }
+    TimelineDataContainer GetTimelineData(TimelineDataTargets targets) override {
+        return {.location = PlayerLocation::FullScreenVideo, .video = facet_->GetMediaTimelineData(targets)};
+    }
+
+    const std::shared_ptr<VideoPlayerPageDataSource> data = Async::Make<VideoPlayerPageDataSource>();
+    int returns = 0;
+
+private:
+    const std::shared_ptr<VideoPlayerFacet> facet_;
+    Async::Scope scope_{{}};
+};
+
+struct VideoPlayerFacetTest : testing::Test {
+    VideoPlayerFacetTest() {
+        clock.Run();
+        const auto attic = std::make_shared<TavuServer>(server.Identifier());
+        attic->isOnOurNetwork = true;
+        const auto connection = std::make_shared<TavuConnection>(server.Url());
+        connection->ownership = ConnectionOwnership::Owned;
+        attic->AddOrReplaceConnection(connection);
+        process.serverManager->AddServer(attic);
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        process.serverManager->Publish();
+        facet->OnNavigatedTo(NavigationMode::New, page);
+    }
+    ~VideoPlayerFacetTest() override {
+        facet->OnNavigatedFrom(NavigationMode::Back, page);
+        dialogs->CloseAll();
+        for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
+    }
+
+    /// The queue that begins with this item of the library.
+    PlayQueuePageNavigationParams Queue(const QString& address, std::optional<int> selected = {}) {
+        const auto client = TavuClient::FromServer(server.Identifier());
+        const auto container = Await(client->GetContainerAsync(address));
+        const auto item = container->Children().at(std::size_t(selected.value_or(0)));
+        const auto queue =
+            Await(queues->CreatePlayQueueAsync({.container = container, .selectedItem = item, .origin = "preplay"}));
+        return {.queue = queue, .playbackOrigin = "preplay"};
+    }
+    /// The address of the film with this title.
+    QString Find(const QString& title) {
+        const auto films =
+            Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync("/library/sections/1/all"));
+        const auto found = std::ranges::find(films->Children(), title, &TavuItem::GetTitle);
+        return found == films->Children().end() ? QString() : (*found)->Address();
+    }
+    void Open(PlayQueuePageNavigationParams parameter) {
+        Await(page.data->LoadStateAsync(std::move(parameter), {}));
+        page.data->OnLoadedState();
+        const auto before = player->sources.size();
+        facet->OnLoadedState();
+        ASSERT_TRUE(Eventually([&] { return player->sources.size() > before; }));
+    }
+    bool OpensAgain(std::size_t count) {
+        return Eventually([&] { return player->sources.size() == count; });
+    }
+
+    Async::TurnedClock clock;  ///< goes by itself, too
+    Process process{ProcessRole::Window, LogIdentifier::Tavu};
+    StandIn::MediaServer server;
+    const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
+    const std::shared_ptr<ApplicationPlayQueueManager> queues =
+        Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager);
+    const std::shared_ptr<PlayerRequestHandler> endpoint =
+        Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+            *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
+    const std::shared_ptr<ScriptedPlayer> player = Async::Make<ScriptedPlayer>();
+    const std::shared_ptr<VideoPlayerFacet> facet = Async::Make<VideoPlayerFacet>([this] { return player; });
+    PlayerPage page{facet};
+};
+
+}  // namespace
+
+TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
+    auto parameter = Queue(Find("Overwinter"));
+    parameter.viewOffset = 70min;  // in the second part
+    Open(parameter);
+    EXPECT_EQ(player->Last().startPosition, 12min);
+    player->Begin(58min);
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+
+    parameter.viewOffset = 0ms;
+    Await(facet->ChangeCurrentItemAsync(parameter));
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(58min);
+    player->End();
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_TRUE(server.Log("/:/scrobble").empty()) << "half of it is left";
+    player->Begin(58min);
+    player->PlayTo(20min);
+    EXPECT_EQ(page.data->initialPosition, 78min);
+    player->End();
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); }));
+    EXPECT_TRUE(Eventually([&] { return page.returns == 1; })) << "nothing else is in the queue";
+}
+
+TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
+    Open(Queue(Find("After the Salt")));
+    const QUrl file = player->Last().address;
+    EXPECT_TRUE(file.path().startsWith("/library/parts/")) << file.toString().toStdString();
+    player->Begin(97min);
+    player->PlayTo(30min);
+    player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(player->Last().address.path(), file.path()) << "nothing is wrong with the file";
+    EXPECT_EQ(player->Last().startPosition, 30min);
+
+    player->Fail("MF_MEDIA_ENGINE_ERR_DECODE : 0xC00D6D79");
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_TRUE(player->Last().address.path().contains("/transcode/"))
+        << player->Last().address.toString().toStdString();
+    EXPECT_EQ(player->Last().startPosition, 30min);
+    EXPECT_FALSE(page.data->ModelessMessage());
+
+    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D36C4");
+    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    EXPECT_TRUE(page.data->ModelessMessage()->Message().startsWith("The video failed to play"));
+    EXPECT_EQ(player->sources.size(), 3u);
+    EXPECT_EQ(page.returns, 0) << "the user reads why";
+}
+
+TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
+    const auto shows = Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync("/library/sections/2/all"));
+    const auto seasons =
+        Await(shows->Children().at(0)->Client()->GetContainerAsync(shows->Children().at(0)->Address()));
+    Open(Queue(seasons->Children().at(0)->Address(), 1));
+    const QString second = page.data->Title();
+    EXPECT_TRUE(facet->CanSkipNext() && facet->CanSkipPrevious());
+    player->Begin(48min);
+    player->End();
+    ASSERT_TRUE(Eventually([&] { return page.data->IsPostPlayShowing(); }));
+    EXPECT_TRUE(page.data->PostPlay()->HasCountdown());
+    const QString third = page.data->PostPlay()->NextItem()->Item()->GetTitle();
+    EXPECT_EQ(player->sources.size(), 1u);
+    facet->Play();
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(page.data->Title(), third);
+    EXPECT_FALSE(page.data->IsPostPlayShowing());
+
+    player->Begin(48min);
+    facet->SkipPrevious();
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_EQ(page.data->Title(), second);
+}
+
+TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
+    clock.Turn(2s);
+    player->PlayTo(1min);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Bedtime");
+    player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
+    EXPECT_TRUE(Eventually([&] { return page.returns == 1; }));
+    ASSERT_TRUE(dialogs->Shown());
+    EXPECT_EQ(dialogs->Shown()->title, "Session terminated by server");
+    EXPECT_EQ(player->sources.size(), 1u) << "no other way is looked for";
+}
+
+TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
+    Open(Queue(Find("Dust Choir")));
+    player->Begin(131min);
+    player->PlayTo(10min);
+    ASSERT_GT(page.data->AudioStreams()->Count(), 1);
+    page.data->ChooseAudioStream((*page.data->AudioStreams())[0]->IsSelected() ? 1 : 0);
+    EXPECT_TRUE(Eventually([&] { return player->SelectedAudioTrack() >= 0 || player->sources.size() > 1; }));
+    EXPECT_EQ(server.Log("/library/parts/*").size(), 1u);
+
+    const auto count = player->sources.size();
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    ASSERT_TRUE(OpensAgain(count + 1));
+    EXPECT_EQ(player->Last().startPosition, 10min);
+    EXPECT_TRUE(player->Last().address.path().contains("/transcode/"));
+    player->Begin(131min);
+    facet->Stop();
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));
+}

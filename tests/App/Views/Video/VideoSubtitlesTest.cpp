@@ -1,0 +1,135 @@
+#include <App/Views/Video/VideoSubtitles.h>
+#include <Foundation/MediaDecision/MediaDecisionTest.h>
+#include <Support/HttpServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Stands where the test says.
+class StandingPlayer : public VideoPlayer {
+public:
+    void Open(Source) override {}
+    void Play() override { SetState(PlayerState::Playing); }
+    void Pause() override { SetState(PlayerState::Paused); }
+    void Stop() override { SetState(PlayerState::Stopped); }
+    Async::Task<bool> SeekAsync(std::chrono::milliseconds to) override {
+        position = to;
+        emit seekCompleted();
+        return Async::Completion<bool>().Awaited();
+    }
+    PlayerState State() const override { return state_; }
+    std::chrono::milliseconds Position() const override { return position; }
+    std::chrono::milliseconds Duration() const override { return 2h; }
+    bool CanSeek() const override { return true; }
+    double BufferingProgress() const override { return 1; }
+    double Volume() const override { return 1; }
+    void SetVolume(double) override {}
+    bool IsMuted() const override { return false; }
+    void SetMuted(bool) override {}
+    int SelectedAudioTrack() const override { return -1; }
+    void SelectAudioTrack(int) override {}
+
+    std::chrono::milliseconds position = 60s;
+
+private:
+    void SetState(PlayerState state) {
+        state_ = state;
+        emit stateChanged();
+    }
+    PlayerState state_ = PlayerState::Paused;
+};
+
+/// A film whose subtitles a server converts while it plays.
+struct VideoSubtitlesTest : MediaDecisionTest {
+    VideoSubtitlesTest() {
+        AddServer("cellar", server.Url().toString(), "3.2.0.14", Capability::SubtitlesTranscoder);
+        const auto film = Item(
+            "<Video type='movie' title='Low Tide' key='/library/metadata/7'><Media><Part id='2' key='/parts/2' "
+            "container='mkv'><Stream streamType='1' codec='h264'/><Stream streamType='3' codec='srt' selected='1' "
+            "id='5'/></Part></Media></Video>",
+            "cellar");
+        const auto decision = std::make_shared<PartDecision>(film->Media().at(0)->Parts().at(0), 0);
+        decision->directPlay = true;
+        decision->subtitles = SubtitleDecision::Sidecar;
+        part = Async::Make<PartPlaybackQuality>(decision);
+        part->settings.subtitles = SubtitleDecision::Sidecar;
+    }
+
+    bool Shows(const QString& text) {
+        return Eventually([&] { return subtitles->Text() == text; });
+    }
+    QByteArray LastRequest(const char* what) {
+        const auto log = server.Log(QString("/subtitles/:/transcode/universal/") + what);
+        return log.empty() ? QByteArray() : log.back().target;
+    }
+
+    static constexpr char start[] = "/subtitles/:/transcode/universal/start";
+
+    Async::TurnedClock clock;
+    HttpServer server;
+    std::shared_ptr<PartPlaybackQuality> part;
+    StandingPlayer player;
+    const std::shared_ptr<VideoSubtitles> subtitles = Async::Make<VideoSubtitles>(player);
+};
+
+const QByteArray filmTexts =
+    "WEBVTT\n\n01:01.000 --> 01:03.000\nWho is there?\n\n01:02.000 --> 01:04.000\nNobody.\n\n"
+    "10:00.000 --> 10:02.000\nLate";
+
+}  // namespace
+
+TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
+    server.On(start, HttpAnswer{.body = filmTexts});
+    subtitles->Start(part, "", 0s);
+    ASSERT_TRUE(Eventually([&] { return !LastRequest("start").isEmpty(); }));
+    EXPECT_TRUE(LastRequest("start").contains("offset=60")) << LastRequest("start").toStdString();
+    EXPECT_FALSE(subtitles->StandaloneSession().isEmpty());
+
+    player.position = 61s;
+    player.Pause();
+    ASSERT_TRUE(Shows("Who is there?"));
+    player.Play();
+    clock.Turn(1s);
+    EXPECT_EQ(subtitles->Text(), "Who is there?\nNobody.");
+    clock.Turn(1s);
+    EXPECT_EQ(subtitles->Text(), "Nobody.");
+    clock.Turn(1s);
+    EXPECT_EQ(subtitles->Text(), "");
+    static_cast<void>(player.SeekAsync(601s));
+    EXPECT_TRUE(Shows("Late")) << "the last one has no end of line";
+
+    server.ClearLog();
+    static_cast<void>(player.SeekAsync(10s));  // before those that were converted
+    ASSERT_TRUE(Eventually([&] { return !LastRequest("start").isEmpty(); }));
+    EXPECT_TRUE(LastRequest("start").contains("offset=10"));
+    EXPECT_EQ(LastRequest("stop"), "") << "the server goes on with the same session";
+    Await(subtitles->StopAsync());
+    EXPECT_FALSE(LastRequest("stop").isEmpty());
+    EXPECT_EQ(subtitles->StandaloneSession(), "");
+}
+
+TEST_F(VideoSubtitlesTest, AreAskedForAgainAfterAPause) {
+    struct ShortClock : Async::Clock {
+        Async::Task<> DelayAsync(std::chrono::milliseconds time, std::stop_token token) override {
+            EXPECT_EQ(time, VideoSubtitles::RetryPause);
+            return Async::Delay(1ms, token);
+        }
+    } shortClock;
+    const auto patient = Async::Make<VideoSubtitles>(player, shortClock);
+    std::atomic<int> requests = 0;
+    server.On(start, [&](const HttpRequest&) -> HttpAnswer {
+        switch (++requests) {
+            case 1: return {.status = 400};
+            case 2: return {.hangsUp = true};
+            case 3: return {.body = filmTexts, .cutAfter = 20};
+            default: return {.body = filmTexts};
+        }
+    });
+    player.position = 61s;
+    patient->Start(part, "", 0s);
+    EXPECT_TRUE(Eventually([&] { return patient->Text() == "Who is there?"; }));
+    EXPECT_EQ(requests, 4);
+}
