@@ -25,11 +25,23 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
+#include <Platform/MpvLibrary.h>
 
 #include <QGuiApplication>
 #include <QQuickWindow>
 
 namespace Tavu {
+
+namespace {
+
+/// So that who presses Play need not wait for it.
+Async::Task<> LoadPlayerAsync(std::stop_token token) {
+    constexpr std::chrono::seconds timeForFirstPage{3};
+    co_await Async::Clock::Current().DelayAsync(timeForFirstPage, token);
+    co_await Async::RunInBackground([] { return Platform::MpvLibrary::Get(); });
+}
+
+}  // namespace
 
 Application::Application(Process& process, IServerFinder& serverFinder)
     : process_(process),
@@ -50,6 +62,7 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     core_->FollowSleep(*sleep_);
     FollowVisibility(window);
     OpenListener();
+    TavuNet::LogExceptionIfFaulted(LoadPlayerAsync(core_->Token()));
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.

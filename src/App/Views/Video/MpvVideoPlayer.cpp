@@ -1,5 +1,6 @@
 #include "MpvVideoPlayer.h"
 
+#include <Net/Http/Proxies.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpResponse.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -22,7 +23,6 @@ constexpr auto endTolerance = 5s;
 
 const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
-    {"hwdec", "auto-safe"},
     {"video-timing-offset", "0"},  // else the window's drawing waits for the film's
     {"audio-fallback-to-null", "yes"},
     {"sid", "no"},
@@ -80,8 +80,8 @@ void MpvVideoPlayer::Open(Source source) {
 
 void MpvVideoPlayer::Load() {
     mpv_->Set("pause", isPaused_ ? "yes" : "no");
-    file_.loading =
-        mpv_->Load(file_.source.address, {{"start", ToSeconds(file_.source.startPosition)}, {"aid", "auto"}});
+    file_.loading = mpv_->Load(file_.source.address, TavuNet::ProxyFor(file_.source.address),
+                               {{"start", ToSeconds(file_.source.startPosition)}, {"aid", "auto"}});
 }
 
 void MpvVideoPlayer::Stop() {
@@ -151,7 +151,8 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
     if (track) mpv_->Set("aid", QByteArray::number(*track));
 }
 
-void MpvVideoPlayer::OnPictureReady() {
+void MpvVideoPlayer::OnPictureReady(Decoder decoder) {
+    mpv_->Set("hwdec", decoder == Decoder::GraphicsCard ? "auto-safe" : "no");
     isPictureReady_ = true;
     ContinueWhenReady();
 }

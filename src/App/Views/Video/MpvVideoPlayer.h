@@ -40,8 +40,10 @@ public:
 
     /// What to draw; null until `pictureWanted`.
     Platform::Mpv::Handle Handle() const { return mpv_ ? mpv_->Shared() : nullptr; }
+    /// Who makes pictures of a film. A card that is not there would be looked for, again and again.
+    enum class Decoder { GraphicsCard, Processor };
     /// From now on the pictures can be drawn. Films wait for that.
-    void OnPictureReady();
+    void OnPictureReady(Decoder decoder);
 
 signals:
     void pictureWanted();

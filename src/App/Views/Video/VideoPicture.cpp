@@ -9,6 +9,7 @@
 #include <QGuiApplication>
 #include <QOpenGLContext>
 #include <QOpenGLFramebufferObject>
+#include <QOpenGLFunctions>
 #include <QQuickOpenGLUtils>
 #include <QQuickWindow>
 #include <QSGImageNode>
@@ -28,13 +29,27 @@ mpv_render_param DisplayParameter() {
     return {wayland ? MPV_RENDER_PARAM_WL_DISPLAY : MPV_RENDER_PARAM_INVALID, wayland};
 }
 
+QByteArray FindGraphicsCard() {
+    QOpenGLContext* context = QOpenGLContext::currentContext();
+    return context ? reinterpret_cast<const char*>(context->functions()->glGetString(GL_RENDERER)) : "";
+}
+
+/// Without one OpenGL takes more than twice the time that libmpv does. On the thread that draws.
+bool HasGraphicsCard(const QQuickWindow& window) {
+    if (window.rendererInterface()->graphicsApi() != QSGRendererInterface::OpenGL) return false;
+    static const QByteArray card = FindGraphicsCard();
+    return !card.contains("llvmpipe") && !card.contains("softpipe");
+}
+
 }  // namespace
 
 /// What libmpv draws through. Begins, draws and ends on the thread that draws the window, and keeps the player's handle
 /// as long.
 class VideoPicture::Drawing {
 public:
-    Drawing() = default;
+    using Decoder = MpvVideoPlayer::Decoder;
+
+    explicit Drawing(Decoder decoder) : decoder_(decoder) {}
     Drawing(const Drawing&) = delete;
     ~Drawing() {
         if (context_) library_->render_context_free(context_);
@@ -61,11 +76,12 @@ private:
         if (const int error = library_->render_context_create(&context_, handle_.get(), api.data()); error < 0)
             return TavuNet::TavuTrace::Error("[{0}] - No pictures: {1}", "VideoPicture", library_->error_string(error));
         library_->render_context_set_update_callback(context_, &Platform::MpvBell::Ring, news_.get());
-        Async::Home::Main().Post([player = player_] {
-            if (player) player->OnPictureReady();
+        Async::Home::Main().Post([player = player_, decoder = decoder_] {
+            if (player) player->OnPictureReady(decoder);
         });
     }
 
+    const Decoder decoder_;
     const Platform::MpvLibrary* library_ = nullptr;
     Platform::Mpv::Handle handle_;
     std::shared_ptr<Platform::MpvBell> news_;
@@ -95,7 +111,7 @@ public:
     }
 
 private:
-    Drawing drawing_;
+    Drawing drawing_{MpvVideoPlayer::Decoder::GraphicsCard};
 };
 
 class VideoPicture::SoftwarePicture : public QSGNode {
@@ -135,7 +151,7 @@ private:
 
     QQuickWindow& window_;
     std::unique_ptr<QSGImageNode> image_;
-    Drawing drawing_;
+    Drawing drawing_{MpvVideoPlayer::Decoder::Processor};
 };
 
 VideoPicture::VideoPicture(QQuickItem* parent) : QQuickFramebufferObject(parent) {}
@@ -152,8 +168,7 @@ void VideoPicture::SetPlayer(VideoPlayer* player) {
 QQuickFramebufferObject::Renderer* VideoPicture::createRenderer() const { return new OpenGlPicture; }
 
 QSGNode* VideoPicture::updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) {
-    if (window()->rendererInterface()->graphicsApi() == QSGRendererInterface::OpenGL)
-        return QQuickFramebufferObject::updatePaintNode(node, data);
+    if (HasGraphicsCard(*window())) return QQuickFramebufferObject::updatePaintNode(node, data);
     auto* picture = node ? static_cast<SoftwarePicture*>(node) : new SoftwarePicture(*window());
     picture->Update(*this);
     return picture;

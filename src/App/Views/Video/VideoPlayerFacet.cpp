@@ -114,6 +114,7 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     else if (wasCompleted) successes.Set(successes() + 1);
     timeline_.reset();
     if (player_) player_->disconnect(this);
+    subtitles_.reset();
     player_.reset();
     emit playerChanged();
 }
@@ -121,6 +122,7 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
 void VideoPlayerFacet::FollowPlayer() {
     if (player_) return;
     player_ = makePlayer_();
+    subtitles_ = Async::Make<VideoSubtitles>(*player_);
     player_->SetVolume(Preferences::Current()->VideoPlayerVolume() / 100.0);
     const auto follow = [this](auto signal, auto hook) {
         connect(player_.get(), signal, this, [this, hook](const auto&... news) {
@@ -231,6 +233,7 @@ void VideoPlayerFacet::OnStarted() {
     wasSuccessful_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     GetData()->Options().autoPlay && !isLocked ? player_->Play() : player_->Pause();
+    StartSubtitles();
     emit changed();
 }
 
@@ -250,7 +253,7 @@ void VideoPlayerFacet::OnStateChanged() {
     data->SetVideoPlayerStatus(GetPlayerStatus());
 
     const PartPlaybackContext& part = playback_->Current();
-    if (state != PlayerState::Paused || part.sessionId.isEmpty()) {
+    if (state != PlayerState::Paused) {
         ping_.reset();
     } else if (!ping_) {
         ping_.emplace(part_->Token());
@@ -487,6 +490,7 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
     if (playback != playback_) co_return;
     const PartDecision& decision = playback->Current().Decision();
     if (type == TavuStreamType::Audio) player_->SelectAudioTrack(FindStream(GetAudioStreams(decision), id));
+    else StartSubtitles();
     data->SetPartDecision(playback->Current().playback->decision);
     emit changed();
 }

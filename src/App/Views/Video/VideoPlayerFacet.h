@@ -6,6 +6,7 @@
 #include "VideoPlaybackPlanner.h"
 #include "VideoPlayer.h"
 #include "VideoStallWatch.h"
+#include "VideoSubtitles.h"
 
 #include <App/Pages/IMediaPlayerFacet.h>
 #include <Foundation/Display/DisplayActiveScope.h>
@@ -29,6 +30,8 @@ public:
 
     /// Null while nobody is on the page.
     VideoPlayer* Player() const { return player_.get(); }
+    /// What stands in its picture; null while nobody is on the page.
+    VideoSubtitles* Subtitles() const { return subtitles_.get(); }
     /// The first picture of the present part has been there.
     bool IsMediaStarted() const { return isMediaStarted_; }
 
@@ -111,6 +114,7 @@ private:
 
     // What servers are told, and what they answer.
     void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+    void StartSubtitles();
     Async::Task<> PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token);
     static Async::Task<> StopTranscodeSessionAsync(PartPlaybackContext part);
     Async::Task<> TellWhileBufferingAsync(std::stop_token token);
@@ -133,6 +137,7 @@ private:
 
     const MakePlayer makePlayer_;
     std::shared_ptr<VideoPlayer> player_;
+    std::shared_ptr<VideoSubtitles> subtitles_;
     Async::Latest start_{Token()};  ///< from the wish to the next one, or until the user leaves
 
     Playback playback_;                 ///< null while nothing plays

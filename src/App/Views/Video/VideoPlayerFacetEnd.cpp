@@ -64,7 +64,10 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     stopReason_ = reason;
     const PartPlaybackContext part = playback->Current();
     const bool wasStarted = std::exchange(isMediaStarted_, false);
-    const auto timeline = timeline_;  // until the last one is sent
+    // These are needed until servers know.
+    const auto timeline = timeline_;
+    const auto player = player_;
+    const auto subtitles = subtitles_;
     part_.reset();
     ping_.reset();
     buffering_.reset();
@@ -86,7 +89,9 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     data->videoTranscodeSessionId.clear();
     emit changed();
 
+    const auto silence = subtitles->StopAsync();
     co_await StopTranscodeSessionAsync(part);
+    co_await silence.Ended();
     if (told) co_await told->Ended();
 }
 
@@ -99,7 +104,8 @@ void VideoPlayerFacet::TellHowFarItWent(const VideoPlayback& playback) {
         item->SetViewOffset(0ms);
         LogExceptionIfFaulted(SetItemWatchedAsync(item, true));
     } else if (position >= ShortestView) {
-        emit EventManager::Current() -> itemViewed(item, position);
+        auto* events = EventManager::Current();
+        emit events->itemViewed(item, position);
     }
 }
 

@@ -45,11 +45,19 @@ Async::Task<> TrySendAsync(TavuClient::Pointer client, QString address, const ch
 
 // Conversions.
 
+void VideoPlayerFacet::StartSubtitles() {
+    const PartPlaybackContext& part = playback_->Current();
+    subtitles_->Start(part.playback, part.sessionId, part.streamOffset);
+}
+
 Async::Task<> VideoPlayerFacet::PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token) {
+    using namespace UniversalTranscode;
     while (true) {
         co_await Async::Clock::Current().DelayAsync(PingInterval, token);
-        co_await TrySendAsync(part.client, UniversalTranscode::GetVideoPingTranscodeAddress(part.sessionId), "Ping",
-                              token);
+        if (!part.sessionId.isEmpty())
+            co_await TrySendAsync(part.client, GetVideoPingTranscodeAddress(part.sessionId), "Ping", token);
+        if (const QString session = subtitles_->StandaloneSession(); !session.isEmpty())
+            co_await TrySendAsync(part.client, GetSubtitlesPingTranscodeAddress(session), "Ping", token);
     }
 }
 

@@ -41,13 +41,16 @@ struct Cinema {
     }
 
     // Without a sound card, and with no more of a film than it plays: the server makes it only then.
-    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}, {"hwdec", "no"}});
+    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make({{"ao", "null"}, {"cache", "no"}});
     QQuickWindow window;
     VideoPicture picture{window.contentItem()};
     QStringList events;
 };
 
 struct MpvVideoPlayerTest : testing::Test {
+    MpvVideoPlayerTest() { qputenv("http_proxy", "http://127.0.0.1:1"); }  // leads out of the house only
+    ~MpvVideoPlayerTest() override { qunsetenv("http_proxy"); }
+
     StandIn::MediaServer server;
 };
 
