@@ -38,13 +38,17 @@ QByteArray ToText(const Mpv::Options& options) {
 }
 
 /// Keeps a server, and a file that is only called a film, from leading the player to others.
-Mpv::Options Confine(const QUrl& address) {
-    // A list of segments is one of references. This reader follows none but those.
-    const bool isList = address.path().endsWith(".m3u8") || address.path().endsWith(".mpd");
-    Mpv::Options options{isList ? std::pair("demuxer", "lavf") : std::pair("access-references", "no")};
-    QByteArray network = "max_redirects=0";
+Mpv::Options Confine(const QUrl& address, const QByteArray& proxy) {
+    Mpv::Options options{{"access-references", "no"}};
+    if (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd")) {
+        // The pieces of a list are references; this reader follows no others. It would also wait for the second piece
+        // before it plays the first.
+        options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
+    }
+    QByteArray network = "max_redirects=0,http_proxy=" + proxy;  // else the environment's, even to this machine
     if (address.scheme() == "https")
-        network += ",protocol_whitelist=[https,tls,tcp],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
+        network +=
+            ",protocol_whitelist=[https,tls,tcp,httpproxy],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
     options.emplace_back("stream-lavf-o", network);
     return options;
 }
@@ -120,8 +124,8 @@ void Mpv::TakeEvents() {
     }
 }
 
-quint64 Mpv::Load(const QUrl& address, Options options) {
-    const Options confinement = Confine(address);
+quint64 Mpv::Load(const QUrl& address, const QByteArray& proxy, Options options) {
+    const Options confinement = Confine(address, proxy);
     options.insert(options.end(), confinement.begin(), confinement.end());
     const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
     return Command({"loadfile", file, "replace", ToText(options)});

@@ -43,8 +43,9 @@ public:
 
     const Handle& Shared() const { return handle_; }
 
-    /// Opens `address` instead of what is open, with `options` that hold for it alone.
-    quint64 Load(const QUrl& address, Options options);
+    /// Opens `address` instead of what is open, with `options` that hold for it alone. `proxy` is an address, too;
+    /// empty for the direct way.
+    quint64 Load(const QUrl& address, const QByteArray& proxy, Options options);
 
     // None of these waits. Numbers come back with the event that answers.
 

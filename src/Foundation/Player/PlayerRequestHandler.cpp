@@ -10,7 +10,6 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHeaders.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 

@@ -2,6 +2,7 @@
 
 #include "NetworkReply.h"
 #include "Paths.h"
+#include "Proxies.h"
 #include "TavuDefaultHttpHeaders.h"
 #include "TavuHttpException.h"
 
@@ -16,7 +17,6 @@
 #include <QHostInfo>
 #include <QNetworkCookieJar>
 #include <QNetworkInterface>
-#include <QNetworkProxyFactory>
 #include <QPointer>
 #include <QThreadStorage>
 
@@ -30,16 +30,6 @@ namespace {
 
 constexpr int maximumRedirects = 10;
 constexpr qint64 readBufferSize = 1 << 20;  // what the window's thread takes in at one go
-
-/// What the environment names as proxy leads out of the house, not to the servers in it.
-struct ProxiesForOthers : QNetworkProxyFactory {
-    QList<QNetworkProxy> queryProxy(const QNetworkProxyQuery& query) override {
-        const QUrl url = query.url();
-        const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) ||
-                              !url.host().contains('.') || url.host().endsWith(".local");
-        return isAtHome ? QList{QNetworkProxy(QNetworkProxy::NoProxy)} : systemProxyForQuery(query);
-    }
-};
 
 /// What servers recognise a user by. The next one begins without.
 struct UserCookies : QNetworkCookieJar {

@@ -1,5 +1,6 @@
 #include "MpvVideoPlayer.h"
 
+#include <Net/Http/Proxies.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpResponse.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -79,8 +80,8 @@ void MpvVideoPlayer::Open(Source source) {
 
 void MpvVideoPlayer::Load() {
     mpv_->Set("pause", isPaused_ ? "yes" : "no");
-    file_.loading =
-        mpv_->Load(file_.source.address, {{"start", ToSeconds(file_.source.startPosition)}, {"aid", "auto"}});
+    file_.loading = mpv_->Load(file_.source.address, TavuNet::ProxyFor(file_.source.address),
+                               {{"start", ToSeconds(file_.source.startPosition)}, {"aid", "auto"}});
 }
 
 void MpvVideoPlayer::Stop() {

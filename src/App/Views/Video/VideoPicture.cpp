@@ -29,13 +29,16 @@ mpv_render_param DisplayParameter() {
     return {wayland ? MPV_RENDER_PARAM_WL_DISPLAY : MPV_RENDER_PARAM_INVALID, wayland};
 }
 
-/// Without a graphics card OpenGL takes more than twice the time that libmpv does. On the thread that draws.
+QByteArray FindGraphicsCard() {
+    QOpenGLContext* context = QOpenGLContext::currentContext();
+    return context ? reinterpret_cast<const char*>(context->functions()->glGetString(GL_RENDERER)) : "";
+}
+
+/// Without one OpenGL takes more than twice the time that libmpv does. On the thread that draws.
 bool HasGraphicsCard(const QQuickWindow& window) {
-    const auto* renderer = window.rendererInterface();
-    if (renderer->graphicsApi() != QSGRendererInterface::OpenGL) return false;
-    static const QByteArray card(
-        reinterpret_cast<const char*>(QOpenGLContext::currentContext()->functions()->glGetString(GL_RENDERER)));
-    return !card.contains("llvmpipe") && !card.contains("softpipe") && !card.contains("SWR");
+    if (window.rendererInterface()->graphicsApi() != QSGRendererInterface::OpenGL) return false;
+    static const QByteArray card = FindGraphicsCard();
+    return !card.contains("llvmpipe") && !card.contains("softpipe");
 }
 
 }  // namespace

@@ -48,6 +48,9 @@ struct Cinema {
 };
 
 struct MpvVideoPlayerTest : testing::Test {
+    MpvVideoPlayerTest() { qputenv("http_proxy", "http://127.0.0.1:1"); }  // leads out of the house only
+    ~MpvVideoPlayerTest() override { qunsetenv("http_proxy"); }
+
     StandIn::MediaServer server;
 };
 

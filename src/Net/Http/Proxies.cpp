@@ -1,0 +1,23 @@
+#include "Proxies.h"
+
+#include <Net/Devices/Addresses.h>
+
+#include <QHostAddress>
+
+namespace TavuNet {
+
+QList<QNetworkProxy> ProxiesForOthers::queryProxy(const QNetworkProxyQuery& query) {
+    const QUrl url = query.url();
+    const bool isAtHome = IsPrivateNetworkHost(url) || IsApipa(url.host()) || IsLocalhost(url) ||
+                          QHostAddress(url.host()).isLoopback() || !url.host().contains('.') ||
+                          url.host().endsWith(".local");
+    return isAtHome ? QList{QNetworkProxy(QNetworkProxy::NoProxy)} : systemProxyForQuery(query);
+}
+
+QByteArray ProxyFor(const QUrl& url) {
+    const QNetworkProxy proxy = ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0);
+    if (proxy.type() != QNetworkProxy::HttpProxy) return {};
+    return "http://" + proxy.hostName().toLatin1() + ':' + QByteArray::number(proxy.port());
+}
+
+}  // namespace TavuNet
