@@ -7,6 +7,7 @@ std::shared_ptr<ModelessMessageDataSource> ModelessMessageDataSource::CreateToas
                                                                                   std::chrono::milliseconds timeout,
                                                                                   const std::shared_ptr<List>& owner,
                                                                                   Async::Clock& clock) {
+    while (owner->Count() >= MostToasts) owner->Remove(0);
     auto toast = Async::Make<ModelessMessageDataSource>(type, message);
     toast->owner_ = owner;
     owner->Append(toast);

@@ -27,7 +27,9 @@ public:
     /// Stays in its page until it is closed; then its text is empty, and the page hides it.
     ModelessMessageDataSource(MessageType type, QString message) : type_(type), message_(std::move(message)) {}
 
-    /// One at the end of `owner`, which it leaves after the time.
+    /// What the user can take in at one go. Others in the network can cause toasts.
+    static constexpr int MostToasts = 4;
+    /// One at the end of `owner`, which it leaves after the time, or when others need its place.
     static std::shared_ptr<ModelessMessageDataSource> CreateToast(MessageType type, const QString& message,
                                                                   std::chrono::milliseconds timeout,
                                                                   const std::shared_ptr<List>& owner,

@@ -289,6 +289,9 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     Toast::Show(news);
     ASSERT_TRUE(Eventually([&] { return toast->Messages()->Count() == 1; }));
     EXPECT_TRUE(isActivated);
+    for (int i = 0; i < 20; ++i) Toast::Show(news);  // somebody in the network plays a trick on us
+    Async::Home::Settle();
+    EXPECT_EQ(toast->Messages()->Count(), ModelessMessageDataSource::MostToasts);
     clock.Turn(ModelessMessageDuration::Medium);
     EXPECT_EQ(toast->Messages()->Count(), 0);
 
