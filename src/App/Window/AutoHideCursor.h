@@ -2,6 +2,7 @@
 
 #include <Async/Scope.h>
 #include <Core/Application/ApplicationBehavior.h>
+#include <Platform/ProcessWide.h>
 
 #include <QPointer>
 
@@ -12,7 +13,9 @@ namespace Tavu {
 class Preferences;
 
 /// Hides the pointer while it rests, for people who sit far away, and over what plays.
-class AutoHideCursorApplicationBehavior : public ApplicationBehavior, public Async::Object {
+class AutoHideCursorApplicationBehavior : public ApplicationBehavior,
+                                          public Async::Object,
+                                          public Platform::ProcessWide<AutoHideCursorApplicationBehavior> {
 public:
     AutoHideCursorApplicationBehavior(QWindow& window, Preferences& preferences, Async::Clock& clock);
     ~AutoHideCursorApplicationBehavior() override;

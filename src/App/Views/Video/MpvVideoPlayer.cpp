@@ -64,6 +64,7 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
         mpv_->Observe(property);
     SetVolume(volume_);
     SetMuted(isMuted_);
+    SetZoomed(isZoomed_);
     emit pictureWanted();
     if (phase_ == Phase::Opening) Load();
 }
@@ -144,6 +145,11 @@ void MpvVideoPlayer::SetVolume(double volume) {
 void MpvVideoPlayer::SetMuted(bool isMuted) {
     if (mpv_) mpv_->Set("mute", isMuted ? "yes" : "no");
     if (std::exchange(isMuted_, isMuted) != isMuted) emit mutedChanged();
+}
+
+void MpvVideoPlayer::SetZoomed(bool isZoomed) {
+    isZoomed_ = isZoomed;
+    if (mpv_) mpv_->Set("panscan", isZoomed ? "1" : "0");
 }
 
 void MpvVideoPlayer::SelectAudioTrack(int index) {

@@ -44,6 +44,8 @@ public:
     enum class Decoder { GraphicsCard, Processor };
     /// From now on the pictures can be drawn. Films wait for that.
     void OnPictureReady(Decoder decoder);
+    /// It fills the item, and loses what is too much.
+    void SetZoomed(bool isZoomed);
 
 signals:
     void pictureWanted();
@@ -114,6 +116,7 @@ private:
     bool isPaused_ = true;
     double volume_ = 1;
     bool isMuted_ = false;
+    bool isZoomed_ = false;
     File file_;
     std::optional<Seek> seek_;
     Async::Latest question_{Token()};  ///< to the server, what was wrong

@@ -159,10 +159,18 @@ VideoPicture::VideoPicture(QQuickItem* parent) : QQuickFramebufferObject(parent)
 void VideoPicture::SetPlayer(VideoPlayer* player) {
     if (player_ == player) return;
     player_ = player;
-    if (const auto* own = qobject_cast<MpvVideoPlayer*>(player))
+    if (auto* own = qobject_cast<MpvVideoPlayer*>(player)) {
         connect(own, &MpvVideoPlayer::pictureWanted, this, &VideoPicture::update);
+        own->SetZoomed(isZoomed_);
+    }
     update();
     emit playerChanged();
+}
+
+void VideoPicture::SetZoomed(bool isZoomed) {
+    if (std::exchange(isZoomed_, isZoomed) == isZoomed) return;
+    if (auto* own = qobject_cast<MpvVideoPlayer*>(player_)) own->SetZoomed(isZoomed);
+    emit isZoomedChanged();
 }
 
 QQuickFramebufferObject::Renderer* VideoPicture::createRenderer() const { return new OpenGlPicture; }

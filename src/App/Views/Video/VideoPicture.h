@@ -14,17 +14,22 @@ class VideoPicture : public QQuickFramebufferObject {
     Q_OBJECT
     QML_ELEMENT
     Q_PROPERTY(Tavu::VideoPlayer* player READ Player WRITE SetPlayer NOTIFY playerChanged REQUIRED)
+    /// It has no bars, and loses what is too much.
+    Q_PROPERTY(bool isZoomed READ IsZoomed WRITE SetZoomed NOTIFY isZoomedChanged)
 
 public:
     explicit VideoPicture(QQuickItem* parent = nullptr);
 
     VideoPlayer* Player() const { return player_; }
     void SetPlayer(VideoPlayer* player);
+    bool IsZoomed() const { return isZoomed_; }
+    void SetZoomed(bool isZoomed);
 
     Renderer* createRenderer() const override;
 
 signals:
     void playerChanged();
+    void isZoomedChanged();
 
 protected:
     QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
@@ -35,6 +40,7 @@ private:
     class SoftwarePicture;
 
     QPointer<VideoPlayer> player_;
+    bool isZoomed_ = false;
     const std::shared_ptr<Platform::MpvBell> news_ = std::make_shared<Platform::MpvBell>(this, [this] { update(); });
 };
 
