@@ -37,13 +37,14 @@ void Add(Row& row, Value value) {
 
 void VideoPlaybackMetrics::SetPlaying(bool isPlaying) {
     if (isPlaying == runsSince_.has_value()) return;
-    if (!isPlaying) return Save();
-    runsSince_ = clock_.Uptime();
+    Save();
+    runsSince_ = isPlaying ? std::optional(clock_.Uptime()) : std::nullopt;
 }
 
 void VideoPlaybackMetrics::Save() {
     if (!runsSince_) return;
-    const Time played = clock_.Uptime() - *std::exchange(runsSince_, std::nullopt);
+    const Time now = clock_.Uptime();
+    const Time played = now - *std::exchange(runsSince_, now);
     auto* preferences = Preferences::Current();
     Add(preferences->MetricsCurrentItemPlaybackTime, played);
     Add(preferences->MetricsEphemeralSessionPlaybackTime, played);
