@@ -1,9 +1,12 @@
 #include "VideoPlayerPageDataSource.h"
 
+#include "VideoPlayerFacet.h"
+
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Items/MediaFlags.h>
 #include <App/Model/Items/Streams.h>
+#include <App/Pages/PageBase.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/InteractionReports.h>
@@ -72,6 +75,10 @@ void VideoPlayerPageDataSource::OnNavigatedTo(NavigationMode mode) {
     Preferences::Current()->MetricsEphemeralSessionPlaybackCount.Set(0);
 }
 
+void VideoPlayerPageDataSource::OnSaveState() {
+    if (const auto facet = Page() ? Page()->GetFacet<VideoPlayerFacet>() : nullptr) facet->SaveMetrics();
+}
+
 Async::Task<> VideoPlayerPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     // TODO(players): a page that follows what another player plays begins with its timeline.
     co_await InitializeFromNavigationParameterAsync(parameter, token);
@@ -85,6 +92,7 @@ Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(
     preferences->MetricsEphemeralSessionPlaybackTime.Set(0ms);
     preferences->MetricsCurrentItemPlaybackTime.Set(0ms);
     if (postPlay_) postPlay_->Hide();
+    overlay_ = VideoOverlay::Find(*item_);
     // A video in a photo album belongs to the queue of the photos.
     const auto* page = PageNavigation::Current();
     contextualMediaType_ = page && page->IsPhotoGalleryPage() ? MediaType::Photo : MediaType::Video;

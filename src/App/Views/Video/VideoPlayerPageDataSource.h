@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PostPlayDataSource.h"
+#include "VideoOverlay.h"
 #include "VideoQualityDataSource.h"
 
 #include <App/Model/Items/StreamDataSource.h>
@@ -34,6 +35,7 @@ class VideoPlayerPageDataSource : public PageDataSource {
     Q_PROPERTY(Tavu::ListModel* audioStreams READ AudioStreams CONSTANT)
     Q_PROPERTY(Tavu::ListModel* subtitleStreams READ SubtitleStreams CONSTANT)
     Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ ModelessMessage NOTIFY modelessMessageChanged)
+    Q_PROPERTY(Tavu::VideoOverlay* overlay READ Overlay NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::PostPlayDataSource* postPlay READ PostPlay NOTIFY postPlayChanged)
 
 public:
@@ -97,6 +99,8 @@ public:
     bool IsPostPlayShowing() const { return postPlay_ && postPlay_->IsShowing(); }
     void SetPostPlay(const Queue& queue, Item next);
     void ShowPostPlay();
+    /// The user chose there what comes next, so he is awake.
+    void OnChosenAfterPlay() { hasChosenAfterPlay_ = true; }
 
     // What people see.
 
@@ -110,6 +114,8 @@ public:
     QString QualityLimitationReason() const;
     QString QualityMenuItemCaption() const;
     bool IsPlayQueueButtonVisible() const { return playQueue_ && options_.hasPlayQueueButton; }
+    /// Null when the server wants none.
+    VideoOverlay* Overlay() const { return overlay_.get(); }
     bool HasVideoPreviewThumbnails() const;
     /// Of the part that plays at this position in it; empty when the server has none.
     QString PreviewThumbnail(Time position) const;
@@ -128,6 +134,7 @@ public:
     Q_INVOKABLE void ChooseSubtitleStream(int row);
 
     void OnNavigatedTo(NavigationMode mode) override;
+    void OnSaveState() override;
 
 signals:
     void qualityChosen(Tavu::VideoQualitySetting quality);
@@ -166,6 +173,7 @@ private:
     QString qualityLimitationReason_;
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
     std::shared_ptr<PostPlayDataSource> postPlay_;
+    std::shared_ptr<VideoOverlay> overlay_;
     std::chrono::milliseconds playSessionStart_{};  ///< by the clock's `Uptime`
     bool hasChosenAfterPlay_ = false;
 

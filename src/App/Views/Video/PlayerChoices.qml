@@ -1,0 +1,72 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// How a video is played: its quality, its sound, its subtitles, and what the server does for that.
+KeyboardScroller {
+    id: menu
+
+    required property VideoPlayerPageDataSource dataSource
+
+    component Choices: Column {
+        id: choices
+
+        property string heading
+        property alias lines: list.model
+        property string textRole: "formattedTitle"
+
+        signal chosen(row: int)
+
+        width: 232
+
+        InnerText { width: parent.width; leftPadding: Theme.s3; bottomPadding: Theme.s2; text: choices.heading; font: Theme.badge; color: Theme.textFaint; elide: Text.ElideRight; Accessible.role: Accessible.Heading; Accessible.name: text }
+        Repeater {
+            id: list
+
+            ListRow {
+                required property var item
+                required property int index
+                width: choices.width
+                text: item[choices.textRole]
+                chosen: item.isSelected
+                onClicked: choices.chosen(index)
+            }
+        }
+    }
+
+    implicitWidth: columns.width
+    implicitHeight: contentHeight
+    contentHeight: columns.height
+    interactive: contentHeight > height
+    clip: interactive
+    ScrollBar.vertical: SlimScrollBar { inset: 0 }
+
+    Column {
+        id: columns
+        spacing: Theme.s2
+
+        Grid {
+            columns: Theme.narrow ? 1 : 3
+            spacing: Theme.s3
+
+            Choices { heading: menu.dataSource.qualityMenuCaption; lines: menu.dataSource.qualities; textRole: "name"; visible: menu.dataSource.qualities.count > 1; onChosen: row => menu.dataSource.ChooseQuality(row) }
+            Choices { heading: qsTr("Audio"); lines: menu.dataSource.audioStreams; visible: menu.dataSource.audioStreams.count > 0; onChosen: row => menu.dataSource.ChooseAudioStream(row) }
+            Choices { heading: qsTr("Subtitles"); lines: menu.dataSource.subtitleStreams; visible: menu.dataSource.subtitleStreams.count > 1; onChosen: row => menu.dataSource.ChooseSubtitleStream(row) }
+        }
+        PlainText {
+            width: parent.width
+            leftPadding: Theme.s3
+            rightPadding: Theme.s3
+            text: {
+                const data = menu.dataSource
+                const lines = [data.playbackDescription, data.videoTranscodeDescription, data.audioTranscodeDescription, data.qualityLimitationReason]
+                return lines.filter(line => line).join("\n")
+            }
+            visible: text
+            font: Theme.caption
+            color: Theme.textSoft
+            wrapMode: Text.Wrap
+        }
+    }
+}

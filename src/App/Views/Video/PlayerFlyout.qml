@@ -1,0 +1,35 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// What opens above a button of the player, in which it stands, and above the time. Arrow keys lead through it.
+Popup {
+    id: flyout
+
+    required property string name              // for the screen reader
+    default property alias content: body.data
+
+    function toggle() {
+        if (visible) close()
+        else open()
+    }
+
+    Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => name)
+    y: -height - 52
+    margins: Theme.s3
+    padding: Theme.s3
+    focus: true
+    closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutsideParent     // the button itself closes it, too
+    background: Card {}
+    enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
+    exit: null                                 // the next key is for the button again
+
+    contentItem: FocusScope {                  // qmllint disable deferred-property-id
+        implicitWidth: body.childrenRect.width
+        implicitHeight: body.childrenRect.height
+        focus: true
+        Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(body, event.key)
+
+        Item { id: body; anchors.fill: parent }
+    }
+}

@@ -1,0 +1,219 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// The controls over a video: what plays at the top, time and buttons at the bottom.
+FocusScope {
+    id: panel
+
+    required property VideoPlayerInteractiveViewModel controls
+    required property VideoPlayerPageDataSource dataSource
+
+    readonly property alias playButton: play
+
+    signal backRequested
+
+    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
+    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
+    // Its digits may change without moving anything.
+    component Clock: PlainText {
+        id: clock
+        width: Math.ceil(widest.advanceWidth)
+        font: Theme.label
+
+        TextMetrics { id: widest; font: clock.font; text: clock.text.replace(/\d/g, "0") }
+    }
+
+    // While the user is here they stay.
+    readonly property bool isPointerOver: overTop.hovered || overBottom.hovered
+    readonly property bool isMenuOpen: volume.visible || choices.visible
+    onIsPointerOverChanged: controls.isPointerOver = isPointerOver
+    onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
+
+    Rectangle {
+        width: parent.width
+        height: 176
+        gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
+    }
+    Rectangle {
+        anchors.bottom: parent.bottom
+        width: parent.width
+        height: 320
+        gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
+    }
+
+    Item {
+        id: top
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.narrow ? Theme.s3 : Theme.s5 }
+        height: 72
+
+        HoverHandler { id: overTop }
+        // Otherwise the title bar has one.
+        Key { id: back; anchors.verticalCenter: parent.verticalCenter; width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
+        Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.s4 } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
+        Column {
+            anchors { left: image.visible ? image.right : back.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }
+            spacing: Theme.s1
+
+            PlainText { width: parent.width; text: panel.dataSource.title; font: Theme.title; color: Theme.text; elide: Text.ElideRight; Accessible.role: Accessible.Heading }
+            Row {
+                spacing: Theme.s2
+
+                PlainText { text: panel.dataSource.subtitle + (panel.dataSource.subtitle && panel.dataSource.runtime ? " · " : "") + panel.dataSource.runtime; font: Theme.body; color: Theme.textSoft }
+                Repeater {
+                    model: Theme.narrow ? [] : panel.dataSource.mediaFlags
+                    BetterImage { required property string modelData; width: 56; height: 22; source: modelData; isWhole: true }
+                }
+            }
+        }
+    }
+
+    Column {
+        id: bottom
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; bottomMargin: Theme.s4 }
+        spacing: Theme.s2
+        LayoutMirroring.enabled: false                 // time runs the same way everywhere
+        LayoutMirroring.childrenInherit: true
+
+        HoverHandler { id: overBottom }
+        Item {
+            width: parent.width
+            height: 28
+
+            Clock { id: elapsed; anchors.verticalCenter: parent.verticalCenter; text: panel.controls.elapsed; color: Theme.text }
+            Item {
+                id: line
+                anchors { left: elapsed.right; leftMargin: Theme.s4; right: remaining.left; rightMargin: Theme.s4 }
+                height: parent.height
+
+                // A stream that a server converts in one piece shows how far it is, and no more.
+                ProgressLine {
+                    anchors.verticalCenter: parent.verticalCenter
+                    width: parent.width
+                    visible: !time.visible
+                    value: panel.controls.duration > 0 ? panel.controls.position / panel.controls.duration : 0
+                }
+                Range {
+                    id: time
+                    width: parent.width
+                    visible: panel.controls.canSeek
+                    tint: Theme.accent
+                    to: Math.max(1, panel.controls.duration)
+                    value: panel.controls.position
+                    stepSize: 10000                    // of a key
+                    Accessible.name: qsTr("Position")
+                    Keys.onDownPressed: play.forceActiveFocus(Qt.OtherFocusReason)
+                    onMoved: {
+                        panel.controls.Scrub(value)
+                        if (!pressed) lastKey.restart()
+                    }
+                    onPressedChanged: if (!pressed) panel.controls.EndScrubbing()
+
+                    Timer { id: lastKey; interval: 500; onTriggered: panel.controls.EndScrubbing() }
+                }
+                Column {
+                    x: Math.max(0, Math.min(line.width - width, time.visualPosition * line.width - width / 2))
+                    anchors { bottom: parent.top; bottomMargin: Theme.s2 }
+                    spacing: Theme.s2
+                    visible: panel.controls.isScrubbing
+
+                    Rectangle {
+                        width: 220
+                        height: 125
+                        radius: Theme.radius + 2
+                        color: Theme.text
+                        visible: panel.controls.preview
+
+                        Picture { anchors { fill: parent; margins: 2 } source: panel.controls.preview }
+                    }
+                    Clock { anchors.horizontalCenter: parent.horizontalCenter; text: panel.controls.elapsed; color: Theme.text }
+                }
+            }
+            Clock { id: remaining; anchors { right: parent.right; verticalCenter: parent.verticalCenter } text: panel.controls.remaining; color: Theme.textSoft }
+        }
+        Item {
+            width: parent.width
+            height: Theme.narrow ? 64 + others.height : 64
+            Keys.onUpPressed: event => {
+                event.accepted = time.visible
+                if (time.visible) time.forceActiveFocus(Qt.OtherFocusReason)
+            }
+
+            Row {
+                anchors.horizontalCenter: parent.horizontalCenter
+                height: 64
+                spacing: Theme.narrow ? Theme.s2 : Theme.s3
+
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: panel.controls.canSkipPrevious; onClicked: panel.controls.SkipPrevious() }
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); enabled: panel.controls.canSeek; onClicked: panel.controls.StepBack() }
+                ActionButton {
+                    id: play
+                    implicitHeight: 64
+                    focus: true
+                    display: AbstractButton.IconOnly
+                    glyph: panel.controls.isPlaying ? "pause-fill" : "play-fill"
+                    glyphSize: 30
+                    text: panel.controls.isPlaying ? qsTr("Pause") : qsTr("Play")
+                    foreground: Theme.ink
+                    background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: parent.parent; radius: parent.radius; tint: Theme.ink } }
+                    onClicked: panel.controls.TogglePlayPause()
+                }
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); enabled: panel.controls.canSeek; onClicked: panel.controls.StepForward() }
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: panel.controls.canSkipNext; onClicked: panel.controls.SkipNext() }
+            }
+            Row {
+                id: others
+                x: Theme.narrow ? (parent.width - width) / 2 : parent.width - width + Theme.s3
+                y: Theme.narrow ? 64 : 8
+
+                // TODO(library): the play queue, where dataSource.isPlayQueueButtonVisible.
+                Key {
+                    id: volumeButton
+                    glyph: panel.controls.isMuted ? "volume-mute" : "volume-up"
+                    text: qsTr("Volume")
+                    onClicked: volume.toggle()
+
+                    PlayerFlyout {
+                        id: volume
+                        name: volumeButton.text
+
+                        Row {
+                            spacing: Theme.s2
+
+                            IconButton {
+                                glyph: volumeButton.glyph
+                                text: panel.controls.isMuted ? qsTr("Sound on") : qsTr("Mute")
+                                onClicked: panel.controls.isMuted = !panel.controls.isMuted
+                            }
+                            Range {
+                                anchors.verticalCenter: parent.verticalCenter
+                                focus: true
+                                to: 100
+                                stepSize: 5
+                                value: panel.controls.volumePercent
+                                Accessible.name: qsTr("Volume")
+                                onMoved: panel.controls.volumePercent = Math.round(value)
+                            }
+                        }
+                    }
+                }
+                // TODO(players): the other players that can go on with it.
+                Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
+                Key { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
+                Key {
+                    id: more
+                    glyph: "three-dots"
+                    text: qsTr("Quality, audio, subtitles")
+                    onClicked: choices.toggle()
+
+                    PlayerFlyout {
+                        id: choices
+                        name: more.text
+                        
+                        PlayerChoices { width: implicitWidth; height: Math.min(implicitHeight, panel.height - 180); dataSource: panel.dataSource }
+                    }
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,149 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// After a video: what comes next begins when the ring is full, unless the user moves on.
+FocusScope {
+    id: screen
+
+    required property VideoPlayerPage page
+    property PostPlayDataSource postPlay
+    readonly property bool isShowing: postPlay?.isShowing ?? false
+    readonly property PostPlayItem next: postPlay?.nextItem ?? null
+    readonly property PostPlayItem previous: postPlay?.previousItem ?? null
+    readonly property real margin: Theme.narrow ? Theme.pageMargin : Theme.s8
+
+    onIsShowingChanged: {
+        if (isShowing) {
+            nextTile.focus = true
+            leave.stop()
+            arrive.start()
+        } else {
+            moveOn()
+            arrive.stop()
+            leave.start()
+        }
+    }
+
+    // The page counts; the ring only shows it.
+    function countDown() {
+        countdown.start()
+        page.StartPostPlayCountdown()
+    }
+    function moveOn() {
+        countdown.stop()
+        page.StopPostPlayCountdown()
+    }
+
+    component Still: AbstractButton {
+        id: still
+        property string picture
+        height: Math.round(width / Theme.sceneRatio)
+        Accessible.name: text
+
+        Picture { anchors.fill: parent; source: still.picture; glyph: "tv" }
+        StateLayer { control: still }
+    }
+    component Heading: PlainText { font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
+    component Words: PlainText { width: parent?.width ?? 0; font: Theme.body; color: Theme.textSoft; elide: Text.ElideRight; visible: text }
+
+    opacity: 0
+    visible: opacity > 0
+
+    SequentialAnimation {
+        id: arrive
+        NumberAnimation { target: screen; property: "opacity"; to: 1; duration: Theme.slow; easing.type: Theme.arrive }
+        ScriptAction { script: if (screen.postPlay.hasCountdown && nextTile.focus) screen.countDown() }
+    }
+    NumberAnimation { id: leave; target: screen; property: "opacity"; to: 0; duration: Theme.calm; onFinished: screen.page.OnPostPlayHidden() }
+    NumberAnimation { id: countdown; target: ring; property: "value"; from: 0; to: 1; duration: 10000 }
+
+    Rectangle { anchors.fill: parent; color: Theme.ink }
+    Backdrop { anchors.fill: parent; source: screen.previous?.backgroundImage ?? "" }
+    KeyboardScroller {
+        anchors.fill: parent
+        contentHeight: Math.max(height, choice.height + related.height + 2 * Theme.s6)
+        interactive: contentHeight > height
+
+        Grid {
+            id: choice
+            x: screen.margin
+            width: parent.width - 2 * screen.margin
+            topPadding: Theme.wide ? Theme.s8 : Theme.s5
+            columns: Theme.wide ? 3 : Theme.narrow ? 1 : 2
+            columnSpacing: Theme.s6
+            rowSpacing: Theme.s4
+
+            Column {
+                spacing: Theme.s3
+
+                Heading { text: qsTr("Up next") }
+                Still {
+                    id: nextTile
+                    width: Math.min(560, !Theme.narrow ? (choice.width - choice.columnSpacing) / 2 : choice.width)
+                    text: [screen.next?.title, screen.next?.episodeName].filter(words => words).join(", ")
+                    picture: screen.next?.image ?? ""
+                    focus: true
+                    onClicked: screen.page.ChoosePostPlayItem(screen.next)
+                    onFocusChanged: if (!focus) screen.moveOn()
+
+                    Rectangle {
+                        anchors.centerIn: parent
+                        width: 96
+                        height: 96
+                        radius: 48
+                        color: Theme.scrim
+                        scale: countdown.running ? 1 : 0
+
+                        Behavior on scale { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
+                        ProgressRing { id: ring; anchors.centerIn: parent; width: 84; height: 84; hasText: false }
+                        Icon { anchors.centerIn: parent; glyph: "play-fill"; size: 32; color: Theme.text }
+                    }
+                }
+            }
+            Column {
+                width: Theme.wide ? choice.width - nextTile.width - previousTile.width - 2 * choice.columnSpacing : nextTile.width
+                topPadding: Theme.narrow ? 0 : 40
+                spacing: Theme.s2
+
+                Words { text: screen.next?.title ?? ""; font: Theme.headline; color: Theme.text; wrapMode: Text.Wrap }
+                Words { text: screen.next?.subtitle ?? "" }
+                Words { text: screen.next?.episodeName ?? ""; font: Theme.strong; color: Theme.text }
+                Words { topPadding: Theme.s1; text: screen.next?.summary ?? ""; lineHeight: 1.4; wrapMode: Text.Wrap; maximumLineCount: Theme.wide ? 7 : 4 }
+            }
+            Column {
+                spacing: Theme.s3
+
+                Heading { text: qsTr("Watched"); color: Theme.textSoft }
+                Still {
+                    id: previousTile
+                    width: Math.min(288, choice.width)
+                    text: qsTr("Watch %1 again").arg(screen.previous?.title ?? "")
+                    picture: screen.previous?.image ?? ""
+                    onClicked: screen.page.ChoosePostPlayItem(screen.previous)
+                }
+                Column {
+                    width: previousTile.width
+
+                    Words { text: screen.previous?.title ?? ""; font: Theme.label; color: Theme.text }
+                    Words { text: screen.previous?.episode ?? ""; font: Theme.caption }
+                }
+            }
+        }
+        HubRow {
+            id: related
+            y: Math.max(choice.height + Theme.s6, parent.height - height - Theme.s6)
+            width: parent.width
+            margin: screen.margin
+            heading: qsTr("Related")
+            model: screen.postPlay?.suggestions ?? null
+            delegate: MediaTile {
+                required property PostPlayItem item
+                title: item.title
+                subtitle: item.subtitle
+                picture: item.coverArt || item.image
+            }
+            onItemClicked: item => screen.page.ChoosePostPlayItem(item)
+        }
+    }
+}

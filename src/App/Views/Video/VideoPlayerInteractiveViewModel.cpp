@@ -1,0 +1,92 @@
+#include "VideoPlayerInteractiveViewModel.h"
+
+#include "VideoPlayerPageDataSource.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <Foundation/Preferences/Preferences.h>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+
+VideoPlayerInteractiveViewModel::VideoPlayerInteractiveViewModel(std::shared_ptr<VideoPlayerFacet> facet)
+    : facet_(std::move(facet)) {
+    connect(facet_.get(), &VideoPlayerFacet::playerChanged, this, &VideoPlayerInteractiveViewModel::FollowPlayer);
+    connect(facet_.get(), &VideoPlayerFacet::changed, this, &VideoPlayerInteractiveViewModel::OnChanged);
+    connect(this, &VideoPlayerInteractiveViewModel::heldChanged, this, &VideoPlayerInteractiveViewModel::Interact);
+}
+
+void VideoPlayerInteractiveViewModel::FollowPlayer() {
+    if (const auto* player = Player()) {
+        hasPoster_ = true;
+        isPointerOver_ = isMenuOpen_ = false;
+        connect(player, &VideoPlayer::positionChanged, this, &VideoPlayerInteractiveViewModel::positionChanged);
+        connect(player, &VideoPlayer::volumeChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
+        connect(player, &VideoPlayer::mutedChanged, this, &VideoPlayerInteractiveViewModel::volumeChanged);
+    }
+    emit playerChanged();
+    emit volumeChanged();
+    OnChanged();
+}
+
+void VideoPlayerInteractiveViewModel::OnChanged() {
+    if (facet_->IsMediaStarted()) hasPoster_ = false;
+    if (!CanSeek()) scrubbed_.reset();
+    const PlayerState state = GetState();
+    const bool isPlaying =
+        state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
+    if (std::exchange(isPlaying_, isPlaying) != isPlaying) Interact();
+    OnPropertiesChanged();
+    emit positionChanged();
+}
+
+QString VideoPlayerInteractiveViewModel::Elapsed() const { return ToRuntimeString(Position()); }
+
+QString VideoPlayerInteractiveViewModel::Remaining() const {
+    return u'\u2212' + ToRuntimeString(std::max<Time>(facet_->Duration() - Position(), 0ms));
+}
+
+void VideoPlayerInteractiveViewModel::Scrub(double position) {
+    scrubbed_ = Time(qint64(position));
+    emit positionChanged();
+    Interact();
+}
+
+void VideoPlayerInteractiveViewModel::EndScrubbing() {
+    const auto position = std::exchange(scrubbed_, {});
+    if (!position) return;
+    // At the end of the line there is still something to see.
+    facet_->SeekTo(std::min(*position, std::max<Time>(facet_->Duration() - 1s, 0ms)));
+    emit positionChanged();
+    Interact();
+}
+
+QString VideoPlayerInteractiveViewModel::Preview() const {
+    const auto* data =
+        facet_->Page() ? dynamic_cast<VideoPlayerPageDataSource*>(facet_->Page()->UntypedDataSource()) : nullptr;
+    return data && scrubbed_ ? data->PreviewThumbnail(*scrubbed_) : QString();
+}
+
+int VideoPlayerInteractiveViewModel::VolumePercent() const { return Player() ? qRound(Player()->Volume() * 100) : 0; }
+
+void VideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
+    if (Player()) Player()->SetMuted(isMuted);
+}
+
+void VideoPlayerInteractiveViewModel::Interact() {
+    SetProperty(isInteractive_, true, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
+    static_cast<void>(HideLaterAsync(rest_.Begin()));
+}
+
+bool VideoPlayerInteractiveViewModel::AreHeld() const {
+    const bool isPointerOver = isPointerOver_ && !Preferences::Current()->RemoteControlFriendlyInterface();
+    return isPointerOver || isMenuOpen_ || IsScrubbing();
+}
+
+Async::Task<> VideoPlayerInteractiveViewModel::HideLaterAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
+    if (IsPlaying() && !AreHeld())
+        SetProperty(isInteractive_, false, &VideoPlayerInteractiveViewModel::isInteractiveChanged);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,167 @@
+#include "VideoPlayerPage.h"
+
+#include "MpvVideoPlayer.h"
+
+#include <App/Pages/PlayMedia.h>
+#include <App/Window/AutoHideCursor.h>
+#include <App/Window/InputMode.h>
+#include <App/Window/WindowState.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QKeyEvent>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+const QString postPlayOrigin = QStringLiteral("postplay");
+
+/// Moves the keyboard from one thing to the next, or presses it.
+bool IsForControls(int key) {
+    switch (key) {
+        case Qt::Key_Left:
+        case Qt::Key_Right:
+        case Qt::Key_Up:
+        case Qt::Key_Down:
+        case Qt::Key_Tab:
+        case Qt::Key_Return:
+        case Qt::Key_Enter: return true;
+        default: return false;
+    }
+}
+
+}  // namespace
+
+VideoPlayerPage::VideoPlayerPage() : VideoPlayerPage([] { return MpvVideoPlayer::Make(); }) {}
+
+VideoPlayerPage::VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer)
+    : facet_(Async::Make<VideoPlayerFacet>(std::move(makePlayer))),
+      controls_(Async::Make<VideoPlayerInteractiveViewModel>(facet_)) {
+    AddFacet(facet_);
+    Wishes().SetMenuState(PageWishes::MenuState::Hidden);
+    connect(controls_.get(), &VideoPlayerInteractiveViewModel::isInteractiveChanged, this,
+            [this] { HidePointer(IsInPage() && !controls_->IsInteractive()); });
+}
+
+MetricsRecord VideoPlayerPage::GetMetricsPageProperties() const {
+    const auto& item = DataSource().GetItem();
+    return {{"page", "player"}, {"type", item ? ToMetricsType(*item) : QString()}};
+}
+
+void VideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
+    SuspendResumePage::OnNavigatedFrom(mode);
+    chosen_.reset();
+    countdown_.End();
+    HidePointer(false);
+}
+
+void VideoPlayerPage::HidePointer(bool isHidden) {
+    if (auto* pointer = AutoHideCursorApplicationBehavior::Current())
+        pointer->SetAutoHideMouseCursorPageOverride(isHidden);
+}
+
+// What controllers want.
+
+Async::Task<> VideoPlayerPage::PlayAsync(PlayerType type, QString origin) {
+    if (Includes(type, MediaType::Video)) facet_->Play();
+    if (type == MediaType::All) co_await PageBase::PlayAsync(type, origin);
+}
+Async::Task<> VideoPlayerPage::PauseAsync(PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->Pause();
+    if (type == MediaType::All) co_await PageBase::PauseAsync(type);
+}
+Async::Task<> VideoPlayerPage::TogglePlayPauseAsync() {
+    facet_->TogglePlayPause();
+    co_return;
+}
+Async::Task<> VideoPlayerPage::StopAsync(PlayerType type) {
+    if (Includes(type, MediaType::Video)) {
+        facet_->Stop();
+        GoBack();
+    }
+    if (type == MediaType::All) co_await PageBase::StopAsync(type);
+}
+Async::Task<> VideoPlayerPage::SkipNextAsync(PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->SkipNext();
+    if (type == MediaType::All) co_await PageBase::SkipNextAsync(type);
+}
+Async::Task<> VideoPlayerPage::SkipPreviousAsync(PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->SkipPrevious();
+    if (type == MediaType::All) co_await PageBase::SkipPreviousAsync(type);
+}
+Async::Task<> VideoPlayerPage::StepForwardAsync(PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->StepForward();
+    if (type == MediaType::All) co_await PageBase::StepForwardAsync(type);
+}
+Async::Task<> VideoPlayerPage::StepBackAsync(PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->StepBack();
+    if (type == MediaType::All) co_await PageBase::StepBackAsync(type);
+}
+Async::Task<> VideoPlayerPage::FastForwardAsync() {
+    facet_->StepForward();
+    co_return;
+}
+Async::Task<> VideoPlayerPage::RewindAsync() {
+    facet_->StepBack();
+    co_return;
+}
+Async::Task<> VideoPlayerPage::SeekToAsync(Time offset, PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->SeekTo(offset);
+    if (type == MediaType::All) co_await PageBase::SeekToAsync(offset, type);
+}
+Async::Task<> VideoPlayerPage::SetVolumeAsync(double level, PlayerType type) {
+    if (Includes(type, MediaType::Video)) facet_->SetVolume(level);
+    if (type == MediaType::All) co_await PageBase::SetVolumeAsync(level, type);
+}
+Async::Task<> VideoPlayerPage::SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
+                                                 std::optional<int> subtitleStreamId, PlayerType type) {
+    if (Includes(type, MediaType::Video))
+        co_await facet_->SetStreamIdsAsync({videoStreamId, audioStreamId, subtitleStreamId}, Token());
+}
+
+/// The first step back with a key leads out of the full screen.
+bool VideoPlayerPage::OnBackPress() {
+    const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
+    if (isKey && WindowState::SetFullScreenMode(false)) return true;
+    return WindowState::CloseMenus() || SuspendResumePage::OnBackPress();
+}
+
+/// While nobody sees the controls, a key that is for them only brings them.
+bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
+    if (event.type() != QEvent::KeyPress || DataSource().IsPostPlayShowing()) return false;
+    const bool wereHidden = !controls_->IsInteractive();
+    controls_->Interact();
+    return wereHidden && IsForControls(event.key());
+}
+
+// After a video.
+
+void VideoPlayerPage::ChoosePostPlayItem(PostPlayItem* item) {
+    DataSource().OnChosenAfterPlay();
+    HidePostPlay(item);
+}
+
+void VideoPlayerPage::StartPostPlayCountdown() { LogExceptionIfFaulted(CountDownAsync(countdown_.Begin())); }
+
+Async::Task<> VideoPlayerPage::CountDownAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(PostPlayCountdown, token);
+    HidePostPlay(DataSource().PostPlay()->NextItem());
+}
+
+void VideoPlayerPage::HidePostPlay(const PostPlayItem* chosen) {
+    PostPlayDataSource& postPlay = *DataSource().PostPlay();
+    if (chosen) chosen_ = {chosen->Item(), chosen == postPlay.NextItem() || chosen == postPlay.PreviousItem()};
+    postPlay.Hide();
+}
+
+void VideoPlayerPage::OnPostPlayHidden() {
+    const auto choice = std::exchange(chosen_, {});
+    if (!choice) return;
+    if (choice->isOfQueue) facet_->PlayItem(choice->item, postPlayOrigin);
+    else LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, choice->item, postPlayOrigin));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,76 @@
+#pragma once
+
+#include "VideoPlayerInteractiveViewModel.h"
+#include "VideoPlayerPageDataSource.h"
+
+#include <App/Pages/SuspendResumePage.h>
+
+namespace Tavu {
+
+/// Shows a video over the whole window. `VideoPlayerFacet` plays it.
+class VideoPlayerPage : public SuspendResumePage<VideoPlayerPageDataSource>, public IMediaTimelineDataGenerator {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
+    Q_PROPERTY(Tavu::VideoPlayerInteractiveViewModel* controls READ Controls CONSTANT)
+
+public:
+    static constexpr auto Name = NavigationPage::VideoPlayerPage;
+
+    VideoPlayerPage();
+    explicit VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer);
+
+    VideoPlayerInteractiveViewModel* Controls() const { return controls_.get(); }
+
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override;
+    std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override {
+        return facet_->GetMediaTimelineData(targets);
+    }
+
+    // What controllers want. The base carries out what is for music, too.
+
+    Async::Task<> PlayAsync(PlayerType type, QString origin) override;
+    Async::Task<> PauseAsync(PlayerType type) override;
+    Async::Task<> TogglePlayPauseAsync() override;
+    Async::Task<> StopAsync(PlayerType type) override;
+    Async::Task<> SkipNextAsync(PlayerType type) override;
+    Async::Task<> SkipPreviousAsync(PlayerType type) override;
+    Async::Task<> StepForwardAsync(PlayerType type) override;
+    Async::Task<> StepBackAsync(PlayerType type) override;
+    Async::Task<> FastForwardAsync() override;
+    Async::Task<> RewindAsync() override;
+    Async::Task<> SeekToAsync(Time offset, PlayerType type) override;
+    Async::Task<> SetVolumeAsync(double level, PlayerType type) override;
+    Async::Task<> SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
+                                    std::optional<int> subtitleStreamId, PlayerType type) override;
+
+    Q_INVOKABLE bool OnBackPress() override;
+    bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+
+    // After a video. What was chosen begins when the screen with the choice has gone.
+
+    Q_INVOKABLE void ChoosePostPlayItem(Tavu::PostPlayItem* item);
+    /// The next item begins after that time, unless somebody does something.
+    static constexpr std::chrono::seconds PostPlayCountdown{10};
+    Q_INVOKABLE void StartPostPlayCountdown();
+    Q_INVOKABLE void StopPostPlayCountdown() { countdown_.End(); }
+    Q_INVOKABLE void OnPostPlayHidden();
+
+private:
+    Async::Task<> CountDownAsync(std::stop_token token);
+    void HidePostPlay(const PostPlayItem* chosen);
+    void HidePointer(bool isHidden);
+
+    const std::shared_ptr<VideoPlayerFacet> facet_;
+    const std::shared_ptr<VideoPlayerInteractiveViewModel> controls_;
+
+    struct Choice {
+        std::shared_ptr<TavuNet::TavuItem> item;
+        bool isOfQueue;
+    };
+    std::optional<Choice> chosen_;
+    Async::Latest countdown_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,86 @@
+import QtQuick
+import Tavu.App
+
+// A video over the whole window, and over it, from the back to the front: the server's own picture, subtitles, the
+// controls, messages, and at the end what comes next.
+FocusScope {
+    id: player
+
+    required property VideoPlayerPage page
+    required property VideoPlayerPageDataSource dataSource
+    readonly property VideoPlayerInteractiveViewModel controls: page.controls
+    readonly property bool hasPostPlay: postPlay.visible
+
+    // The keyboard is where people look.
+    readonly property Item place: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item
+    onPlaceChanged: {
+        place.focus = true
+        panel.playButton.focus = true          // where it begins when the controls come
+    }
+
+    focus: true
+    Keys.onSpacePressed: if (!hasPostPlay) controls.TogglePlayPause()
+    Keys.onEscapePressed: page.OnBackPress()   // from the time line, which has all keys for itself
+
+    // It also tells of a pointer that rests while something moves below it.
+    HoverHandler {
+        property point last
+        onPointChanged: {
+            if (point.position === last) return
+            last = point.position
+            player.controls.Interact()
+        }
+    }
+
+    Rectangle { anchors.fill: parent; color: "black" }
+    VideoPicture {
+        id: picture
+        anchors.fill: parent
+        player: player.controls.player
+        isZoomed: player.controls.isZoomed
+
+        TapHandler {
+            onTapped: player.controls.Interact()
+            onDoubleTapped: WindowState.ToggleFullScreenMode()
+        }
+    }
+    BetterImage {
+        anchors.fill: parent
+        source: player.controls.hasPoster ? player.dataSource.art : ""
+        fadeDuration: Theme.calm
+    }
+    BetterImage {
+        readonly property VideoOverlay what: player.dataSource.overlay
+        x: what?.isAtLeft ? what.marginAside : parent.width - width - (what?.marginAside ?? 0)
+        y: what?.isAtTop ? what.marginAbove : parent.height - height - (what?.marginAbove ?? 0)
+        width: what?.width ?? 0
+        height: what?.height ?? 0
+        source: what?.image ?? ""
+        isWhole: true
+    }
+    SubtitleOverlay { anchors.fill: parent; subtitles: player.controls.subtitles }
+    PlayerPanel {
+        id: panel
+        anchors.fill: parent
+        controls: player.controls
+        dataSource: player.dataSource
+        opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
+        visible: opacity > 0
+        onBackRequested: player.page.GoBack()
+
+        Behavior on opacity { NumberAnimation { duration: Theme.calm } }
+    }
+    MessageBar {
+        anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: 128 }
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        message: player.dataSource.modelessMessage
+        floating: true
+        closable: isError
+    }
+    PostPlayOverlay {
+        id: postPlay
+        anchors.fill: parent
+        page: player.page
+        postPlay: player.dataSource.postPlay
+    }
+}

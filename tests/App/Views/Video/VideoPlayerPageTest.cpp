@@ -1,0 +1,105 @@
+#include "ScriptedPlayer.h"
+
+#include <App/Pages/NavigationHelper.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Video/VideoPlayerPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using namespace std::chrono_literals;
+
+/// A person in front of a film, and one with a remote control.
+class VideoPlayerPageTest : public WindowTest {
+protected:
+    void SetUp() override {
+        player = Async::Make<ScriptedPlayer>();
+        // Before the program does it; of two the first counts.
+        NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
+                                        NavigationPage::VideoPlayerPage,
+                                        [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        Open("/library/metadata/91", "The Lower Road");
+    }
+
+    void TearDown() override {
+        WindowTest::TearDown();
+        player.reset();
+    }
+
+    /// An episode in the middle of its season.
+    void Open(const QString& address, const QString& title) {
+        const auto client = TavuNet::TavuClient::FromPrimaryServer();
+        const auto episode = Await(client->GetContainerAsync(address))->Children().front();
+        ASSERT_EQ(episode->GetTitle(), title);
+        const auto season = Await(client->GetContainerAsync(episode->Get("parentKey") + "/children"));
+        const auto queue = Await(ApplicationPlayQueueManager::Current()->CreatePlayQueueAsync(
+            {.container = season, .selectedItem = episode, .origin = "preplay"}));
+        Await(PageNavigation::Current()->NavigateSafelyAsync(
+            NavigationPage::VideoPlayerPage,
+            PlayQueuePageNavigationParams{.queue = queue, .playbackOrigin = "preplay"}));
+        ASSERT_TRUE(Eventually([&] { return player->sources.size() == 1; }));
+        player->Begin(54min);
+        ASSERT_EQ(player->State(), PlayerState::Playing);
+        ASSERT_TRUE(Shows("Pause"));
+    }
+
+    VideoPlayerPage& Page() { return dynamic_cast<VideoPlayerPage&>(*PageNavigation::Current()); }
+    bool IsHidden(const QString& text) {
+        return Eventually([&] { return Find(text) == nullptr; });
+    }
+    void WaitForControlsToGo() {
+        program->clock.Turn(VideoPlayerInteractiveViewModel::AutoHideInterval);
+        ASSERT_TRUE(IsHidden("Pause"));
+    }
+    bool HasPointer() { return Window().cursor().shape() != Qt::BlankCursor; }
+
+    StandIn::MediaServer server;
+    static inline std::shared_ptr<ScriptedPlayer> player;
+};
+
+TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
+    TakePicture(Window(), "player");
+    WaitForControlsToGo();
+    EXPECT_FALSE(HasPointer());
+
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_TRUE(Shows("Pause"));
+    EXPECT_TRUE(HasPointer());
+    EXPECT_EQ(Window().activeFocusItem(), Find("Pause")) << "the key that brought them does nothing else";
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    EXPECT_EQ(player->State(), PlayerState::Paused);
+
+    program->clock.Turn(1min);
+    EXPECT_TRUE(IsShown("Play")) << "they stay while nothing plays";
+    QTest::keyClick(&Window(), Qt::Key_Up);
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    const auto wanted = player->Last().startPosition + 20s;
+    EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; })) << "a moment after the last key";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
+}
+
+TEST_F(VideoPlayerPageTest, ObeysAController) {
+    const auto type = [](TavuNet::MediaType type) { return std::optional(type); };
+    Await(Page().PauseAsync(type(TavuNet::MediaType::Music)));
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+    Await(Page().PauseAsync(type(TavuNet::MediaType::All)));
+    EXPECT_EQ(player->State(), PlayerState::Paused);
+    Await(Page().SeekToAsync(10min, {}));
+    EXPECT_EQ(player->Position(), 10min);
+    Await(Page().SetVolumeAsync(0.5, type(TavuNet::MediaType::Video)));
+    EXPECT_EQ(Page().Controls()->VolumePercent(), 50);
+
+    const auto timelines = Page().GetTimelineData(TimelineDataTarget::Controller);
+    EXPECT_EQ(timelines.location, TavuNet::PlayerLocation::FullScreenVideo);
+    EXPECT_EQ(timelines.video->position, 10min);
+    EXPECT_EQ(timelines.video->playState, TavuNet::TimelineState::Paused);
+    Await(Page().StopAsync({}));
+    EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
+}
