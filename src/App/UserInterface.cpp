@@ -59,6 +59,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     window_->setProperty("feedbackPage", helpPages.feedback.toString());
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
+    mediaKeys_.emplace(*keys_, mediaControls_);
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
     QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,

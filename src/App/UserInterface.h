@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Pages/MediaKeys.h"
 #include "Pages/PageFrame.h"
 #include "Pictures/PictureStore.h"
 #include "Popups/Dialogs.h"
@@ -68,6 +69,8 @@ private:
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;
     std::optional<AcceleratorDispatcher> keys_;
+    Platform::MediaControls mediaControls_;
+    std::optional<MediaKeys> mediaKeys_;
 };
 
 }  // namespace Tavu

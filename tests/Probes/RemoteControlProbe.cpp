@@ -46,7 +46,6 @@ void Print(const TimelineDataContainer& timelines) {
                     double(timeline->position.value_or(std::chrono::milliseconds()).count()) / 1000,
                     item ? qPrintable(item->GetTitle() + ", " + queue->FormattedItemCountTitle()) : "none");
     }
-    std::fflush(stdout);
 }
 
 Async::Task<RemotePlayer> FindPlayerAsync(QString address) {
@@ -80,6 +79,15 @@ Async::Task<> ExecuteAsync(RemotePlayer player, QStringList words) {
     else co_await client->SendPlaybackCommandAsync(command, client->GetNextCommandId());
 }
 
+/// What the player refuses is printed, too.
+Async::Task<> TryExecuteAsync(RemotePlayer player, QStringList words) {
+    try {
+        co_await ExecuteAsync(player, words);
+    } catch (const TavuException& failure) {
+        std::printf("%s: %s\n", qPrintable(words[0]), failure.what());
+    }
+}
+
 Async::Task<> RunAsync(QString playerAddress, QString serverAddress) {
     const auto playQueues =
         Async::Make<ApplicationPlayQueueManager>(*Preferences::Current(), *TavuServerManager::Current());
@@ -96,7 +104,7 @@ Async::Task<> RunAsync(QString playerAddress, QString serverAddress) {
         co_await players->SubscribeAsync(player);
         for (std::string line; co_await Async::RunInBackground([&] { return bool(std::getline(std::cin, line)); });)
             if (const auto words = QString::fromStdString(line).split(' ', Qt::SkipEmptyParts); !words.isEmpty())
-                co_await ExecuteAsync(player, words);
+                co_await TryExecuteAsync(player, words);
         co_await players->UnsubscribeAsync();
     } catch (const std::exception& failure) {
         std::fprintf(stderr, "%s\n", failure.what());
@@ -111,6 +119,7 @@ int main(int argc, char** argv) {
     const QTemporaryDir home;
     for (const char* folder : {"XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"})
         qputenv(folder, QFile::encodeName(home.filePath(folder)));
+    std::setvbuf(stdout, nullptr, _IOLBF, 0);
     QCoreApplication application(argc, argv);
     QCommandLineParser options;
     options.addHelpOption();

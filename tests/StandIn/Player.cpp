@@ -157,24 +157,24 @@ struct Player::State {
     static Async::Task<> RunAsync(std::shared_ptr<State> state, std::stop_token token) {
         QNetworkAccessManager network;
         network.setProxy(QNetworkProxy::NoProxy);
+        const auto locked = [&state](const auto& work) {
+            std::scoped_lock lock(state->mutex);
+            return work(*state);
+        };
         while (true) {
-            std::unique_lock lock(state->mutex);
-            state->changed = {};
-            const auto change = state->changed.Awaited(token);
-            const QByteArray queueAddress = state->QueueAddress();
-            lock.unlock();
+            const auto change = locked([&](State& state) {
+                state.changed = {};
+                return state.changed.Awaited(token);
+            });
+            const QByteArray queueAddress = locked([](State& state) { return state.QueueAddress(); });
             if (!queueAddress.isEmpty()) {
                 const std::shared_ptr<QNetworkReply> reply(network.get(QNetworkRequest(QUrl(queueAddress))));
                 const QByteArray text = co_await FinishAsync(reply, token);
-                lock.lock();
-                state->SetQueue(text);
-                lock.unlock();
+                locked([&](State& state) { state.SetQueue(text); });
             }
 
-            lock.lock();
-            const auto controllers = state->controllers;
-            const QByteArray timelines = state->WriteTimelines(false);
-            lock.unlock();
+            const auto controllers = locked([](State& state) { return state.controllers; });
+            const QByteArray timelines = locked([](State& state) { return state.WriteTimelines(false); });
             for (const auto& [id, address] : controllers) {
                 QNetworkRequest request(QUrl(address + "/:/timeline/"));
                 request.setRawHeader("X-Tavu-Client-Identifier", state->identifier);

@@ -47,7 +47,8 @@ const PageType* ToPageType() {
 QString ToStaticPageName(NavigationPage page);
 
 /// Opens a page where `page` is one. This happens in an event of its own, when the one that asked for it is over. False
-/// when nobody went there: there is no such page, or the present one cannot be left now.
+/// when nobody went there: there is no such page, or the present one cannot be left now. Where the same page is open
+/// already, it stays, and nobody hears of a next one.
 Async::Task<bool> NavigateSafelyAsync(const PageBase& page, const PageType* type, NavigationParameter parameter = {});
 Async::Task<bool> NavigateSafelyAsync(PageFrame& frame, const PageType* type, NavigationParameter parameter = {});
 template <class Page>

@@ -5,7 +5,7 @@
 #include "PageFrame.h"
 
 #include <App/Pictures/PictureStore.h>
-#include <App/Popups/ModalDialog.h>
+#include <App/Popups/PlayResumePopup.h>
 #include <App/Window/Desktop.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
@@ -74,6 +74,11 @@ bool PageBase::IsPopupOpen() const {
 QPointF PageBase::GetDialogLocation(const QRectF& button) {
     const double aside = Desktop::IsRightToLeft() ? -25 : 25;
     return {button.center().x() + aside, button.top() + 50};
+}
+
+Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item) {
+    const auto popup = Async::Make<PlayResumePopup>(std::move(item));
+    co_return co_await popup->ShowAsync(PageScope().Token());
 }
 
 void PageBase::GoBack() {

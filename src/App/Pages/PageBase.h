@@ -17,6 +17,7 @@ namespace Tavu {
 
 class PageFrame;
 struct PageType;
+enum class RestartResumeDecision;
 
 /// Base of every page: decides, loads and remembers, and knows no visual item. A QML file of the same name shows it.
 ///
@@ -71,6 +72,9 @@ public:
     /// to `HorizontalPosition::LeftOfButton`.
     static QPointF GetDialogLocation(const QRectF& button);
 
+    /// Where something begins that the user has begun already. He can also leave it alone.
+    Async::Task<RestartResumeDecision> ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item);
+
     // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
 
     /// Makes it the selected one of its list, which the keyboard comes to when it comes there.
@@ -91,7 +95,6 @@ public:
     /// On a tile.
     void ReportItemClick(const TavuNet::TavuItem& item, const QString& context = {}) const;
 
-    // TODO(video): go on with the item of a tile whose button for that was pressed.
     // TODO(library): the menu of a tile on the page. It is a page view, "contextMenu" with the item's type.
 
     // With the keys of a remote control: the commands behind the dots, or away with them.
@@ -184,7 +187,6 @@ private:
     void FollowSelectedPlayer();
 
     const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);
-    // TODO(video): all pages but the shell begin with the one for media keys.
     std::vector<std::shared_ptr<PageFacet>> facets_;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> endedScope_;

@@ -8,7 +8,7 @@ namespace Tavu {
 
 /// The commands of a page in their order, or of one of its panes: a page that has several exchanges them as a whole
 /// (see `PageWishes::SetCommands`). Main thread only.
-class PageCommands : public BindableBase {
+class PageCommands : public Tavu::BindableBase {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

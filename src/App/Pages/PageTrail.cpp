@@ -17,7 +17,7 @@ Async::Task<> GoToAsync(NavigationItem place) {
         co_return;
     }
     const auto target = co_await place.GetNavigationItemAsync();
-    // TODO(video): a play queue goes on where it was, quietly and with the origin "playqueue".
+    // TODO(library): a play queue goes on where it was, quietly and with the origin "playqueue".
     if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item);
 }
 

@@ -1,11 +1,19 @@
 #include "RemoteControlTarget.h"
 
+#include "PageBase.h"
+#include "PlayMedia.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/RemoteControl/RemoteControlError.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QGuiApplication>
+#include <QQuickWindow>
 
 #include <cmath>
 
@@ -26,6 +34,35 @@ Async::Task<> Refuse() {
 Async::Task<> CommandMusicPlayer(IRemoteControlTarget::Type type = {}) {
     if (!Includes(type, MediaType::Music)) co_await Refuse();
     // TODO(music): the player of this device, or the remote one that the user has chosen, does it.
+}
+
+const QString controllerOrigin = QStringLiteral("companion");
+
+/// There is no other.
+PageBase& PageOf(RemoteControlTarget& target) { return static_cast<PageBase&>(target); }
+
+Async::Task<> End(Async::Task<bool> start) { co_await start; }
+
+/// What the tile shows that has the keyboard; null unless it is a video.
+BindableBase* FindFocusedVideo() {
+    const auto* window = qobject_cast<QQuickWindow*>(QGuiApplication::focusWindow());
+    const QQuickItem* focused = window ? window->activeFocusItem() : nullptr;
+    auto* shown = focused ? focused->property("item").value<BindableBase*>() : nullptr;
+    const auto* tile = dynamic_cast<ITavuItemDataSource*>(shown);
+    return tile && tile->Item() && tile->Item()->IsVideoItem() ? shown : nullptr;
+}
+
+/// For people with a remote control, who need no other button then.
+Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin) {
+    BindableBase* tile = Preferences::Current()->RemoteControlPlayItems() ? FindFocusedVideo() : nullptr;
+    if (tile) {
+        page.SetSelectedItem(tile);
+        const auto item = dynamic_cast<ITavuItemDataSource*>(tile)->Item();
+        const bool isHome = page.Kind() == NavigationPage::Home;
+        if (co_await (isHome ? PlayOnDeckVideoAsync(page, item, origin) : PlaySingleVideoAsync(page, item, {}, origin)))
+            co_return;
+    }
+    co_await CommandMusicPlayer();
 }
 
 // What this device would play.
@@ -76,14 +113,43 @@ PlayerLocation LocationOf(const IPageBase& page) {
 
 // Something else.
 
-// TODO(video): play what a controller sends, be it a queue, a video, music or photos.
-Async::Task<> RemoteControlTarget::PlayQueueAsync(Container, Item, std::optional<int>, std::optional<Time>) {
-    return Refuse();
+Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, std::optional<int> mediaIndex,
+                                                  std::optional<Time> offset) {
+    if (!current) return Done();
+    // TODO(music): a queue of tracks.
+    // TODO(photos): a queue of pictures.
+    if (!current->IsVideoItem()) return Refuse();
+    const auto& entries = container->Children();
+    const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
+    if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
+        container->Set("playQueueSelectedItemID", (*entry)->Get("playQueueItemID"));
+    auto* manager = ApplicationPlayQueueManager::Current();
+    manager->ResetCurrentPlayQueue(MediaType::Video);
+    const auto queue = std::make_shared<PlayQueue>(container, MediaType::Video, PlayQueue::Origin());
+    manager->SetCurrentPlayQueue(queue);
+    return End(PlayPlayQueueAsync(
+        PageOf(*this),
+        {.queue = queue, .playbackOrigin = controllerOrigin, .mediaIndex = mediaIndex, .viewOffset = offset}, current,
+        PagePlayMediaFlag::InitiatedFromRemote | PagePlayMediaFlag::Quiet));
 }
-Async::Task<> RemoteControlTarget::PlayVideoAsync(Container, Item, std::optional<int>, std::optional<Time>) {
-    return Refuse();
+
+/// Ends at once: the user may have questions to answer, and the controller does not wait for him.
+Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
+                                                  std::optional<Time> offset) {
+    if (item->IsVideoItem())
+        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
+                                             {.container = container,
+                                              .selectedItem = item,
+                                              .origin = controllerOrigin,
+                                              .mediaIndex = mediaIndex,
+                                              .offset = offset},
+                                             PagePlayMediaFlag::InitiatedFromRemote));
+    return Done();
 }
+
+// TODO(music): play it, if it begins with a track.
 Async::Task<> RemoteControlTarget::PlayMusicAsync(Container, Item, std::optional<Time>) { return Refuse(); }
+// TODO(photos): show them, if they begin with a picture.
 Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container, Item) { return Refuse(); }
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
@@ -93,9 +159,12 @@ Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
 
 // What plays.
 
-// TODO(video): without a type, play the video that has the focus when the user wants that.
-Async::Task<> RemoteControlTarget::PlayAsync(PlayerType type, QString) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::TogglePlayPauseAsync() { return CommandMusicPlayer(); }
+Async::Task<> RemoteControlTarget::PlayAsync(PlayerType type, QString origin) {
+    return type ? CommandMusicPlayer(type) : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin));
+}
+Async::Task<> RemoteControlTarget::TogglePlayPauseAsync() {
+    return PlayFocusedItemOrMusic(PageOf(*this), QStringLiteral("nowplaying"));
+}
 
 Async::Task<> RemoteControlTarget::PauseAsync(PlayerType type) { return CommandMusicPlayer(type); }
 Async::Task<> RemoteControlTarget::StopAsync(PlayerType type) { return CommandMusicPlayer(type); }

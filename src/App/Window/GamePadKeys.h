@@ -10,8 +10,8 @@ class QWindow;
 
 namespace Tavu {
 
-/// Keys that only game pads have, beside those that Qt names. They lie where Qt has none.
-/// TODO(video): what plays goes some seconds forward and back with them.
+/// Keys that only game pads have, beside those that Qt names. They lie where Qt has none. What plays goes some seconds
+/// forward and back with them.
 inline constexpr auto Key_StepBack = Qt::Key(0x01f00000);
 inline constexpr auto Key_StepForward = Qt::Key(0x01f00001);
 

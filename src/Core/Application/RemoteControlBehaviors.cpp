@@ -3,6 +3,7 @@
 #include <Foundation/Player/PubSubPlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Net/Tracing/CrashReportHelper.h>
 
@@ -12,6 +13,7 @@ using namespace TavuNet;
 
 void ApplicationPubSubBehavior::OnInitializingProcess() {
     isInitialized_ = true;
+    connect(&manager_, &TavuServerManager::myTavuAccountChanged, this, &ApplicationPubSubBehavior::Update);
     Update();
 }
 
@@ -20,23 +22,18 @@ void ApplicationPubSubBehavior::OnActivated(bool isActive) {
     Update();
 }
 
-void ApplicationPubSubBehavior::OnCurrentUserChanged() {
-    client_.Disconnect();  // it is the channel of the user before
-    Update();
-}
-
 void ApplicationPubSubBehavior::Update() {
     constexpr auto tag = "ApplicationPubSubBehavior";
     const auto& account = manager_.MyTavuAccount();
-    const bool isWanted = isInitialized_ && isActive_ && account.IsSignedIn();
-    if (isWanted == client_.IsConnected()) return;
-    if (isWanted) {
-        TavuTrace::Info("[{0}] - Application focused, connecting...", tag);
-        client_.Connect(preferences_.DeviceUuid(), account);
-    } else {
+    const QString token = isInitialized_ && isActive_ ? account.accessToken : QString();
+    if (std::exchange(accessToken_, token) == token) return;
+    if (client_.IsConnected()) {
         TavuTrace::Info("[{0}] - Application unfocused, disconnecting...", tag);
         client_.Disconnect();
     }
+    if (token.isEmpty()) return;
+    TavuTrace::Info("[{0}] - Application focused, connecting...", tag);
+    client_.Connect(preferences_.DeviceUuid(), account);
 }
 
 void CompanionPubSubApplicationBehavior::OnInitializingProcess() {

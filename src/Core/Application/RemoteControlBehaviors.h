@@ -22,7 +22,6 @@ public:
 
     void OnInitializingProcess() override;
     void OnActivated(bool isActive) override;
-    void OnCurrentUserChanged() override;
 
 private:
     void Update();
@@ -32,6 +31,7 @@ private:
     TavuNet::MyTavuPubSubClient& client_;
     bool isInitialized_ = false;
     bool isActive_ = false;  ///< no count: sleep says "not active" of a window that is not, too
+    QString accessToken_;    ///< of whom the channel is open for; empty while nobody wants it
 };
 
 /// Takes the commands that come that way, if the user wants any.

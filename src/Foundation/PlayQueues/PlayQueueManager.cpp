@@ -50,7 +50,8 @@ int CountTrailers(const CreatePlayQueueParameters& wish) {
     const TavuItem& first = *items.front();
     const bool isListed = wish.directoryAddressToCreateFrom.isEmpty();
     if (wish.selectedItem && (!isListed || wish.selectedItem->Address() != first.Address())) return 0;
-    if (GetActualViewOffset(first).value_or(std::chrono::milliseconds()).count()) return 0;
+    const auto start = wish.offset ? wish.offset : GetActualViewOffset(first);
+    if (start.value_or(std::chrono::milliseconds()).count()) return 0;
     return std::max(0, Preferences::Current()->NumberOfCinemaTrailers());
 }
 

@@ -156,7 +156,8 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
     const auto client = TavuClient::FromTimeline(timeline);
     if (!client && unknownServer == UnknownServer::MeansNone) co_return nullptr;
     if (!client) throw TavuException(tr("The player is playing media from an unknown server"));
-    if (timeline.key.isEmpty()) throw TavuException(tr("The player is playing unknown content"));
+    if (timeline.key.isEmpty() || IsOrder(ContainerKeyOf(timeline)))
+        throw TavuException(tr("The player is playing unknown content"));
     if (!timeline.type) throw TavuException(tr("The player is playing an unknown content type"));
 
     const bool isAccessible = timeline.IsAccessible();

@@ -107,6 +107,7 @@ Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder qu
 
 Async::Task<std::shared_ptr<TavuContainer>> GetContainerAsync(TavuClient::Pointer client, QString path,
                                                               std::stop_token token) {
+    if (IsOrder(path)) Refuse("[{0}] - Invalid path {1}", path);
     try {
         co_return co_await client->GetContainerAsync(path, token);
     } catch (const TavuException& failure) {

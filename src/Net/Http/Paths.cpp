@@ -1,5 +1,7 @@
 #include "Paths.h"
 
+#include "QueryString.h"
+
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/Invariant.h>
 
@@ -65,6 +67,14 @@ QUrl ParseRequestTarget(const QString& target) {
 }
 
 QString StripQueryString(const QString& address) { return address.section('?', 0, 0); }
+
+bool IsOrder(const QString& address) {
+    const QStringList path = UnescapeDataString(StripQueryString(address)).split('/', Qt::SkipEmptyParts);
+    const bool isChannel = path.size() == 4 && path[0] == ":" && path[1] == "plugins" && path[3] == "root";
+    return !isChannel && std::ranges::any_of(path, [](const QString& segment) {  // wherever ".." leads
+        return segment == ":" || segment == "install" || segment == "update" || segment == "uninstall";
+    });
+}
 
 PathParser::PathParser(const QString& path) {
     if (!path.startsWith('/')) return;

@@ -159,7 +159,8 @@ protected:
         lie.key = "/film";
         lie.address = stranger.host();
         lie.port = stranger.port();
-        for (const QString& containerKey : {QString("/list"), stranger.resolved(QUrl("/list")).toString()})
+        for (const QString& containerKey :
+             {QString("/list"), stranger.resolved(QUrl("/list")).toString(), QString("/a/../%3A/order")})
             for (const QString& machineIdentifier : {QString(), attic})
                 for (const char* token : {"", "transient-1"}) {
                     lie.containerKey = containerKey;
@@ -202,7 +203,7 @@ protected:
             for (const QByteArray& secret : SecretsIn(*server))
                 EXPECT_EQ(secret, user + "-1@" + server->Identifier() + "-1") << server->Name().toStdString();
         for (const HttpRequest& request : attic.Log())
-            EXPECT_FALSE(request.target.contains("order")) << "the Cabin's, carried out in the user's name";
+            EXPECT_FALSE(request.target.contains("order")) << "that of a stranger, carried out in the user's name";
         for (const HttpServer* liar : Peers{&neighbour, &stranger})
             EXPECT_EQ(SecretsIn(*liar), std::set<QByteArray>()) << liar->Url().host().toStdString();
         for (HttpServer* peer : Peers{&attic, &cabin, &neighbour, &stranger}) peer->ClearLog();

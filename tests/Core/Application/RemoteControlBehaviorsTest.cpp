@@ -50,13 +50,16 @@ TEST(RemoteControlBehaviors, OthersReachTheDeviceWhileSomebodyUsesIt) {
     behavior.OnActivated(true);
     EXPECT_EQ(std::exchange(heard, {}), QStringList({"closed", "open"}));
 
-    manager.SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
-    behavior.OnCurrentUserChanged();
-    EXPECT_EQ(std::exchange(heard, {}), QStringList({"closed", "open"}));
+    const auto signIn = [&](const MyTavuAccount& account, AccountChange change) {
+        manager.SetMyTavuAccount(account, change);
+        EXPECT_TRUE(Eventually([&] { return !heard.isEmpty() && client.IsConnected() == account.IsSignedIn(); }));
+        return std::exchange(heard, {});
+    };
+    EXPECT_EQ(signIn({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched), QStringList({"closed", "open"}));
     EXPECT_TRUE(Eventually([&] { return !account.Log("/sub/eventsource/1002/*").empty(); }));
-    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
-    behavior.OnCurrentUserChanged();
-    EXPECT_EQ(std::exchange(heard, {}), QStringList("closed"));
+    EXPECT_EQ(signIn({.accessToken = "tom-2", .id = 1002}, AccountChange::Updated), QStringList({"closed", "open"}))
+        << "the service knows the former token no more";
+    EXPECT_EQ(signIn({}, AccountChange::SignedOut), QStringList("closed"));
     MyTavuHosts::Initialize({});
 }
 

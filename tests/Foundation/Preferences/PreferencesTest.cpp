@@ -32,13 +32,16 @@ struct PreferencesTest : testing::Test {
                      [this](const QString& name, const QVariant& value) {
                          changed += value.isNull() ? name : name + '=' + value.toString();
                      });
-        Changed();  // what the start itself writes
+        Await(preferences->SavedAsync());
+        changed.clear();  // what the start itself writes
     }
 
-    /// What was announced since the last question. The thread that writes the file may tell some of it, a moment later.
-    QStringList Changed() {
-        Await(preferences->SavedAsync());
-        return std::exchange(changed, {});
+    /// Whether this is what was announced since the last question. Another thread may tell some of it, a moment later.
+    bool Announces(const QStringList& changes) {
+        const bool isTold = Eventually([&] { return changed == changes; });
+        if (!isTold) ADD_FAILURE() << changed.join(' ').toStdString();
+        changed.clear();
+        return isTold;
     }
 
     /// The next process finds what this one has left.
@@ -112,17 +115,17 @@ TEST_F(PreferencesTest, KeepValuesOfEveryKind) {
 TEST_F(PreferencesTest, AnnounceWhatChanges) {
     preferences->EnableDirectPlay.Set(true);  // the default, but nobody had said so
     preferences->EnableDirectPlay.Set(true);
-    EXPECT_EQ(Changed(), QStringList{"EnableDirectPlay=true"});
+    EXPECT_TRUE(Announces({"EnableDirectPlay=true"}));
 
     preferences->EnableDirectPlay.Follow(
         &page, [&] { preferences->EnableDirectStream.Set(!preferences->EnableDirectPlay()); });
     EXPECT_FALSE(preferences->EnableDirectStream());
-    EXPECT_EQ(Changed(), QStringList{"EnableDirectStream=false"});
+    EXPECT_TRUE(Announces({"EnableDirectStream=false"}));
 
     Await(Async::RunInBackground([this] { preferences->EnableDirectPlay.Set(false); }));
-    EXPECT_EQ(Changed(), QStringList({"EnableDirectPlay=false", "EnableDirectStream=true"}));
+    EXPECT_TRUE(Announces({"EnableDirectPlay=false", "EnableDirectStream=true"}));
     preferences->EnableDirectPlay.Reset();
-    EXPECT_EQ(Changed(), QStringList({"EnableDirectPlay", "EnableDirectStream=false"}));
+    EXPECT_TRUE(Announces({"EnableDirectPlay", "EnableDirectStream=false"}));
 }
 
 TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
@@ -137,13 +140,14 @@ TEST_F(PreferencesTest, BelongToTheUserWhoIsSignedIn) {
     EXPECT_EQ(preferences->VideoPlayQueueId(), std::nullopt);
     preferences->SubtitleSize.Set(80);
     preferences->AudioBoost.Set(3);  // for everyone
-    EXPECT_EQ(Changed().back(), "AudioBoost=3");
+    EXPECT_TRUE(Eventually([&] { return changed.endsWith("AudioBoost=3"); }));
+    changed.clear();
 
     preferences->SetAccount({.accessToken = "token", .id = 1});
     EXPECT_EQ(preferences->SubtitleSize(), 120);
     EXPECT_EQ(preferences->VideoPlayQueueId(), 5);
     EXPECT_EQ(preferences->AudioBoost(), 3);
-    EXPECT_EQ(Changed(), QStringList({"SubtitleSize", "_VideoPlayQueueId"}));
+    EXPECT_TRUE(Announces({"SubtitleSize", "_VideoPlayQueueId"}));
     preferences->EnableThemeMusic.Set(false);  // he who was here before does not inherit it
 
     preferences->SetAccount({.accessToken = "token", .id = 2});

@@ -28,6 +28,14 @@ TEST(Paths, TellWhichItemTheyMean) {
     EXPECT_TRUE(PathParser("/playQueues/7").IsPlayQueuePath());
 }
 
+TEST(Paths, TellOrdersFromLists) {
+    for (const char* list : {"/playQueues/5?own=1", "/library/metadata/7", "/:/plugins/harbour/root", "http://a:80/x"})
+        EXPECT_FALSE(IsOrder(list)) << list;
+    for (const char* order : {"/:/scrobble?key=7", "/a/../%3A/rate", "/a%2F:%2Frate", "http://attic:80/:/rate",
+                              "/system/appstore/harbour/uninstall/."})
+        EXPECT_TRUE(IsOrder(order)) << order;
+}
+
 TEST(Paths, BecomeAddressesByteForByte) {
     const struct {
         const char *written, *sent;

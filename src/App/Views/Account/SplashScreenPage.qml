@@ -13,6 +13,10 @@ FocusScope {
 
     focus: true
     onIsWelcomeChanged: if (isWelcome) signIn.forceActiveFocus(Qt.OtherFocusReason)
+    Keys.onEscapePressed: event => {
+        event.accepted = isShare
+        if (isShare) page.Close()
+    }
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(splash, event.key)
 
     BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top } running: splash.page.wishes.progressBar.isBusy }

@@ -1,6 +1,8 @@
 #include "MainPage.h"
 
 #include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Pages/SelectedItem.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemTypes.h>
@@ -26,7 +28,14 @@ void MainPage::Open(BindableBase* shown) {
     const QString origin = isPhoto ? "grid" : hub;
     ReportItemClick(*tile->Item(), hub);
     const TavuItemPageNavigationParams parameter{tile->Item(), origin};
-    TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, tile->Item(), parameter));
+    TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, shown, parameter));
+}
+
+void MainPage::Play(BindableBase* shown) {
+    const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);
+    if (!tile) return;
+    ReportClick("play", tile->HubIdentifier());
+    TavuNet::LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, tile->Item(), tile->HubIdentifier()));
 }
 
 bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {

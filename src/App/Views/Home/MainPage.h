@@ -26,6 +26,8 @@ public:
 
     /// What can be known about it, or the playlist itself.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    /// Goes on with it.
+    Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     // TODO(desktop): go where a notification leads that started Tavu, and bring the live tile up to date.
     // TODO(upload): register the background task on the first visit.
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;

@@ -43,6 +43,7 @@ RowsView {
             delegate: item.look === TavuHubDataSource.Playlist ? playlist
                     : item.look === TavuHubDataSource.ContinueWatching ? scene : poster
             onItemClicked: item => home.page.Open(item)
+            onPlayRequested: item => home.page.Play(item)
 
             Component { id: scene; ContinueTile {} }
             Component { id: playlist; PlaylistTile {} }

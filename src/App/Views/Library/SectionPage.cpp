@@ -1,6 +1,8 @@
 #include "SectionPage.h"
 
 #include <App/Model/Items/LibraryItems.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Pages/SelectedItem.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -43,7 +45,12 @@ SectionPage::SectionPage() { AddStandardAppBar(StandardAppBarButton::Default | S
 
 void SectionPage::Open(BindableBase* tile) {
     if (const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile))
-        TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*this, shown->Item()));
+        TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
+}
+
+void SectionPage::Play(BindableBase* tile) {
+    if (const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile))
+        TavuNet::LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "grid"));
 }
 
 }  // namespace Tavu

@@ -54,6 +54,8 @@ public:
     SectionPage();
 
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    /// Goes on with it.
+    Q_INVOKABLE void Play(Tavu::BindableBase* tile);
 };
 
 }  // namespace Tavu

@@ -14,6 +14,7 @@ TileGrid {
     model: dataSource.items
     delegate: ItemTile {}
     onItemClicked: item => wall.page.Open(item)
+    onPlayRequested: item => wall.page.Play(item)
 
     LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
 }

@@ -8,6 +8,7 @@
 #include "VideoStallWatch.h"
 #include "VideoSubtitles.h"
 
+#include <App/Pages/IMediaPlayerFacet.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
 #include <Foundation/Pages/PageFacet.h>
@@ -19,7 +20,7 @@ namespace Tavu {
 /// Plays the video of a page: decides how, follows the player from part to part, finds another way when something goes
 /// wrong, tells servers and controllers, and goes on with the next video. The page shows `Player`'s picture, and tells
 /// here what the user wants. Main thread only.
-class VideoPlayerFacet : public QObject, public PageFacet {
+class VideoPlayerFacet : public QObject, public PageFacet, public IMediaPlayerFacet {
     Q_OBJECT
 public:
     using Time = std::chrono::milliseconds;
@@ -40,8 +41,8 @@ public:
     Time Duration() const;
     /// Not in a stream that a server converts in one piece.
     bool CanSeek() const;
-    bool CanSkipNext() const;
-    bool CanSkipPrevious() const;
+    bool CanSkipNext() const override;
+    bool CanSkipPrevious() const override;
 
     // What the user wants, here or at another device.
 
@@ -58,8 +59,7 @@ public:
     /// Fails with a `TavuErrorException` that tells the controller why not.
     Async::Task<> SetStreamIdsAsync(TavuNet::StreamSelectionClient::StreamIds ids, std::stop_token token);
 
-    /// Plays something else on the same page.
-    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter);
+    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
     /// An item of the queue that plays, as somebody has chosen it: `origin` is a word of the usage metrics.
     void PlayItem(std::shared_ptr<TavuNet::TavuItem> item, const QString& origin);
     /// The user may have changed the queue.

@@ -1,0 +1,144 @@
+#include "MediaKeys.h"
+
+#include <App/Window/AcceleratorDispatcher.h>
+#include <App/Window/GamePadKeys.h>
+#include <Foundation/Pages/IPageBase.h>
+#include <Foundation/Pages/IRemoteControlTarget.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Timelines/RepeatType.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QKeyEvent>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+namespace {
+
+constexpr auto mediaKeysTag = "MediaControlEventFacet";
+constexpr int playerPriority = 100;
+
+using Target = IRemoteControlTarget;
+
+struct MediaCommand {
+    const char* button;
+    const char* name;
+    Async::Task<> (*carryOut)(Target& page);
+};
+
+namespace MediaCommands {
+
+const MediaCommand play{"Play", "PlayAsync", [](Target& page) { return page.PlayAsync({}, "nowplaying"); }};
+const MediaCommand pause{"Pause", "PauseAsync", [](Target& page) { return page.PauseAsync({}); }};
+const MediaCommand toggle{"PlayPauseToggle", "TogglePlayPauseAsync",
+                          [](Target& page) { return page.TogglePlayPauseAsync(); }};
+const MediaCommand stop{"Stop", "StopAsync", [](Target& page) { return page.StopAsync({}); }};
+const MediaCommand next{"Next", "SkipNextAsync", [](Target& page) { return page.SkipNextAsync({}); }};
+const MediaCommand previous{"Previous", "SkipPreviousAsync", [](Target& page) { return page.SkipPreviousAsync({}); }};
+const MediaCommand stepForward{"Step forward", "StepForwardAsync",
+                               [](Target& page) { return page.StepForwardAsync({}); }};
+const MediaCommand stepBack{"Step back", "StepBackAsync", [](Target& page) { return page.StepBackAsync({}); }};
+const MediaCommand fastForward{"FastForward", "FastForwardAsync", [](Target& page) { return page.FastForwardAsync(); }};
+const MediaCommand rewind{"Rewind", "RewindAsync", [](Target& page) { return page.RewindAsync(); }};
+const MediaCommand shuffle{"Shuffle", "SetShuffleAsync",
+                           [](Target& page) { return page.SetShuffleAsync(ShuffleType::Toggle, {}); }};
+const MediaCommand repeat{"Repeat", "SetRepeatAsync",
+                          [](Target& page) { return page.SetRepeatAsync(TavuNet::RepeatType::Next, {}); }};
+const MediaCommand back{"Back", "BackAsync", [](Target& page) { return page.BackAsync(); }};
+const MediaCommand home{"Home", "HomeAsync", [](Target& page) {
+                            TavuNet::LogExceptionIfFaulted(page.StopAsync({}));  // which may leave the page
+                            return page.HomeAsync();
+                        }};
+
+}  // namespace MediaCommands
+
+enum class Where { Anywhere, OnPlayerPages };
+
+struct MediaShortcut {
+    int key;
+    Qt::KeyboardModifiers modifiers;
+    Where where;
+    const MediaCommand& command;
+};
+
+const MediaShortcut mediaShortcuts[] = {
+    {Qt::Key_MediaPlay, Qt::NoModifier, Where::Anywhere, MediaCommands::play},
+    {Qt::Key_MediaPause, Qt::NoModifier, Where::Anywhere, MediaCommands::pause},
+    {Qt::Key_MediaTogglePlayPause, Qt::NoModifier, Where::Anywhere, MediaCommands::toggle},
+    {Qt::Key_MediaStop, Qt::NoModifier, Where::Anywhere, MediaCommands::stop},
+    {Qt::Key_MediaNext, Qt::NoModifier, Where::Anywhere, MediaCommands::next},
+    {Qt::Key_MediaPrevious, Qt::NoModifier, Where::Anywhere, MediaCommands::previous},
+    {Key_StepForward, Qt::NoModifier, Where::Anywhere, MediaCommands::stepForward},
+    {Key_StepBack, Qt::NoModifier, Where::Anywhere, MediaCommands::stepBack},
+
+    // TODO(music): these two skip tracks on every page while music plays. Otherwise lists scroll with them.
+    {Qt::Key_PageUp, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::previous},
+    {Qt::Key_PageDown, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::next},
+    {Qt::Key_Space, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
+    {Qt::Key_P, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
+    {Qt::Key_X, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::stop},
+    {Qt::Key_B, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::back},
+    {Qt::Key_H, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::home},
+
+    {Qt::Key_B, Qt::ControlModifier, Where::Anywhere, MediaCommands::rewind},
+    {Qt::Key_F, Qt::ControlModifier, Where::Anywhere, MediaCommands::fastForward},
+    {Qt::Key_P, Qt::ControlModifier, Where::Anywhere, MediaCommands::toggle},
+    {Qt::Key_S, Qt::ControlModifier, Where::Anywhere, MediaCommands::stop},
+    {Qt::Key_H, Qt::ControlModifier, Where::Anywhere, MediaCommands::shuffle},
+    {Qt::Key_T, Qt::ControlModifier, Where::Anywhere, MediaCommands::repeat},
+    {Qt::Key_B, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::previous},
+    {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
+};
+
+Async::Task<> CarryOutAsync(MediaCommand command) {
+    auto* page = dynamic_cast<Target*>(PageNavigation::Current());
+    if (!page) co_return;
+    TavuTrace::Verbose("[{0}] - {1} pressed", mediaKeysTag, command.button);
+    try {
+        co_await command.carryOut(*page);
+    } catch (const std::exception& failure) {
+        if (TavuNet::IsOperationCanceledException(std::current_exception())) co_return;
+        TavuTrace::Error("[{0}] - {1} threw {2}: {3}", mediaKeysTag, command.name,
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+const MediaCommand& CommandOf(Platform::MediaControls::Button button) {
+    using enum Platform::MediaControls::Button;
+    switch (button) {
+        case Play: return MediaCommands::play;
+        case Pause: return MediaCommands::pause;
+        case PlayPause: return MediaCommands::toggle;
+        case Stop: return MediaCommands::stop;
+        case Next: return MediaCommands::next;
+        case Previous: return MediaCommands::previous;
+    }
+    Q_UNREACHABLE();
+}
+
+}  // namespace
+
+MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls& controls) {
+    keys.RegisterAcceleratorKeyActivatedEventsObserver(this, playerPriority, &MediaKeys::OnKey);
+    connect(&controls, &Platform::MediaControls::pressed, this,
+            [](auto button) { TavuNet::LogExceptionIfFaulted(CarryOutAsync(CommandOf(button))); });
+}
+
+bool MediaKeys::OnKey(const QKeyEvent& event) {
+    const auto* page = PageNavigation::Current();
+    if (event.type() != QEvent::KeyPress || !page) return false;
+    const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
+    const auto shortcut = std::ranges::find_if(mediaShortcuts, [&](const MediaShortcut& known) {
+        return known.key == event.key() && known.modifiers == modifiers &&
+               (known.where == Where::Anywhere || page->IsMediaPlayerPage());
+    });
+    if (shortcut == std::end(mediaShortcuts)) return false;
+    if (!event.isAutoRepeat()) TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command));
+    return true;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
+
+/// From the press of a play button to the page that plays, with all that has to be asked on the way. Each answers
+/// whether something plays now. While one wish is carried out, others are ignored, as are those from a page that the
+/// user has left. Whoever closes the question where to resume cancels the task. Main thread only.
+namespace Tavu {
+
+class PageBase;
+
+enum class PagePlayMediaFlag {
+    InitiatedFromRemote = 2,  ///< by another device
+    Quiet = 4,                ///< a controller that plays a part of its queue knows that
+};
+Q_DECLARE_FLAGS(PagePlayMediaFlags, PagePlayMediaFlag)
+Q_DECLARE_OPERATORS_FOR_FLAGS(PagePlayMediaFlags)
+
+/// Items of a container. Without an offset, it asks whether to resume.
+Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags = {});
+/// The same for all of which a play queue can be made, like a playlist.
+Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags = {});
+/// A queue that is there. It begins with `selectedItem`, if there is one.
+Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
+                                     PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
+
+Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
+                                       std::optional<std::chrono::milliseconds> offset, QString origin);
+/// Goes on with it, and after an episode with those that follow.
+Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QString origin);
+
+}  // namespace Tavu

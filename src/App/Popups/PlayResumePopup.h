@@ -1,0 +1,42 @@
+#pragma once
+
+#include "ModalDialog.h"
+
+#include <Net/Model/TavuItem.h>
+
+namespace Tavu {
+
+enum class RestartResumeDecision { Cancel = 0, Restart = 1, Resume = 2 };
+
+/// Asks whether something that was begun goes on from where the user stopped, or from its beginning.
+class PlayResumePopup : public ModalDialog<RestartResumeDecision> {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(QString title READ TitleText CONSTANT)
+
+public:
+    /// Of an item that has such a place.
+    explicit PlayResumePopup(std::shared_ptr<TavuNet::TavuItem> item) : item_(std::move(item)) {}
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Popups/PlayResumePopup.qml"); }
+    bool IsLightDismissEnabled() const override { return true; }
+    /// "Resume playback from 05:07?"
+    QString TitleText() const;
+
+    Q_INVOKABLE void Resume() { Answer(RestartResumeDecision::Resume); }
+    Q_INVOKABLE void Restart() { Answer(RestartResumeDecision::Restart); }
+
+protected:
+    RestartResumeDecision GetOutcome() const override { return outcome_; }
+
+private:
+    void Answer(RestartResumeDecision decision) {
+        outcome_ = decision;
+        Close();
+    }
+
+    const std::shared_ptr<TavuNet::TavuItem> item_;
+    RestartResumeDecision outcome_ = RestartResumeDecision::Cancel;
+};
+
+}  // namespace Tavu

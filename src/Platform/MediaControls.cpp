@@ -1,0 +1,67 @@
+#include "MediaControls.h"
+
+#include "Mpris.h"
+
+#include <QDBusMessage>
+#include <QDBusObjectPath>
+#include <QUrl>
+
+namespace Platform {
+
+namespace {
+
+const QString name = QStringLiteral("org.mpris.MediaPlayer2.tavu");
+const QString path = QStringLiteral("/org/mpris/MediaPlayer2");
+
+QVariantMap ToProperties(const MediaControls::Playing& playing) {
+    using enum MediaControls::Playing::Status;
+    const QString status = playing.status == Playing ? "Playing" : playing.status == Paused ? "Paused" : "Stopped";
+    QVariantMap metadata{{"mpris:trackid", QVariant::fromValue(QDBusObjectPath("/com/tavuapp/Tavu/Playing"))},
+                         {"xesam:title", playing.title}};
+    if (!playing.subtitle.isEmpty()) metadata["xesam:artist"] = QStringList{playing.subtitle};
+    if (!playing.artFile.isEmpty()) metadata["mpris:artUrl"] = QUrl::fromLocalFile(playing.artFile).toString();
+    return {{"PlaybackStatus", status},
+            {"Metadata", metadata},
+            {"CanGoNext", playing.canSkipNext},
+            {"CanGoPrevious", playing.canSkipPrevious}};
+}
+
+/// Nobody waits for the answer: a bus that hangs must not stop the window.
+QDBusMessage CallToBus(const char* method) {
+    const QString bus = QStringLiteral("org.freedesktop.DBus");
+    return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name;
+}
+
+}  // namespace
+
+MediaControls::MediaControls() {
+    new MprisApplication(*this);  // it owns both
+    new MprisPlayer(*this);
+}
+
+void MediaControls::Show(const Playing& playing) {
+    const QVariantMap before = std::exchange(properties_, ToProperties(playing));
+    if (before.isEmpty()) {
+        bus_ = QDBusConnection::sessionBus();
+        bus_.registerObject(path, this);
+        constexpr uint withoutFlags = 0;
+        bus_.send(CallToBus("RequestName") << withoutFlags);
+        return;
+    }
+    QVariantMap changes;
+    for (auto property = properties_.cbegin(); property != properties_.cend(); ++property)
+        if (before.value(property.key()) != property.value()) changes.insert(property.key(), property.value());
+    if (changes.isEmpty()) return;
+    // Qt does not tell of changed properties by itself.
+    QDBusMessage changed = QDBusMessage::createSignal(path, "org.freedesktop.DBus.Properties", "PropertiesChanged");
+    bus_.send(changed << "org.mpris.MediaPlayer2.Player" << changes << QStringList());
+}
+
+void MediaControls::Clear() {
+    if (properties_.isEmpty()) return;
+    properties_.clear();
+    bus_.send(CallToBus("ReleaseName"));
+    bus_.unregisterObject(path);
+}
+
+}  // namespace Platform

@@ -1,0 +1,163 @@
+#include <App/Controls/Tiles/MediaTileBase.h>
+#include <App/Model/Hubs/TavuHubDataSource.h>
+#include <App/Pages/IMediaPlayerFacet.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/NavigationObjects.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Shell/BlankPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// What players were told to play.
+std::vector<PlayQueuePageNavigationParams> starts;
+
+class PlayerFacet : public PageFacet, public IMediaPlayerFacet {
+public:
+    bool CanSkipNext() const override { return false; }
+    bool CanSkipPrevious() const override { return false; }
+    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override {
+        starts.push_back(std::move(parameter));
+        co_return;
+    }
+};
+
+class PlayerPage : public BlankPage {
+public:
+    PlayerPage() { AddFacet(Async::Make<PlayerFacet>()); }
+
+protected:
+    void CreateState(const QString& parameterKey) override {
+        starts.push_back(std::any_cast<PlayQueuePageNavigationParams>(NavigationObjects::Checkout(parameterKey)));
+    }
+};
+
+}  // namespace
+
+/// Somebody wants to play something, and a page opens that does.
+class PlayMediaTest : public WindowTest {
+protected:
+    void SetUp() override {
+        starts.clear();
+        NavigationHelper::RegisterPage({"PlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"),
+                                        NavigationPage::VideoPlayerPage, [] { return Async::Make<PlayerPage>(); }});
+        Start();
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+    }
+
+    static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
+    /// A film with a place to go on from, and its container.
+    static CreatePlayQueueParameters HalfWatchedFilm() {
+        const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/onDeck"));
+        return {.container = films, .selectedItem = films->Children().at(0), .origin = "test"};
+    }
+    bool IsPlaying(std::size_t count) {
+        return Eventually([&] { return starts.size() == count; });
+    }
+
+    StandIn::MediaServer attic;
+};
+
+TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
+    ASSERT_TRUE(Eventually([&] { return !FindItems<MediaTileBase>(*Window().contentItem()).empty(); }));
+    auto* tile = FindItems<MediaTileBase>(*Window().contentItem()).front();
+    const auto item = tile->property("item").value<HubDetailedItemDataSource*>()->Item();
+    ASSERT_GT(item->ViewOffset(), 0ms);
+    emit tile->playRequested();
+    emit tile->playRequested();
+    ASSERT_TRUE(IsPlaying(1));
+    EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), item->Address());
+    EXPECT_EQ(starts[0].viewOffset, item->ViewOffset());
+    EXPECT_EQ(starts[0].playbackOrigin, "home.continue");
+    EXPECT_TRUE(starts[0].isLocallyStarted);
+
+    attic.ClearLog();
+    Page().GoBack();
+    EXPECT_TRUE(Await(PlayOnDeckVideoAsync(Page(), item, "test")));
+    EXPECT_EQ(starts.at(1).queue, starts[0].queue) << "it is there already";
+    EXPECT_TRUE(attic.Log("/playQueues").empty());
+}
+
+TEST_F(PlayMediaTest, AsksWhereToBegin) {
+    const auto wish = HalfWatchedFilm();
+    const auto resume = wish.selectedItem->ViewOffset();
+    const QString question =
+        "Resume playback from " + QTime(0, 0).addMSecs(int(resume.count())).toString("mm:ss") + "?";
+    const auto dismissed = PlayMediaAsync(Page(), wish);
+    ASSERT_TRUE(Shows(question));
+    QTest::qWait(250);  // until it has come to rest, for people to look at
+    TakePicture(Window(), "resume-question");
+    EXPECT_FALSE(Await(PlayMediaAsync(Page(), wish))) << "the first still asks";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_THROW(Await(dismissed), Async::OperationCanceled);
+    EXPECT_TRUE(attic.Log("/playQueues").empty());
+
+    const auto resumed = PlayMediaAsync(Page(), wish);
+    ASSERT_TRUE(Shows(question));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Await(resumed));
+    EXPECT_EQ(starts.at(0).viewOffset, resume);
+
+    const auto restarted = PlaySingleVideoAsync(Page(), wish.selectedItem, {}, "test");
+    Press("Start over");
+    EXPECT_TRUE(Await(restarted));
+    EXPECT_EQ(starts.at(1).viewOffset, 0ms) << "on the same page";
+    EXPECT_EQ(wish.selectedItem->ViewOffset(), resume) << "nothing was watched yet";
+}
+
+TEST_F(PlayMediaTest, KeepsAQueueThatTheUserHasMade) {
+    auto* queues = ApplicationPlayQueueManager::Current();
+    auto wish = HalfWatchedFilm();
+    wish.offset = 5min;
+    Await(queues->CreatePlayQueueAsync(wish));
+    const auto edited =
+        Await(queues->AddToPlayQueueAsync(wish.selectedItem, MediaType::Video, false, PlayQueueManager::Place::Next));
+    ASSERT_TRUE(edited->HasBeenEdited());
+    for (const char* answer : {"No", "Yes"}) {
+        const auto start = PlayMediaAsync(Page(), wish);
+        ASSERT_TRUE(Shows("Video Play Queue"));
+        EXPECT_TRUE(starts.empty());
+        EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), edited);
+        Press(answer);
+        EXPECT_EQ(Await(start), answer == std::string_view("Yes"));
+    }
+    EXPECT_EQ(starts.at(0).viewOffset, 5min);
+}
+
+TEST_F(PlayMediaTest, SaysWhatFails) {
+    attic.On("/playQueues", HttpAnswer{.status = 500});
+    auto wish = HalfWatchedFilm();
+    wish.offset = 0ms;
+    const auto start = PlayMediaAsync(Page(), wish);
+    ASSERT_TRUE(Shows("Error creating a new Play Queue"));
+    Press("OK");
+    EXPECT_FALSE(Await(start));
+    EXPECT_TRUE(starts.empty());
+}
+
+TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
+    const auto wish = HalfWatchedFilm();
+    const auto target = [] { return dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current()); };
+    Await(target()->PlayVideoAsync(wish.container, wish.selectedItem, 1, 7min));
+    ASSERT_TRUE(IsPlaying(1));
+    EXPECT_EQ(starts[0].mediaIndex, 1);
+    EXPECT_EQ(starts[0].viewOffset, 7min);
+    EXPECT_EQ(starts[0].playbackOrigin, "companion");
+    EXPECT_FALSE(starts[0].isLocallyStarted);
+
+    const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
+    Await(target()->PlayQueueAsync(queue, queue->Children().back(), {}, 0ms));
+    ASSERT_TRUE(IsPlaying(2));
+    EXPECT_EQ(starts[1].queue->SelectedItem(), queue->Children().back());
+    EXPECT_EQ(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video), starts[1].queue);
+}
