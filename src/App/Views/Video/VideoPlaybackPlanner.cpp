@@ -194,7 +194,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
 
 Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPlaybackContextAsync(
     std::shared_ptr<PartDecision> decision, QString session, Time position, std::stop_token token) {
-    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(&ShowNetworkOptInDialogAsync);
+    const auto ask = [token](NetworkBehavior behavior) { return ShowNetworkOptInDialogAsync(behavior, token); };
+    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(ask);
     engine->forceMediaDecision = data_->forceMediaDecision;
     if (IsOnThisDevice(*decision->item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
 

@@ -186,6 +186,7 @@ Async::Task<> VideoPlayerFacet::RestartAsync(Async::Task<> end, ServerDecision s
 void VideoPlayerFacet::OpenPart(Time position) {
     const Data data = GetData();
     PartPlaybackContext& part = playback_->Current();
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media loading", videoTag);
     position_ = GetStartPosition(position, part.duration);
     isMediaStarted_ = false;
     part_.emplace(Token());
