@@ -28,8 +28,7 @@ void ControllerSubscription::AnswerPolls(TimelineDataContainer timelines, bool i
         poll.Set(ToAnswer(timelines, {.includeMetadata = includeMetadata}));
 }
 
-ControllerSubscriptions::Subscription ControllerSubscriptions::Subscribe(const QString& id, const QString& name,
-                                                                         qint64 commandId) {
+ControllerSubscriptions::Subscription ControllerSubscriptions::Subscribe(const QString& id, const QString& name) {
     Subscription subscription = Find(id);
     const bool isNew = !subscription;
     if (isNew) {
@@ -39,7 +38,6 @@ ControllerSubscriptions::Subscription ControllerSubscriptions::Subscribe(const Q
         subscription->name = name.left(100);  // a stranger wrote it, and people read it
         subscriptions_.emplace(id, subscription);
     }
-    subscription->commandId = commandId;
     subscription->renewedAt = clock_.Uptime();
     if (!isNew) return subscription;
 

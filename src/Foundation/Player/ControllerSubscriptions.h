@@ -28,7 +28,7 @@ struct ControllerSubscription {
     QString id;
     QString name;
     QUrl address;          ///< empty when it only asks
-    qint64 commandId = 0;  ///< of its latest command
+    qint64 commandId = 0;  ///< of its latest command that is done
     int lastStatus = 200;  ///< what came of that
     std::vector<Poll> polls;
     std::chrono::milliseconds renewedAt{};  ///< by the clock's `Uptime`
@@ -46,7 +46,7 @@ public:
     ControllerSubscriptions(EventManager& events, Async::Clock& clock) : events_(events), clock_(clock) {}
 
     /// A controller that subscribes again keeps its place and its first name. Null when there are too many.
-    Subscription Subscribe(const QString& id, const QString& name, qint64 commandId);
+    Subscription Subscribe(const QString& id, const QString& name);
     /// False when there is no such controller.
     bool Unsubscribe(const QString& id);
     /// All go at once. Returns those that were there.

@@ -60,10 +60,13 @@ std::shared_ptr<TavuConnection> MakeConnection(const QUrl& address, const QueryS
     return connection;
 }
 
+[[noreturn]] void RefuseServer() { Refuse("[{0}] - Unable to determine which server to talk to"); }
+
 QUrl ToAddress(const QString& protocol, const QString& host, int port) {
     const QUrl address = TryCreateUri(protocol, host, port);
-    if (address.isEmpty()) Refuse("[{0}] - Invalid host: {1}", host);
-    return address;
+    if (!address.isEmpty()) return address;
+    TavuTrace::Error("[{0}] - Invalid host: {1}", playerTag, host);
+    RefuseServer();
 }
 
 Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder query, std::stop_token token) {
@@ -102,7 +105,7 @@ Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder qu
     else if (port < 0 || port > 65535) TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
     else if (const auto client = co_await ConnectAsync(ToAddress(protocol, host, int(port)), query, token))
         co_return client;
-    Refuse("[{0}] - Unable to determine which server to talk to");
+    RefuseServer();
 }
 
 Async::Task<std::shared_ptr<TavuContainer>> GetContainerAsync(TavuClient::Pointer client, QString path,

@@ -140,19 +140,31 @@ TavuHttpAnswer PlayerRequestHandler::Subscribe(const PlayerCommand& command) {
         return Answer(400);
     }
     if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) return Answer(400);
-    const qint64 commandId = GetInteger(command.query, "commandID");
     if (command.peer.isNull()) throw TavuException("A relayed command cannot subscribe: nobody knows where to");
 
     QHostAddress host = command.peer;
     if (const quint32 ipv4 = host.toIPv4Address()) host = QHostAddress(ipv4);  // "::ffff:10.0.0.7"
     QUrl address = TryCreateUri(protocol, host.toString(), static_cast<int>(port));
     address.setPath("/:/timeline");
-    const auto subscription = subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier),
-                                                        GetHeader(command, XTavuDeviceName), commandId);
+    const auto subscription = Renew(command);
     if (!subscription) return Answer(503);
     subscription->address = address;
     LogExceptionIfFaulted(SendTimelineSoonAsync(Token()));
     return Answer(200);
+}
+
+ControllerSubscriptions::Subscription PlayerRequestHandler::Renew(const PlayerCommand& command) {
+    const qint64 commandId = GetInteger(command.query, "commandID");
+    auto subscription =
+        subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier), GetHeader(command, XTavuDeviceName));
+    if (subscription) LogExceptionIfFaulted(RecordAsync(subscription, commandId));
+    return subscription;
+}
+
+/// Waits for the commands that came before: a controller takes a timeline with this number as what they have led to.
+Async::Task<> PlayerRequestHandler::RecordAsync(ControllerSubscriptions::Subscription subscription, qint64 commandId) {
+    const auto turn = co_await requestLock_.Obtain();
+    if (std::exchange(subscription->commandId, commandId) != commandId) subscription->lastStatus = 200;
 }
 
 Async::Task<> PlayerRequestHandler::SendTimelineSoonAsync(std::stop_token token) {
@@ -166,15 +178,13 @@ TavuHttpAnswer PlayerRequestHandler::Unsubscribe(const PlayerCommand& command) {
 
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandlePollRequestAsync(PlayerCommand command) {
     if (!HasCommandId(command) || !HasHeaders(command, {XTavuDeviceName})) co_return Answer(400);
-    const qint64 commandId = GetInteger(command.query, "commandID");
     const auto isSet = [&](const char* name) { return FromTavuBoolean(command.query.Get(name).toStdString()); };
     if (command.peer.isNull()) {  // it gets the present timeline and is no subscriber
         if (!Generator()) co_return Answer(503);
         co_return ToAnswer(Generator()->GetTimelineData(TimelineDataTarget::Controller),
                            {.isSecure = command.isAnswerSecure, .includeMetadata = isSet("includeMetadata")});
     }
-    const auto subscription = subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier),
-                                                        GetHeader(command, XTavuDeviceName), commandId);
+    const auto subscription = Renew(command);
     if (!subscription) co_return Answer(503);
     const bool isPatient = isSet("wait"), includeMetadata = isSet("includeMetadata");
     if (!isPatient && !Generator()) co_return Answer(503);

@@ -39,6 +39,9 @@ private:
 
     Async::Task<Answer> HandleTimelineRequestAsync(PlayerCommand command);
     Answer Subscribe(const PlayerCommand& command);
+    /// The controller is heard of. Null when there are too many.
+    ControllerSubscriptions::Subscription Renew(const PlayerCommand& command);
+    Async::Task<> RecordAsync(ControllerSubscriptions::Subscription subscription, qint64 commandId);
     Answer Unsubscribe(const PlayerCommand& command);
     Async::Task<Answer> HandlePollRequestAsync(PlayerCommand command);
     Async::Task<std::optional<Answer>> WaitForTimelineAsync(Poll poll, std::stop_token token);

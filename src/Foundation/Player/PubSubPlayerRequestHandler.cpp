@@ -10,7 +10,6 @@
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Net/TavuException.h>
-#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>

@@ -91,7 +91,10 @@ std::chrono::milliseconds TimelineSenderManager::GetSendTimelineInterval() const
 void TimelineSenderManager::OnTargetsChanged() {
     std::erase_if(contexts_, [](const auto& context) { return context.expired(); });
     const auto interval = GetSendTimelineInterval();
-    if (interval == interval_) return;
+    if (interval == interval_) {
+        if (interval > 0ms) TavuTrace::Debug("[{0}] - Targets changed, keeping existing timer", senderTag);
+        return;
+    }
     if (interval_ > 0ms) TavuTrace::Debug("[{0}] - Targets changed, cancelling existing timer", senderTag);
     timer_.End();
     interval_ = interval;

@@ -93,6 +93,13 @@ void IntroduceUs(TavuHttpAnswer& answer) {
     answer.headers.Add("Date", QByteArray::fromStdString(fmt::format("{:%a, %d %b %Y %H:%M:%S} GMT", now)));
 }
 
+/// For log lines: " (500-)" when the client asks for a part of a file.
+std::string RangeText(const TavuHttpRequest& request) {
+    if (!request.rangeBegin && !request.rangeEnd) return {};
+    const auto text = [](const std::optional<qint64>& place) { return place ? std::to_string(*place) : std::string(); };
+    return " (" + text(request.rangeBegin) + '-' + text(request.rangeEnd) + ')';
+}
+
 QByteArray WriteHead(const TavuHttpAnswer& answer) {
     const QByteArray reason = answer.statusReason.isEmpty() ? StandardReason(answer.statusCode) : answer.statusReason;
     QByteArray head = "HTTP/1.1 " + QByteArray::number(answer.statusCode) + ' ' + reason + "\r\n";
@@ -155,11 +162,12 @@ Async::Task<bool> HttpConnection::ExchangeAsync(int number, std::stop_token toke
 
     const bool hasBody =
         !(request && request->method == HttpVerb::Head) && answer->statusCode != 204 && answer->statusCode != 304;
-    const bool keepAlive = DecideKeepAlive(request ? &*request : nullptr, !hasBody || BodyLength(*answer), *answer);
+    const auto length = BodyLength(*answer);
+    const bool keepAlive = DecideKeepAlive(request ? &*request : nullptr, !hasBody || length, *answer);
     IntroduceUs(*answer);
-    TavuTrace::Debug("[{0}] - Response {1} ({2}) from {3} (keep-alive = {4}) to client at {5}", listenerTag,
-                     answer->statusCode, StatusName(answer->statusCode), handler ? handler->Name() : "none", keepAlive,
-                     client_);
+    TavuTrace::Debug("[{0}] - Response {1} ({2}) from {3}{4} (keep-alive = {5}) to client at {6}", listenerTag,
+                     answer->statusCode, StatusName(answer->statusCode), handler ? handler->Name() : "none",
+                     length ? " with content-length " + std::to_string(*length) : std::string(), keepAlive, client_);
     socket_.write(WriteHead(*answer));
     if (hasBody) co_await SendBodyAsync(std::move(*answer), token);
     socket_.flush();
@@ -176,7 +184,8 @@ Async::Task<TavuHttpRequest> HttpConnection::ReadRequestAsync(int number, std::s
         const QByteArray body = co_await ReadBodyAsync(length, token);
         if (request.method == HttpVerb::Post) request.postData = ToDevice(body);  // what others send means nothing
     }
-    TavuTrace::Debug("[{0}] - {1} request from {2} for {3}", listenerTag, ToText(request.method), client_, request.url);
+    TavuTrace::Debug("[{0}] - {1} request from {2}{3} for {4}", listenerTag, ToText(request.method), client_,
+                     RangeText(request), request.url);
     co_return request;
 }
 

@@ -22,7 +22,6 @@ constexpr FileType fileTypes[] = {
     {"tif tiff", "image/tiff", "tiff"},
     {"svg", "image/svg+xml", ""},
     {"aif aiff", "audio/x-aiff", ""},
-    {"", "audio/mp4", "mp4"},
     {"m4a", "audio/mp4", "m4a"},
     {"mp3", "audio/mpeg", "mp3"},
     {"mpa mp2", "audio/mpeg", "mpeg"},

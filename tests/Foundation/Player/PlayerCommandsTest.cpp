@@ -92,11 +92,13 @@ TEST_F(PlayerEndpointTest, DoesNoCommandTwice) {
 }
 
 TEST_F(PlayerEndpointTest, DoesOneCommandAfterTheOther) {
+    Ask("/player/timeline/subscribe?port=1&commandID=1");
     const Async::Completion<> end;
     page->obstacle = end.Awaited();
-    const auto first = player->HandleRequestAsync(Command("/player/playback/play"));
+    const auto first = player->HandleRequestAsync(Command("/player/playback/play?commandID=2"));
     const auto second = player->HandleRequestAsync(Command("/player/playback/pause", "tablet"));
-    EXPECT_EQ(Ask("/player/timeline/poll?commandID=1").left(3), "200") << "who only asks need not wait";
+    EXPECT_EQ(Ask("/player/timeline/poll?commandID=3"), "200 <MediaContainer commandID=\"1\" />")
+        << "who only asks need not wait, and learns that his command is not done yet";
     EXPECT_EQ(page->commands, QStringList("play fallback All"));
 
     // The first command has opened another page.
@@ -104,6 +106,8 @@ TEST_F(PlayerEndpointTest, DoesOneCommandAfterTheOther) {
     end.Set();
     Await(first);
     Await(second);
+    Async::Home::Settle();
+    EXPECT_EQ(Ask("/player/timeline/poll?commandID=3"), "200 <MediaContainer commandID=\"3\" />");
     EXPECT_EQ(next->commands, QStringList("pause All"));
 }
 

@@ -182,10 +182,10 @@ TEST_F(TimelineSenderTest, ControllersComeAndGo) {
     Subscribe("tom");
     Turn(40s);
     EXPECT_EQ(std::exchange(heard, {}), QStringList({"+Phone of ann", "some", "+Phone of tom", "-Phone of ann"}));
-    phone.ClearLog();
+    const auto poll = player->HandleRequestAsync(Command("/player/timeline/poll?wait=1&commandID=6", "tom"));
     Await(events.NotifySelectedPlayerChangedAsync(nullptr, std::make_shared<TavuPlayer>("den")));
     EXPECT_EQ(heard, QStringList({"-all", "none"}));
-    EXPECT_TRUE(Eventually([&] { return !phone.Log().empty() && phone.Log().back().body.contains("disconnected"); }))
+    EXPECT_EQ(ToText(Await(poll)), "200 <MediaContainer commandID=\"6\" disconnected=\"1\" />")
         << "what plays there is not ours to tell";
 
     for (const char* wrong : {"port=1", "port=70000&commandID=1", "port=1&protocol=ftp&commandID=1"})

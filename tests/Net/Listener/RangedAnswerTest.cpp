@@ -49,7 +49,7 @@ TEST(MimeType, KnowsContainersByTypeAndByExtension) {
     const struct {
         const char *name, *type, *byExtension, *byType;
     } cases[] = {
-        {"a.m4v", "video/mp4", "mp4", "mp4"},     {"a.m4a", "audio/mp4", "m4a", "mp4"},
+        {"a.m4v", "video/mp4", "mp4", "mp4"},     {"a.m4a", "audio/mp4", "m4a", "m4a"},
         {"a.mpa", "audio/mpeg", "mpeg", "mp3"},   {"a.aac", "audio/x-aac", "", "aac"},
         {"a.qt", "video/quicktime", "qt", "mov"}, {"a.b.THM", "image/jpeg", "jpeg", "jpeg"},
         {"a.html", "text/html", "", ""},          {"a", "", "", ""},
