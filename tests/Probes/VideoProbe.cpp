@@ -33,23 +33,31 @@ long KeptMegabytes() {
     return status.readAll().split(' ').value(1).toLong() * 4096 / 1'000'000;
 }
 
-/// A window with nothing but the film.
+/// A window with nothing but the film, for which it stands ready.
 struct Cinema {
     Cinema() {
         window.resize(1280, 720);
         picture.setSize(window.size());
         QObject::connect(&window, &QWindow::widthChanged, [this] { picture.setSize(window.size()); });
         QObject::connect(&window, &QWindow::heightChanged, [this] { picture.setSize(window.size()); });
-        picture.SetPlayer(player.get());
         window.show();
     }
-    std::shared_ptr<MpvVideoPlayer> player = MpvVideoPlayer::Make();
+    void Begin() {
+        player = MpvVideoPlayer::Make();
+        picture.SetPlayer(player.get());
+    }
+
+    std::shared_ptr<MpvVideoPlayer> player;
     QQuickWindow window;
     VideoPicture picture{window.contentItem()};
 };
 
 Async::Task<> PlayAsync(VideoPlayer::Source source, std::chrono::milliseconds length) {
     Cinema cinema;
+    co_await Async::Emitted(&cinema.window, &QQuickWindow::frameSwapped);
+    QElapsedTimer time;
+    time.start();
+    cinema.Begin();
     VideoPlayer& player = *cinema.player;
     const Async::Completion<QString> end;
     QObject::connect(&player, &VideoPlayer::failed, &player, [end](const QString& text) { end.Set(text); });
@@ -57,9 +65,7 @@ Async::Task<> PlayAsync(VideoPlayer::Source source, std::chrono::milliseconds le
     QObject::connect(&player, &VideoPlayer::positionChanged, &player, [&, end] {
         if (length > 0ms && player.Position() > source.startPosition + length) end.Set("enough");
     });
-    QElapsedTimer time;
     double used = 0;
-    time.start();
     QObject::connect(&player, &VideoPlayer::started, &player, [&] {
         std::printf("first picture after %lld ms\n", time.elapsed());
         used = UsedSeconds();
@@ -74,7 +80,8 @@ Async::Task<> PlayAsync(VideoPlayer::Source source, std::chrono::milliseconds le
 Async::Task<> LeaveAgainAndAgainAsync(VideoPlayer::Source source, int times) {
     for (int i = 1; i <= times; ++i) {
         {
-            const Cinema cinema;
+            Cinema cinema;
+            cinema.Begin();
             cinema.player->Open(source);
             cinema.player->Play();
             co_await Async::Delay(std::chrono::milliseconds(i * 37 % 1500));
@@ -97,6 +104,7 @@ int main(int argc, char** argv) {
     QGuiApplication::setQuitOnLastWindowClosed(false);
     std::setlocale(LC_NUMERIC, "C");
     Async::Home::Declare();
+    Platform::MpvLibrary::Get();  // Tavu, too, has loaded it before somebody presses Play
 
     QCommandLineParser parser;
     parser.addOptions({{"from", "", "seconds", "0"}, {"for", "", "seconds", "0"}, {"times", "", "count", "0"}});

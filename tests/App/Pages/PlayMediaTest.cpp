@@ -5,6 +5,7 @@
 #include <App/Pages/NavigationObjects.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Home/MainPage.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -19,6 +20,8 @@ namespace {
 
 /// What players were told to play.
 std::vector<PlayQueuePageNavigationParams> starts;
+/// What a player page was told to do.
+QStringList commands;
 
 class PlayerFacet : public PageFacet, public IMediaPlayerFacet {
 public:
@@ -34,9 +37,19 @@ class PlayerPage : public BlankPage {
 public:
     PlayerPage() { AddFacet(Async::Make<PlayerFacet>()); }
 
+    Async::Task<> TogglePlayPauseAsync() override { return Note("toggle"); }
+    Async::Task<> PauseAsync(PlayerType) override { return Note("pause"); }
+    Async::Task<> SkipNextAsync(PlayerType) override { return Note("next"); }
+
 protected:
     void CreateState(const QString& parameterKey) override {
         starts.push_back(std::any_cast<PlayQueuePageNavigationParams>(NavigationObjects::Checkout(parameterKey)));
+    }
+
+private:
+    static Async::Task<> Note(QString command) {
+        commands << command;
+        co_return;
     }
 };
 
@@ -47,6 +60,7 @@ class PlayMediaTest : public WindowTest {
 protected:
     void SetUp() override {
         starts.clear();
+        commands.clear();
         NavigationHelper::RegisterPage({"PlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"),
                                         NavigationPage::VideoPlayerPage, [] { return Async::Make<PlayerPage>(); }});
         Start();
@@ -160,4 +174,26 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     ASSERT_TRUE(IsPlaying(2));
     EXPECT_EQ(starts[1].queue->SelectedItem(), queue->Children().back());
     EXPECT_EQ(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video), starts[1].queue);
+}
+
+TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
+    program->process.preferences->RemoteControlPlayItems.Set(true);
+    const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
+        QKeyEvent event(QEvent::KeyPress, key, modifiers);  // QTest does not know all of these keys
+        QCoreApplication::sendEvent(&Window(), &event);
+    };
+    const auto tile = dynamic_cast<MainPage&>(Page()).DataSource().Rows()[0]->Tiles()[1];
+    Page().FocusItem(tile.get());
+    ASSERT_TRUE(
+        Eventually([&] { return Window().activeFocusItem()->property("item").value<QObject*>() == tile.get(); }));
+    press(Qt::Key_P);
+    press(Qt::Key_MediaTogglePlayPause);
+    ASSERT_TRUE(IsPlaying(1)) << "what has the keyboard";
+    EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), tile->Item()->Address());
+    EXPECT_EQ(starts[0].playbackOrigin, "nowplaying");
+
+    press(Qt::Key_Space);
+    press(Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+    emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
+    EXPECT_EQ(commands, (QStringList{"toggle", "next", "pause"}));
 }

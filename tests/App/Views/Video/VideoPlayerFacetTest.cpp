@@ -1,12 +1,14 @@
 #include "ScriptedPlayer.h"
 
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Video/VideoMediaControls.h>
 #include <App/Views/Video/VideoPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
+#include <Platform/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>
@@ -273,4 +275,26 @@ TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
     player->Begin(131min);
     facet->Stop();
     EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));
+}
+
+TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
+    Platform::MediaControls desktop;
+    const Async::ServiceThread thread("Pictures");
+    const auto pictures = Async::Make<PictureStore>(thread, PictureFiles(Platform::CacheFolder() + "/Pictures"));
+    const auto shown = Async::Make<VideoMediaControls>();
+    shown->OnNavigatedTo(NavigationMode::New, page);
+    const auto seen = [&](const char* name) { return desktop.Properties()["Metadata"].toMap()[name].toString(); };
+
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Playing");
+    EXPECT_EQ(seen("xesam:title"), "After the Salt");
+    ASSERT_TRUE(Eventually([&] { return !seen("mpris:artUrl").isEmpty(); }));
+    EXPECT_FALSE(QImage(QUrl(seen("mpris:artUrl")).toLocalFile()).isNull()) << "other programs get no address of ours";
+    facet->Pause();
+    EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Paused");
+
+    facet->Stop();
+    EXPECT_TRUE(desktop.Properties().isEmpty());
+    shown->OnNavigatedFrom(NavigationMode::Back, page);
 }

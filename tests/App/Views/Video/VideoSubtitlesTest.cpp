@@ -88,18 +88,19 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
     EXPECT_TRUE(LastRequest("start").contains("offset=60")) << LastRequest("start").toStdString();
     EXPECT_FALSE(subtitles->StandaloneSession().isEmpty());
 
+    player.position = 601s;
+    player.Pause();
+    ASSERT_TRUE(Shows("Late")) << "the last one has no end of line";
     player.position = 61s;
     player.Pause();
-    ASSERT_TRUE(Shows("Who is there?"));
+    EXPECT_EQ(subtitles->Text(), "Who is there?");
     player.Play();
     clock.Turn(1s);
-    EXPECT_EQ(subtitles->Text(), "Who is there?\nNobody.");
+    EXPECT_TRUE(Shows("Who is there?\nNobody."));
     clock.Turn(1s);
-    EXPECT_EQ(subtitles->Text(), "Nobody.");
+    EXPECT_TRUE(Shows("Nobody."));
     clock.Turn(1s);
-    EXPECT_EQ(subtitles->Text(), "");
-    static_cast<void>(player.SeekAsync(601s));
-    EXPECT_TRUE(Shows("Late")) << "the last one has no end of line";
+    EXPECT_TRUE(Shows(""));
 
     server.ClearLog();
     static_cast<void>(player.SeekAsync(10s));  // before those that were converted
