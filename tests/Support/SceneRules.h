@@ -88,14 +88,17 @@ inline void ExpectNames(QQuickWindow& window) {
     ExpectWords(*window.contentItem(), names);
 }
 
-/// An application that looks at each frame of its windows.
+/// An application that looks at each frame of its windows, but for those that a test has made of Qt's own controls:
+/// they say `property bool hasForeignControls: true`.
 class Application : public QGuiApplication {
 public:
     using QGuiApplication::QGuiApplication;
 
     bool notify(QObject* receiver, QEvent* event) override {
         if (event->type() == QEvent::UpdateRequest)
-            if (const auto* window = qobject_cast<QQuickWindow*>(receiver)) ExpectPlainText(*window->contentItem());
+            if (const auto* window = qobject_cast<QQuickWindow*>(receiver);
+                window && !window->property("hasForeignControls").toBool())
+                ExpectPlainText(*window->contentItem());
         return QGuiApplication::notify(receiver, event);
     }
 };

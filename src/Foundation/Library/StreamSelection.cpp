@@ -26,6 +26,23 @@ void ForEachStream(const TavuItem& item, TavuStreamType type, const Change& chan
                 if (stream->Type() == type) change(*stream);
 }
 
+/// In every file, as servers do: what stands at the place of the chosen stream is the same one.
+void MarkSelected(const TavuItem& item, const TavuMedia& media, TavuStreamType type, int id) {
+    std::optional<int> chosen;
+    for (int place = 0; const auto& stream : media.Parts().front()->Streams()) {
+        if (stream->Type() == type && stream->Id() == id) chosen = place;
+        ++place;
+    }
+    for (const auto& version : item.Media()) {
+        for (const auto& part : version->Parts()) {
+            for (int place = 0; const auto& stream : part->Streams()) {
+                if (stream->Type() == type) stream->SetSelected(place == chosen);
+                ++place;
+            }
+        }
+    }
+}
+
 void CopySelection(const TavuItem& from, const TavuItem& to, TavuStreamType type) {
     std::map<int, bool> selected;
     ForEachStream(from, type, [&](const TavuStream& stream) { selected[stream.Id()] = stream.IsSelected(); });
@@ -52,7 +69,7 @@ Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> ite
     if (id == GetSelectedStreamId(*media, type)) co_return item;
     const bool isKept = KeepsChoices(*item);
     if (isKept) co_await TellServerAsync(media, type, id, token);
-    ForEachStream(*item, type, [&](TavuStream& stream) { stream.SetSelected(stream.Id() == id); });
+    MarkSelected(*item, *media, type, id);
     if (!isKept || item->Media().size() < 2) co_return item;
     // The server has found the same language in the other versions.
     try {

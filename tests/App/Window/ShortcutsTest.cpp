@@ -13,6 +13,7 @@ TEST(Shortcuts, RestWhereKeysMeanSomethingElse) {
         import QtQuick.Controls.Basic
         ApplicationWindow {
             id: window
+            property bool hasForeignControls: true
             width: 400; height: 500; visible: true
             function open(name) {
                 if (name === "list") box.popup.open()

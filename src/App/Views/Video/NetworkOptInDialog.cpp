@@ -17,7 +17,7 @@ QString GetTitle(TavuNet::NetworkBehavior behavior) {
 
 }  // namespace
 
-Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior) {
+Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token meaning) {
     using enum NetworkUsageOptIn;
     return Dialogs::AskAsync(Question<NetworkUsageOptIn>{
         .name = "NetworkOptInDialog",
@@ -26,7 +26,8 @@ Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehav
         .commands = {{QObject::tr("Play with full quality"), ProceedWithFullQuality},
                      {QObject::tr("Play with limited quality"), ProceedWithLimitedQuality},
                      {QObject::tr("Stop"), Stop}},
-        .defaultOutcome = Stop});
+        .defaultOutcome = Stop,
+        .meaning = std::move(meaning)});
 }
 
 }  // namespace Tavu

@@ -5,6 +5,7 @@
 namespace Tavu {
 
 /// Asks how to play a video on a network where data cost money. Who closes the question does not play it.
-Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior);
+/// It goes away with its `meaning`.
+Async::Task<NetworkUsageOptIn> ShowNetworkOptInDialogAsync(TavuNet::NetworkBehavior behavior, std::stop_token meaning);
 
 }  // namespace Tavu

@@ -10,6 +10,23 @@ namespace Tavu {
 /// As the log calls whoever plays videos.
 inline constexpr auto videoTag = "VideoPlayerFacet";
 
+/// A place in one version of an item. It counts from the beginning of a part, since servers may be wrong about how long
+/// the parts before it are.
+struct VideoPlace {
+    int mediaId = 0;
+    int part = 0;
+    std::chrono::milliseconds position{};
+};
+
+/// Whoever resumes at the very end of a part wants to see that again.
+inline constexpr std::chrono::milliseconds ShortestRest{5000};
+/// Where a part begins that is to go on at `position`. One behind its end may be right, and the duration wrong.
+inline std::chrono::milliseconds GetStartPosition(std::chrono::milliseconds position,
+                                                  std::chrono::milliseconds duration) {
+    const bool isAtEnd = position < duration && position > duration - ShortestRest;
+    return isAtEnd ? std::max(duration - ShortestRest, {}) : position;
+}
+
 /// How one part of a video is played, and from where.
 struct PartPlaybackContext {
     using Time = std::chrono::milliseconds;
@@ -46,7 +63,8 @@ struct VideoPlayback {
     MediaChoice choice;
     std::vector<PartPlaybackContext> parts;
     int current = 0;
-    Time startPosition{};  ///< in that part
+    Time startPosition{};     ///< in that part
+    bool isReported = false;  ///< the usage metrics know that it began
 };
 
 }  // namespace Tavu

@@ -10,6 +10,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TranscodeServer.h>
+#include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -164,13 +165,15 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
     const auto playback = std::make_shared<VideoPlayback>();
     playback->choice = choice;
     const Time wanted = data_->initialPosition;
-    const auto start = choice.media->GetPartIndexAndInitialPosition(wanted);
+    auto start = choice.media->GetPartIndexAndInitialPosition(wanted);
+    if (place_ && place_->mediaId == choice.media->Id()) start = {place_->part, place_->position};
     if (!start && wanted > 0ms && choice.media->Duration() == 0ms)
         co_await ShowSimpleDialogAsync(QObject::tr("Unable to resume"),
                                        QObject::tr("%1 is greater than the video duration of %2")
                                            .arg(ToFriendlyRuntimeString(wanted), ToFriendlyRuntimeString(0ms)));
-    playback->current = start ? start->partIndex : 0;
-    const Time position = start ? start->initialPosition : 0ms;
+    playback->current = start ? std::min(start->partIndex, int(choice.parts.size()) - 1) : 0;
+    const Time duration = choice.parts[std::size_t(playback->current)]->part->Duration();
+    const Time position = start ? GetStartPosition(start->initialPosition, duration) : 0ms;
     playback->startPosition = position;
 
     const bool isConverted = std::ranges::any_of(choice.parts, [](const auto& part) { return !part->directPlay; });
@@ -191,7 +194,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
 
 Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPlaybackContextAsync(
     std::shared_ptr<PartDecision> decision, QString session, Time position, std::stop_token token) {
-    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(&ShowNetworkOptInDialogAsync);
+    const auto ask = [token](NetworkBehavior behavior) { return ShowNetworkOptInDialogAsync(behavior, token); };
+    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(ask);
     engine->forceMediaDecision = data_->forceMediaDecision;
     if (IsOnThisDevice(*decision->item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
 
@@ -209,6 +213,8 @@ Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPla
     if (!source) throw TavuException(QObject::tr("No server is available for transcoding"));
     // TODO(sync): the source of a synced copy is a path among its files.
     part.source = QUrl(source->address);
+    if (!IsOnThisDevice(*decision->item) && !UriSchemes::IsHttpOrHttps(part.source.scheme()))
+        throw TavuException(QObject::tr("The address of the video is invalid"));
     part.client = source->client;
     part.duration = decision->part->Duration();
     if (!CanSeek(*decision)) part.streamOffset = position;

@@ -36,7 +36,9 @@ public:
     using Item = VideoPlayerPageDataSource::Item;
     using Time = std::chrono::milliseconds;
 
-    explicit VideoPlaybackPlanner(std::shared_ptr<VideoPlayerPageDataSource> data) : data_(std::move(data)) {}
+    /// `place` is where the same version played before, if it did.
+    explicit VideoPlaybackPlanner(std::shared_ptr<VideoPlayerPageDataSource> data, std::optional<VideoPlace> place = {})
+        : data_(std::move(data)), place_(place) {}
 
     /// Null when it cannot be played; without parts when the user would rather not, on this network. He knows why.
     Async::Task<std::shared_ptr<VideoPlayback>> PrepareAsync(std::optional<ServerMediaDecision> serverDecision,
@@ -66,6 +68,7 @@ private:
     Async::Task<> KeepLanguagesAsync(MediaChoice choice, std::stop_token token);
 
     const std::shared_ptr<VideoPlayerPageDataSource> data_;
+    const std::optional<VideoPlace> place_;
 };
 
 }  // namespace Tavu

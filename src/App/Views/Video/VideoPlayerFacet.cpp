@@ -28,8 +28,6 @@ namespace {
 constexpr auto LongestStart = 15s;
 constexpr int MostFailures = 2;
 
-/// Whoever resumes at the very end wants to see that again.
-constexpr auto ShortestRest = 5s;
 /// A film that got so far past the place where it failed is well again.
 constexpr auto Recovery = 10s;
 
@@ -57,20 +55,20 @@ std::vector<std::shared_ptr<TavuStream>> GetAudioStreams(const PartDecision& dec
     return streams;
 }
 
-int FindStream(const std::vector<std::shared_ptr<TavuStream>>& streams, int id) {
-    const auto found = std::ranges::find(streams, id, &TavuStream::Id);
+/// Among these; below 0 without one.
+int GetSelectedAudioTrack(const PartDecision& decision) {
+    const auto streams = GetAudioStreams(decision);
+    const auto found = std::ranges::find(streams, decision.part->GetSelectedStream(TavuStreamType::Audio));
     return found == streams.end() ? -1 : int(found - streams.begin());
 }
 
 VideoPlayer::Source ToSource(const PartPlaybackContext& part, VideoPlayerFacet::Time position) {
     VideoPlayer::Source source{.address = part.source, .startPosition = position - part.streamOffset};
     if (!part.Decision().directPlay) return source;  // there is only what was asked for
-    const auto streams = GetAudioStreams(part.Decision());
-    for (const auto& stream : streams)
+    for (const auto& stream : GetAudioStreams(part.Decision()))
         source.audioTracks.push_back({stream->GetFirstOf({"title", "language"}), stream->Get("language"),
                                       stream->Get<std::optional<int>>("index")});
-    const auto selected = part.Decision().part->GetSelectedStream(TavuStreamType::Audio);
-    source.audioTrack = selected ? FindStream(streams, selected->Id()) : -1;
+    source.audioTrack = GetSelectedAudioTrack(part.Decision());
     return source;
 }
 
@@ -87,6 +85,7 @@ VideoPlayerFacet::Data VideoPlayerFacet::GetData() const {
 
 void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
     // TODO(music): what plays in the background pauses.
+    // TODO(players): when the user chooses another player, the queue goes on there.
     FollowPlayer();
     const Data data = GetData();
     connect(data.get(), &VideoPlayerPageDataSource::qualityChosen, this, &VideoPlayerFacet::ChangeQuality);
@@ -113,6 +112,8 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     if (!wasSuccessful_ || failures_) successes.Set(0);
     else if (wasCompleted) successes.Set(successes() + 1);
     timeline_.reset();
+    place_.reset();
+    isPlayWanted_.reset();
     if (player_) player_->disconnect(this);
     subtitles_.reset();
     player_.reset();
@@ -153,12 +154,13 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     const Data data = GetData();
     if (!player_ || !data || !data->IsDataLoaded()) co_return;
     stopReason_ = MediaStopReason::Unknown;
+    data->SetModelessMessage({});
     if (!data->GetItem()->IsVideoItem()) {
         Invariant::Assert(false, "a video");
         co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
     }
     const Playback playback =
-        co_await Async::Make<VideoPlaybackPlanner>(data)->PrepareAsync(std::move(serverDecision), token);
+        co_await Async::Make<VideoPlaybackPlanner>(data, place_)->PrepareAsync(std::move(serverDecision), token);
     if (!playback) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
     if (playback->parts.empty()) co_return Page()->GoBack();
     playback_ = playback;
@@ -177,14 +179,15 @@ void VideoPlayerFacet::Restart(const QString& reason, ServerDecision serverDecis
 
 Async::Task<> VideoPlayerFacet::RestartAsync(Async::Task<> end, ServerDecision serverDecision, std::stop_token token) {
     co_await end.Ended();
+    Async::ThrowIfCanceled(token);
     co_await StartAsync(std::move(serverDecision), token);
 }
 
 void VideoPlayerFacet::OpenPart(Time position) {
     const Data data = GetData();
     PartPlaybackContext& part = playback_->Current();
-    const bool isAtEnd = part.duration > ShortestRest && position > part.duration - ShortestRest;
-    position_ = isAtEnd ? part.duration - ShortestRest : position;
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media loading", videoTag);
+    position_ = GetStartPosition(position, part.duration);
     isMediaStarted_ = false;
     part_.emplace(Token());
     data->videoTranscodeSessionId = part.sessionId;
@@ -206,24 +209,24 @@ void VideoPlayerFacet::OnOpened() {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media opened", videoTag);
     PartPlaybackContext& part = playback_->Current();
     if (part.streamOffset == 0ms && player_->Duration() > 0ms) part.duration = player_->Duration();
+    // The server may have taken the part for longer than it is.
+    if (part.duration > 0ms && position_ >= part.duration) {
+        if (playback_->IsLastPart()) return OpenPart(std::max(part.duration - ShortestRest, 0ms));
+        return LogExceptionIfFaulted(GoToNextPartAsync(position_ - part.duration));
+    }
     stopReason_ = MediaStopReason::NotStopped;
     wasSuccessful_ = false;
     stallWatch_ = Async::Make<VideoStallWatch>(player_, position_);
     connect(stallWatch_.get(), &VideoStallWatch::stalled, this, &VideoPlayerFacet::OnStalled);
     LogExceptionIfFaulted(LearnHowItIsPlayedAsync(playback_, part_->Token()));
-    // The server may have taken the part for longer than it is.
-    if (position_ >= part.duration && part.duration > 0ms) {
-        if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(position_ - part.duration));
-        SeekTo(std::max(part.duration - ShortestRest, 0ms));
-    }
     emit changed();
 }
 
 Async::Task<> VideoPlayerFacet::LearnHowItIsPlayedAsync(Playback playback, std::stop_token token) {
     const Data data = GetData();
     co_await data->OnPartOpenedAsync(playback->Current().client, playback->Duration(), token);
-    const bool isNews = playback->current == 0 || playback->startPosition > 0ms || !restartReason_.isNull();
-    if (isNews) metrics_.ReportItemStart(*data, *playback, {playback->startPosition, restartReason_});
+    if (!std::exchange(playback->isReported, true))
+        metrics_.ReportItemStart(*data, *playback, {playback->startPosition, restartReason_});
     restartReason_ = {};
 }
 
@@ -232,7 +235,7 @@ void VideoPlayerFacet::OnStarted() {
     isMediaStarted_ = true;
     wasSuccessful_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
-    GetData()->Options().autoPlay && !isLocked ? player_->Play() : player_->Pause();
+    isPlayWanted_.value_or(GetData()->Options().autoPlay) && !isLocked ? player_->Play() : player_->Pause();
     StartSubtitles();
     emit changed();
 }
@@ -291,7 +294,7 @@ void VideoPlayerFacet::OnPositionChanged() {
     const PartPlaybackContext& part = playback_->Current();
     position_ = part.streamOffset + player_->Position();
     const Time inItem = playback_->ToPositionInItem(position_);
-    if (failures_ && inItem > failedAt_ + Recovery) failures_ = 0;
+    if (std::chrono::abs(inItem - failedAt_) > Recovery) failures_ = 0;
     if (inItem > 0ms && stopReason_ <= MediaStopReason::NotStopped) {
         const Data data = GetData();
         data->initialPosition = inItem;
@@ -308,6 +311,11 @@ void VideoPlayerFacet::OnPositionChanged() {
 
 void VideoPlayerFacet::OnEnded() {
     TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback_->ToPositionInItem(position_).count());
+    // A stream without a length ends when its connection does.
+    if (player_->Duration() == 0ms && position_ + Recovery < playback_->Current().duration) {
+        const MediaFoundationError error(KnownMediaFoundationError::InternetConnectionAborted);
+        return LogExceptionIfFaulted(OnFailedAsync(error, false));
+    }
     if (!playback_->IsLastPart()) return LogExceptionIfFaulted(GoToNextPartAsync(0ms));
     LogExceptionIfFaulted(CloseVideoPlayerAsync(MediaStopReason::Completed, start_.Begin()));
 }
@@ -316,8 +324,10 @@ Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Going to next playlist item", videoTag);
     const Playback playback = playback_;
     const PartPlaybackContext over = playback->Current();
-    part_.reset();
+    player_->Stop();  // what it still tells would be taken for the next one
+    part_.emplace(Token());
     stallWatch_.reset();
+    GetData()->SetModelessMessage({});
     ++playback->current;
     position_ = position;
     co_await StopTranscodeSessionAsync(over);  // the next part has the same one
@@ -339,6 +349,7 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
         // Maybe it was the server that ended it, and says why.
         co_await TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, {});
         if (playback != playback_) co_return;
+        if (isLate && player_->State() != PlayerState::Opening) co_return;  // it has begun, or failed by itself
         if (termination_) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Terminated, start_.Begin());
     }
     ReportPlaybackFailure(*playback->choice.media, error.Message());
@@ -359,6 +370,9 @@ void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error) {
     data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(
         MessageType::Error, tr("The video failed to play\n\n%1").arg(error.Message())));
     wasSuccessful_ = false;
+    failures_ = 0;
+    timeline_.reset();
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, Token()));
     emit changed();
 }
 
@@ -400,10 +414,13 @@ void VideoPlayerFacet::Play() {
     const Data data = GetData();
     if (data && data->IsPostPlayShowing() && data->PostPlay()->NextItem())
         return PlayItem(data->PostPlay()->NextItem()->Item(), "postplay");
+    isPlayWanted_ = true;
     if (playback_) player_->Play();
+    else if (stopReason_ == MediaStopReason::Failure || stopReason_ == MediaStopReason::Stopped) Start();
 }
 
 void VideoPlayerFacet::Pause() {
+    isPlayWanted_ = false;
     if (playback_) player_->Pause();
 }
 
@@ -462,17 +479,17 @@ Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamI
 
 void VideoPlayerFacet::ChangeQuality(VideoQualitySetting setting) {
     const Data data = GetData();
-    if (!data || !playback_) return;
+    if (!data) return;
     const VideoQuality* quality = VideoQuality::Find(setting);
     data->userSelectedVideoQuality = *quality;
     Preferences::Current()->SetVideoQuality(GetMediaLocation(*data->GetItem()), *quality);
-    Restart("quality", {});
+    if (!data->IsPostPlayShowing()) Restart("quality", {});
 }
 
 Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
     const Data data = GetData();
     const Playback playback = playback_;
-    if (!playback) co_return;
+    if (!playback) co_return data->OnStreamsChanged();
     const auto item = playback->choice.item;
     std::shared_ptr<TavuItem> chosen;
     QString failure;
@@ -486,10 +503,11 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
         data->OnStreamsChanged();
         co_return co_await ShowSimpleDialogAsync(tr("Error"), failure);
     }
-    if (!co_await CanGoOnAsync(playback, chosen)) co_return Restart("streams", {});
+    const bool canGoOn = co_await CanGoOnAsync(playback, chosen);
     if (playback != playback_) co_return;
+    if (!canGoOn) co_return Restart("streams", {});
     const PartDecision& decision = playback->Current().Decision();
-    if (type == TavuStreamType::Audio) player_->SelectAudioTrack(FindStream(GetAudioStreams(decision), id));
+    if (type == TavuStreamType::Audio) player_->SelectAudioTrack(GetSelectedAudioTrack(decision));
     else StartSubtitles();
     data->SetPartDecision(playback->Current().playback->decision);
     emit changed();

@@ -114,6 +114,7 @@ private:
 
     // What servers are told, and what they answer.
     void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+    bool IsNews(const ServerMediaDecision& decision) const;
     void StartSubtitles();
     Async::Task<> PingWhilePausedAsync(PartPlaybackContext part, std::stop_token token);
     static Async::Task<> StopTranscodeSessionAsync(PartPlaybackContext part);
@@ -124,6 +125,7 @@ private:
     // What the user changes while it plays.
     void ChangeQuality(VideoQualitySetting quality);
     Async::Task<> ChangeStreamAsync(TavuNet::TavuStreamType type, int id);
+    Async::Task<> KeepLanguagesAsync(std::shared_ptr<TavuNet::TavuMedia> before, std::stop_token token);
     Async::Task<bool> CanGoOnAsync(Playback playback, std::shared_ptr<TavuNet::TavuItem> item);
 
     // The end.
@@ -146,13 +148,17 @@ private:
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the item
     std::optional<DisplayActiveScope> display_;
     std::optional<ServerTermination> termination_;
+    ServerDecision decision_;  ///< the last one that came while something played
+    Time decidedAt_{};         ///< by the clock's `Uptime`
     VideoPlaybackMetrics metrics_{Async::Clock::Current()};
 
     MediaStopReason stopReason_ = MediaStopReason::Unknown;
     QString restartReason_;
-    Time position_{};   ///< the last known one in the part
-    Time failedAt_{};   ///< in the item
-    int failures_ = 0;  ///< since it last got past that
+    std::optional<bool> isPlayWanted_;  ///< none until the user says so
+    std::optional<VideoPlace> place_;   ///< where the item stopped
+    Time position_{};                   ///< the last known one in the part
+    Time failedAt_{};                   ///< in the item
+    int failures_ = 0;                  ///< since it last got past that
     bool isMediaStarted_ = false;
     bool wasSuccessful_ = false;
     std::optional<Async::Latest> ping_;

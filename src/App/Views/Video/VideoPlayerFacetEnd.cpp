@@ -1,9 +1,11 @@
+#include "StreamSelectionSync.h"
 #include "VideoPlayerFacet.h"
 
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -25,6 +27,7 @@ using Item = std::shared_ptr<TavuItem>;
 Item GetNeighbour(const PlayQueue& queue, int distance) {
     const auto& items = queue.GetContainer()->Children();
     const auto id = queue.SelectedItemId();
+    if (!id) return nullptr;  // nobody could tell the entries apart
     const auto selected =
         std::ranges::find(items, id, [](const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); });
     if (selected == items.end()) return nullptr;
@@ -62,6 +65,7 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     const Data data = GetData();
     if (!playback || !data) co_return;
     stopReason_ = reason;
+    place_ = {playback->choice.media->Id(), playback->current, position_};
     const PartPlaybackContext part = playback->Current();
     const bool wasStarted = std::exchange(isMediaStarted_, false);
     // These are needed until servers know.
@@ -180,6 +184,7 @@ Async::Task<> VideoPlayerFacet::PreparePostPlayAsync() {
 }
 
 void VideoPlayerFacet::PlayItem(Item item, const QString& origin) {
+    if (!player_) return;
     auto* manager = ApplicationPlayQueueManager::Current();
     const auto type = GetData()->ContextualMediaType();
     const auto id = item->Get<std::optional<int>>("playQueueItemID");
@@ -195,17 +200,38 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Skipped));
     timeline_.reset();
     failures_ = 0;
+    place_.reset();
+    isPlayWanted_.reset();
     const Data data = GetData();
+    const auto before = data->GetPlayQueue();
+    const bool isSameQueue = before && parameter.queue && parameter.queue->IsSameAs(*before);
+    const auto mediaBefore = isSameQueue ? data->GetMedia() : nullptr;
     QString failure;
     try {
         co_await data->InitializeFromNavigationParameterAsync(parameter, token);
+        if (mediaBefore) co_await KeepLanguagesAsync(mediaBefore, token);
     } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
     }
     if (failure.isNull()) co_return co_await StartAsync({}, token);
     co_await ShowSimpleDialogAsync(tr("Unable to play media"), failure);
     Async::ThrowIfCanceled(token);
     Page()->GoBack();
+}
+
+/// Of what played before in the same queue, whatever the server would choose.
+Async::Task<> VideoPlayerFacet::KeepLanguagesAsync(std::shared_ptr<TavuMedia> before, std::stop_token token) {
+    const Data data = GetData();
+    if (!data->GetMedia() || !data->CanSetStreams()) co_return;
+    try {
+        for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
+            co_await EnsureSimilarStreamIsSelectedAsync(before, data->GetItem(), data->GetMedia(), type, token);
+    } catch (const TavuException& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} keeping the languages: {2}", videoTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
 }
 
 }  // namespace Tavu

@@ -16,6 +16,9 @@ namespace {
 /// A server ends what nobody asks for.
 constexpr auto PingInterval = 30s;
 constexpr auto BufferingTimelineInterval = 5s;
+/// A server may think again, but people want to see something in between.
+constexpr auto DecisionInterval = 1min;
+constexpr int SessionTimedOut = 2004;
 
 TimelineState ToTimelineState(PlayerState state) {
     switch (state) {
@@ -76,16 +79,37 @@ Async::Task<> VideoPlayerFacet::TellWhileBufferingAsync(std::stop_token token) {
     }
 }
 
+/// Some servers say the same with every answer, and one may be about what played before.
+bool VideoPlayerFacet::IsNews(const ServerMediaDecision& decision) const {
+    const auto& media = decision.GetDecisionItem()->Media();
+    if (media.size() != 1 || !std::ranges::count(playback_->choice.item->Media(), media.front()->Id(), &TavuMedia::Id))
+        return false;
+    if (!decision_) return true;
+    const auto facts = [](const ServerMediaDecision& one) {
+        return std::tuple(one.GetDecisionMedia()->Id(), one.GeneralDecision().code, one.DirectPlayDecision().code,
+                          one.GetAvailableBandwidth());
+    };
+    return facts(decision) != facts(*decision_) && Async::Clock::Current().Uptime() - decidedAt_ > DecisionInterval;
+}
+
 void VideoPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
     const auto client = playback_ ? playback_->Current().client : nullptr;
     if (!client || !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision)) return;
+    // Before a part is there, this may still be about the one before.
+    const bool isBetween = player_->State() == PlayerState::Opening || player_->State() == PlayerState::Stopped;
     const ServerMediaDecision decision(answer);
     if (decision.HasDecisionPart()) {
+        if (isBetween || !IsNews(decision)) return;
         decision.Dump();
+        decision_ = decision;
+        decidedAt_ = Async::Clock::Current().Uptime();
         return Restart("timeline", decision);
     }
+    const bool isConverted = !playback_->Current().Decision().directPlay;
+    if (isConverted && !answer->Children().empty()) GetData()->UpdateTranscodeSessionFromContainer(*answer);
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
+    if (isBetween && code == SessionTimedOut) return;
     if (termination_) {
         TavuTrace::Verbose(
             "[{0}] - Ignoring received termination order ({1}), since we're already in the process of terminating "
@@ -101,9 +125,8 @@ void VideoPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
 
 std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets) const {
     const Data data = GetData();
-    if (!playback_ || !data || !player_) return {};
-    const PartPlaybackContext& part = playback_->Current();
-    const PartDecision& decision = part.Decision();
+    const bool hasFailed = !playback_ && stopReason_ == MediaStopReason::Failure;
+    if (!data || !player_ || (!playback_ && !hasFailed)) return {};
     const PlayerState state = player_->State();
     const bool isOver = stopReason_ > MediaStopReason::NotStopped;
 
@@ -119,12 +142,15 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
         timeline.playQueueItemId = queue->SelectedItemId();
         timeline.playQueueVersion = queue->Version();
     }
-    if (failures_ && state == PlayerState::Closed) {
+    if (hasFailed || (failures_ && state == PlayerState::Closed)) {
         const TavuError error = ToError(RemoteControlError::VideoPlaybackFailed);
         timeline.playState = TimelineState::Error;
         timeline.code = error.errorCode;
         timeline.status = data->VideoPlayerStatus();
     }
+    if (hasFailed) return timeline;
+    const PartPlaybackContext& part = playback_->Current();
+    const PartDecision& decision = part.Decision();
     // Servers resume in the whole film, controllers see the part that plays.
     if (!targets.testFlag(TimelineDataTarget::Controller)) {
         timeline.position = playback_->ToPositionInItem(position_);

@@ -73,6 +73,7 @@ bool VideoPlayerPageDataSource::CanSetStreams() const { return item_ && Tavu::Ca
 void VideoPlayerPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
     Preferences::Current()->MetricsEphemeralSessionPlaybackCount.Set(0);
+    Preferences::Current()->MetricsEphemeralSessionPlaybackTime.Set(0ms);
 }
 
 void VideoPlayerPageDataSource::OnSaveState() {
@@ -88,9 +89,7 @@ Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(
                                                                                 std::stop_token token) {
     InitializeFromNavigationParameter(parameter);
     if (playQueue_) ApplicationPlayQueueManager::Current()->SetCurrentPlayQueue(playQueue_);
-    auto* preferences = Preferences::Current();
-    preferences->MetricsEphemeralSessionPlaybackTime.Set(0ms);
-    preferences->MetricsCurrentItemPlaybackTime.Set(0ms);
+    Preferences::Current()->MetricsCurrentItemPlaybackTime.Set(0ms);
     if (postPlay_) postPlay_->Hide();
     overlay_ = VideoOverlay::Find(*item_);
     // A video in a photo album belongs to the queue of the photos.
@@ -124,7 +123,8 @@ void VideoPlayerPageDataSource::Initialize(const PlayQueuePageNavigationParams& 
     options_ = parameter.video;
     playbackOrigin_ = parameter.playbackOrigin;
     forceMediaDecision = {};
-    Play(options_.item ? options_.item : playQueue_->SelectedItem(), parameter.mediaIndex, parameter.viewOffset);
+    const auto selected = playQueue_ ? playQueue_->SelectedItem() : nullptr;
+    Play(options_.item ? options_.item : selected, parameter.mediaIndex, parameter.viewOffset);
 }
 
 void VideoPlayerPageDataSource::Play(Item item, std::optional<int> mediaIndex, std::optional<Time> offset) {
@@ -133,6 +133,7 @@ void VideoPlayerPageDataSource::Play(Item item, std::optional<int> mediaIndex, s
     const auto index = std::size_t(std::max(mediaIndex.value_or(0), 0));
     isMediaSelectedByUser_ = mediaIndex && index < media.size();
     media_ = media.empty() ? nullptr : media[isMediaSelectedByUser_ ? index : 0];
+    knownDuration_ = {};
     initialPosition = offset ? *offset : GetActualViewOffset(*item).value_or(0ms);
     item_ = std::move(item);
 }

@@ -138,6 +138,31 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; })) << "nothing else is in the queue";
 }
 
+TEST_F(VideoPlayerFacetTest, KnowsThePlaceInAPartBetterThanTheServer) {
+    Open(Queue(Find("Overwinter")));  // in two parts of 58 minutes, says the server
+    player->Begin(61min);
+    player->PlayTo(60min);
+    page.data->ChooseAudioStream(1);
+    EXPECT_TRUE(Eventually([&] { return player->SelectedAudioTrack() == 1; }));
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(player->Last().startPosition, 60min) << "still in the first part";
+    page.data->ChooseQuality(0);
+    ASSERT_TRUE(OpensAgain(3));
+    player->Begin(61min);
+    player->End();
+    ASSERT_TRUE(OpensAgain(4));
+    EXPECT_EQ(player->Last().audioTrack, 1) << "the language was chosen for the whole film";
+
+    auto parameter = Queue(Find("Overwinter"));
+    parameter.viewOffset = 110min;
+    Await(facet->ChangeCurrentItemAsync(parameter));
+    ASSERT_TRUE(OpensAgain(5));
+    player->Begin(30min);  // which is too short for that
+    ASSERT_TRUE(OpensAgain(6));
+    EXPECT_EQ(player->Last().startPosition, 30min - 5s) << "it does not count as seen";
+}
+
 TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     Open(Queue(Find("After the Salt")));
     const QUrl file = player->Last().address;
@@ -161,6 +186,12 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_TRUE(page.data->ModelessMessage()->Message().startsWith("The video failed to play"));
     EXPECT_EQ(player->sources.size(), 3u);
     EXPECT_EQ(page.returns, 0) << "the user reads why";
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Error);
+
+    facet->Play();  // perhaps it was only the network
+    ASSERT_TRUE(OpensAgain(4));
+    EXPECT_EQ(player->Last().startPosition, 30min);
+    EXPECT_FALSE(page.data->ModelessMessage());
 }
 
 TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
@@ -171,6 +202,8 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     const QString second = page.data->Title();
     EXPECT_TRUE(facet->CanSkipNext() && facet->CanSkipPrevious());
     player->Begin(48min);
+    page.data->ChooseAudioStream(1);
+    EXPECT_TRUE(Eventually([&] { return player->SelectedAudioTrack() == 1; }));
     player->End();
     ASSERT_TRUE(Eventually([&] { return page.data->IsPostPlayShowing(); }));
     EXPECT_TRUE(page.data->PostPlay()->HasCountdown());
@@ -179,6 +212,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     facet->Play();
     ASSERT_TRUE(OpensAgain(2));
     EXPECT_EQ(page.data->Title(), third);
+    EXPECT_EQ(player->Last().audioTrack, 1) << "in the same language";
     EXPECT_FALSE(page.data->IsPostPlayShowing());
 
     player->Begin(48min);
@@ -200,6 +234,28 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     ASSERT_TRUE(dialogs->Shown());
     EXPECT_EQ(dialogs->Shown()->title, "Session terminated by server");
     EXPECT_EQ(player->sources.size(), 1u) << "no other way is looked for";
+}
+
+TEST_F(VideoPlayerFacetTest, GoesOnWhenAServerDecidesWithEveryAnswer) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    facet->Pause();
+    server.Instruct("timeline?generalDecisionCode=1001&availableBandwidth=2000");
+    clock.Turn(2s);
+    player->PlayTo(1min);
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(97min);
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "nobody may be in the room";
+    const auto heard = [&] { return server.Log("/:/timeline").size(); };
+    for (const auto position : {20min, 40min, 60min}) {
+        const auto before = heard();
+        clock.Turn(2min);
+        player->PlayTo(position);
+        EXPECT_TRUE(Eventually([&] { return heard() > before; }));
+    }
+    Await(TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
+    EXPECT_EQ(player->sources.size(), 2u);
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "and none is on its way";
 }
 
 TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
