@@ -1,6 +1,7 @@
 #include "VideoPlayerPage.h"
 
 #include "MpvVideoPlayer.h"
+#include "VideoMediaControls.h"
 
 #include <App/Pages/PlayMedia.h>
 #include <App/Window/AutoHideCursor.h>
@@ -41,6 +42,7 @@ VideoPlayerPage::VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer)
     : facet_(Async::Make<VideoPlayerFacet>(std::move(makePlayer))),
       controls_(Async::Make<VideoPlayerInteractiveViewModel>(facet_)) {
     AddFacet(facet_);
+    AddFacet(Async::Make<VideoMediaControls>());
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
     connect(controls_.get(), &VideoPlayerInteractiveViewModel::isInteractiveChanged, this,
             [this] { HidePointer(IsInPage() && !controls_->IsInteractive()); });
