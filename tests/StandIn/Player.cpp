@@ -161,7 +161,7 @@ struct Player::State {
             std::scoped_lock lock(state->mutex);
             return work(*state);
         };
-        while (true) {
+        while (!token.stop_requested()) {
             const auto change = locked([&](State& state) {
                 state.changed = {};
                 return state.changed.Awaited(token);
