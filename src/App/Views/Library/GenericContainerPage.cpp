@@ -12,12 +12,16 @@ namespace Tavu {
 using namespace TavuNet;
 
 GenericContainerPage::GenericContainerPage() {
+    playQueueButton_->SetHidden(true);
+    connect(playQueueButton_.get(), &Command::triggered, this,
+            [this](const QRectF& button) { DataSource().PlayQueue().OpenMenu(button); });
+    Wishes().Commands()->Add(playQueueButton_);
     AddStandardAppBar(StandardAppBarButton::Default | StandardAppBarButton::Sync);
     AddFacet(Async::Make<BackgroundArtFacet>());
 }
 
 MetricsRecord GenericContainerPage::GetMetricsPageProperties() const {
-    const auto& item = DataSource().ParentItem();
+    const auto& item = DataSource().Item();
     if (!item) return {};
     if (item->Type() == TavuItemType::Channel) return {{"page", "channel"}, {"identifier", item->Get("identifier")}};
     if (item->Type() == TavuItemType::Directory)
@@ -31,13 +35,29 @@ MetricsRecord GenericContainerPage::GetMetricsPageProperties() const {
 void GenericContainerPage::OnLoadedState() {
     IncrementalLoadingPage::OnLoadedState();
     const auto* items = DataSource().Items();
+    SetPlayQueueButtonVisibility();
     if (!items || items->IsEmpty()) LogExceptionIfFaulted(LeaveEmptyContainerAsync(PageScope().Token()));
 }
 
+void GenericContainerPage::OnResumedState() {
+    IncrementalLoadingPage::OnResumedState();
+    SetPlayQueueButtonVisibility();
+}
+
+void GenericContainerPage::RegisterPageScope(Async::Scope& scope) {
+    IncrementalLoadingPage::RegisterPageScope(scope);
+    connect(&DataSource().PlayQueue(), &BindableBase::propertiesChanged, scope.Context(),
+            [this] { SetPlayQueueButtonVisibility(); });
+}
+
+void GenericContainerPage::SetPlayQueueButtonVisibility() {
+    playQueueButton_->SetHidden(!DataSource().IsPlayable() || !DataSource().PlayQueue().IsPlayQueueButtonVisible());
+}
+
 Async::Task<> GenericContainerPage::LeaveEmptyContainerAsync(std::stop_token visit) {
-    const auto& container = *DataSource().LoadedContainer();
-    const QString header = container.Get("header");
-    const QString message = container.Get("message");
+    const auto container = DataSource().Container();
+    const QString header = container->Get("header");
+    const QString message = container->Get("message");
     if (header.isEmpty() || message.isEmpty())
         co_await ShowSimpleDialogAsync(tr("No items available"), tr("There are no items available"));
     else co_await ShowSimpleDialogAsync(header, message);
@@ -49,7 +69,7 @@ void GenericContainerPage::Open(BindableBase* tile) {
     if (!shown) return;
     const auto& item = shown->Item();
     if (item->IsMusicItem() || item->IsPhotoItem()) {
-        LogExceptionIfFaulted(PlaySelectedMediaAsync(*this, DataSource().LoadedContainer(), tile, "grid"));
+        LogExceptionIfFaulted(PlaySelectedMediaAsync(*this, DataSource().Container(), tile, "grid"));
     } else if (item->Type() == TavuItemType::SearchDirectory) {
         if (!CanShowPopup()) return;
         SetSelectedItem(tile);

@@ -103,12 +103,12 @@ bool GenericContainerPageDataSource::RestoreState(const State& state) {
 }
 
 Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
-    const Item item = GetItem(parameter);
+    const auto item = GetItem(parameter);
     if (!item) throw std::invalid_argument("parameter");
     item_ = item;
     OnPropertiesChanged();
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
-    Container container = more ? more->container : nullptr;
+    auto container = more ? more->container : nullptr;
     if (!container) container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
 
     const bool isChannel = item->Type() == TavuItemType::Channel;
@@ -124,7 +124,8 @@ Async::Task<> GenericContainerPageDataSource::RefreshStateAsync(std::stop_token 
     if (item_) co_await LoadStateAsync(item_, token);
 }
 
-Async::Task<> GenericContainerPageDataSource::ShowAsync(Container container, std::stop_token token) {
+Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuContainer> container,
+                                                        std::stop_token token) {
     const bool isNew = viewMode_ != ComputeGenericViewType(container->Children()) || !Items();
     container_ = container;
     viewMode_ = ComputeGenericViewType(container->Children());
@@ -157,6 +158,15 @@ void GenericContainerPageDataSource::OnNavigatedFrom(NavigationMode mode) {
 void GenericContainerPageDataSource::OnResumedState() {
     IncrementalLoadingCollectionDataSource::OnResumedState();
     if (container_) ShowBackgroundArt();
+}
+
+void GenericContainerPageDataSource::OnPropertiesChanged() {
+    IncrementalLoadingCollectionDataSource::OnPropertiesChanged();
+    playQueue_->OnPropertiesChanged();
+}
+
+bool GenericContainerPageDataSource::IsPlayable() const {
+    return Items() && !Items()->IsEmpty() && (*Items())[0]->Item()->IsMediaItem();
 }
 
 bool GenericContainerPageDataSource::IsVideoGrid() const {

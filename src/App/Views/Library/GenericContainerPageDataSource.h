@@ -2,6 +2,7 @@
 
 #include <App/Model/Items/TavuItemDataSource.h>
 #include <App/Pages/IncrementalLoadingDataSource.h>
+#include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
 #include <Net/Model/SavedItems.h>
 
 namespace Tavu {
@@ -47,17 +48,16 @@ struct GenericContainerPageState : PageDataSourceState {
 };
 
 /// What stands in a folder, a channel, or anything else without a page of its own. What it holds decides how it looks.
-class GenericContainerPageDataSource : public IncrementalLoadingCollectionDataSource<GenericContainerItemDataSource> {
+class GenericContainerPageDataSource : public IncrementalLoadingCollectionDataSource<GenericContainerItemDataSource>,
+                                       public IPlayQueueableDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(GenericViewMode viewMode READ ViewMode NOTIFY propertiesChanged)
+    Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ GetPlayQueue CONSTANT)
     Q_PROPERTY(bool isVideoGrid READ IsVideoGrid NOTIFY propertiesChanged)
 
 public:
-    using Container = std::shared_ptr<TavuNet::TavuContainer>;
-    using Item = std::shared_ptr<TavuNet::TavuItem>;
-
     enum class GenericViewMode {
         None = 0,             ///< not known yet
         SimpleList = 1,       ///< titles
@@ -79,10 +79,13 @@ public:
 
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnResumedState() override;
+    void OnPropertiesChanged() override;
 
-    /// Null before the first load.
-    const Item& ParentItem() const { return item_; }
-    const Container& LoadedContainer() const { return container_; }
+    const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return item_; }
+    std::shared_ptr<TavuNet::TavuContainer> Container() const override { return container_; }
+    PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
+    /// It begins with something that plays, rather than with another folder.
+    bool IsPlayable() const;
     GenericViewMode ViewMode() const { return viewMode_; }
     /// "Holiday (57)".
     QString Title() const;
@@ -91,12 +94,14 @@ protected:
     void SetBreadcrumbs() override;
 
 private:
-    Async::Task<> ShowAsync(Container container, std::stop_token token);
+    Async::Task<> ShowAsync(std::shared_ptr<TavuNet::TavuContainer> container, std::stop_token token);
     void ShowBackgroundArt() const;
+    PlayQueueableDataSource* GetPlayQueue() const { return playQueue_.get(); }
     bool IsVideoGrid() const;
 
-    Item item_;
-    Container container_;
+    std::shared_ptr<TavuNet::TavuItem> item_;            ///< null before the first load
+    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< the first page of it; the same
+    const std::shared_ptr<PlayQueueableDataSource> playQueue_ = Async::Make<PlayQueueableDataSource>(*this, "grid");
     GenericViewMode viewMode_ = GenericViewMode::None;
 };
 
