@@ -188,7 +188,7 @@ TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
     EXPECT_FALSE(Await(PlayMediaAsync(Page(), wish, {})));
 
     answer.request_stop();
-    Await(question.Ended());
+    ASSERT_TRUE(Eventually([&] { return question.IsDone(); }));
     EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish, {})));
     EXPECT_EQ(starts.size(), 1u);
 }
