@@ -40,7 +40,8 @@ std::partial_ordering Compare(const TavuConnection& a, const TavuConnection& b, 
     if (preferLocal)
         if (const auto order = PreferLower(a, b, type); order != 0) return order;
     const auto isSafer = [](const TavuConnection& c, const TavuConnection& rival) {
-        return IsSecure(c) && !IsSecure(rival) && rival.Device() && AllowDowngradeToInsecureConnection(*rival.Device());
+        return IsSecure(c) && !IsSecure(rival) && rival.Device() &&
+               AllowDowngradeToInsecureConnection(*rival.Device(), rival);
     };
     if (const auto order = PreferTrue(a, b, isSafer); order != 0) return order;
     const auto isRelay = [](const TavuConnection& c) { return c.type == TavuConnectionType::Relay; };
