@@ -7,6 +7,8 @@ MenuItem {
     id: line
 
     property bool chosen: checked
+    property string chosenGlyph: "check-lg"
+    property bool beginsGroup: false
     readonly property string glyph: icon.name
 
     implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
@@ -23,6 +25,7 @@ MenuItem {
     indicator: null
     arrow: null
 
+    Rectangle { width: parent.width; height: 1; color: Theme.hairline; visible: line.beginsGroup }
     Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: line.glyph; glyph: line.glyph; size: 18; color: line.chosen ? Theme.accent : Theme.textSoft }
     InnerText {
         id: words
@@ -36,7 +39,7 @@ MenuItem {
     Icon {
         id: end
         anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
-        glyph: line.subMenu ? "chevron-right" : "check-lg"
+        glyph: line.subMenu ? "chevron-right" : line.chosenGlyph
         size: line.subMenu ? 14 : 16
         color: line.subMenu ? Theme.textSoft : Theme.accent
         visible: line.subMenu || line.chosen

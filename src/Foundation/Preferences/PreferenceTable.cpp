@@ -6,6 +6,8 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QScopeGuard>
+#include <QThread>
 #include <QXmlStreamWriter>
 
 namespace Tavu {
@@ -125,6 +127,12 @@ void PreferenceTable::ToXml(QXmlStreamWriter& writer, Sensitive included) {
 }
 
 void PreferenceTable::Write(PreferenceRow& row, const Stored& value) {
+    Change(row, value);
+    // Whoever is just telling another change tells this one too, but perhaps not at once.
+    if (Async::Detail::openChanges == 0 && QThread::currentThread() == thread()) TellNews();
+}
+
+void PreferenceTable::Change(PreferenceRow& row, const Stored& value) {
     const auto together = Together();
     const QString container = ContainerOf(row.type);
     const Stored present = store_->Find(container, row.key);
@@ -195,17 +203,17 @@ void PreferenceTable::Load(PreferenceRow& row, const Stored& stored, const QVari
     row.stored_ = stored;
     row.Load(stored);
     auto together = Together();
-    together.Tell([this, key = row.key, announced] {
-        {
-            const std::scoped_lock lock(newsMutex_);
-            news_.emplace_back(key, announced);
-        }
-        QMetaObject::invokeMethod(this, &PreferenceTable::TellNews);  // at once on the main thread
-    });
+    {
+        const std::scoped_lock lock(newsMutex_);
+        news_.emplace_back(row.key, announced);
+    }
+    together.Tell([this] { QMetaObject::invokeMethod(this, &PreferenceTable::TellNews); });
 }
 
-/// In the order of the changes, whichever thread told them here.
+/// In the order of the changes, whichever thread made them.
 void PreferenceTable::TellNews() {
+    if (std::exchange(isTelling_, true)) return;
+    const auto ended = qScopeGuard([this] { isTelling_ = false; });
     const auto next = [this]() -> std::optional<std::pair<QString, QVariant>> {
         const std::scoped_lock lock(newsMutex_);
         if (news_.empty()) return std::nullopt;

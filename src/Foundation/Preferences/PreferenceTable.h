@@ -68,6 +68,7 @@ private:
 
     QString ContainerOf(PreferenceType type) const;
     void FillContainerOfUser();
+    void Change(PreferenceRow& row, const Stored& value);
     void Load(PreferenceRow& row, const Stored& stored, const QVariant& announced);
     void TellNews();
 
@@ -82,6 +83,7 @@ private:
 
     std::mutex newsMutex_;
     std::deque<std::pair<QString, QVariant>> news_;  ///< what was changed, and to what, but not yet announced
+    bool isTelling_ = false;                         ///< on the main thread
 
     std::atomic<bool> areProtectedPreferencesAvailable_ = true;
 };

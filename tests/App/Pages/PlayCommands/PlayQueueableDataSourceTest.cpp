@@ -1,0 +1,144 @@
+#include "ListPage.h"
+
+#include <App/Pages/NavigationHelper.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Shell/BlankPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Somebody plays and queues what a page lists.
+class PlayQueueableDataSourceTest : public WindowTest {
+protected:
+    void SetUp() override {
+        NavigationHelper::RegisterPage<ListPage>(QUrl::fromLocalFile(FIXTURES "/pages/ListPage.qml"));
+        for (const auto page : {NavigationPage::VideoPlayerPage, NavigationPage::VideoPlayQueuePage})
+            NavigationHelper::RegisterPage({QString::number(int(page)),
+                                            QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"), page,
+                                            [] { return Async::Make<BlankPage>(); }});
+        Start();
+    }
+    void Connect(const HttpServer& server) {
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+    }
+
+    /// A page of what is below this item.
+    void Open(const QString& container, const QString& title) {
+        const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(container));
+        const auto item = std::ranges::find(items->Children(), title, &TavuItem::GetTitle);
+        ASSERT_NE(item, items->Children().end()) << title.toStdString();
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::SeasonPage, *item));
+        ASSERT_TRUE(Shows("Play queue"));
+    }
+    static ListPageDataSource& Data() { return dynamic_cast<ListPage&>(*PageNavigation::Current()).DataSource(); }
+    static PageFrame& Frame() { return *dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame(); }
+    static PlayQueueableDataSource& List() { return *Data().PlayCommands(); }
+    void Choose(std::initializer_list<int> rows) {
+        for (const int row : rows) List().Selection().Select(Data().Items()[row].get());
+    }
+    QStringList LinesOfMenu() {
+        Press("Play queue");
+        const auto flyout = dynamic_cast<PageBase&>(*PageNavigation::Current()).Wishes().Flyout();
+        QStringList lines;
+        for (const auto& command : flyout->Lines()) lines << (command->IsEnabled() ? "" : "-") + command->Text();
+        flyout->Close();
+        return lines;
+    }
+
+    static std::shared_ptr<PlayQueue> Queue() {
+        return ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video);
+    }
+    static QStringList TitlesOf(const TavuContainer::Items& items) {
+        QStringList titles;
+        for (const auto& item : items) titles << item->GetTitle();
+        return titles;
+    }
+    static bool IsOn(NavigationPage page) {
+        return Eventually([page] { return PageNavigation::Current()->Kind() == page; });
+    }
+};
+
+TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    Data().viewType = LibraryViewType::All;
+    Choose({4, 1, 7});
+    EXPECT_EQ(List().NumberOfItemsSelected(), 3);
+    Press("Play queue");
+    QTest::qWait(250);  // until it has come to rest, for people to look at
+    TakePicture(Window(), "menu-of-chosen-items");
+    Press("Play Selected");
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    QStringList titles = TitlesOf(Queue()->GetContainer()->Children());
+    PageNavigation::Current()->GoBack();
+    QStringList expected;
+    for (const int row : {1, 4, 7}) expected << Data().Items()[row]->Title();
+    titles.sort();
+    EXPECT_EQ(titles, expected);
+    EXPECT_FALSE(List().HasSelectedItems()) << "the choice ends with the visit";
+}
+
+TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    const auto episode = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/metadata/91"));
+    Open(episode->Children().front()->Get("grandparentKey") + "/children", "Season 2");
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play", "Play All", "Shuffle", "-Play Next", "-Add to Queue"}))
+        << "there is no queue yet";
+    Data().viewType = LibraryViewType::All;
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play All", "Shuffle", "-Add to Queue"}));
+    Choose({0, 1});
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next"}));
+}
+
+TEST_F(PlayQueueableDataSourceTest, QueuesWhatIsChosenAndShowsTheQueueOnce) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    const QStringList films = TitlesOf(Data().Container()->Children());
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Play queue"));
+
+    const int depth = Frame().BackStackDepth();
+    Choose({5, 3, 8});
+    List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayQueuePage));
+    EXPECT_EQ(TitlesOf(Queue()->GetContainer()->Children()).mid(0, 5),
+              (QStringList{films[0], films[5], films[3], films[8], films[1]}));
+    EXPECT_EQ(Frame().BackStackDepth(), depth + 1);
+}
+
+TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
+    StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    PageNavigation::Current()->GoBack();
+
+    server.On("PUT /playQueues/*", HttpAnswer{.status = 500, .late = HttpAnswer::untilReleased});
+    const auto progress = dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar();
+    for (const bool staysHere : {false, true}) {
+        ASSERT_TRUE(Shows("Play queue"));
+        server.ClearLog();
+        Choose({2, 3, 4});
+        List().AddSelectedItemsToUpNext(PlayQueueManager::Place::Next);
+        ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
+        if (!staysHere) PageNavigation::Current()->GoBack();
+        server.Release();
+        ASSERT_TRUE(Eventually([&] { return !progress->IsBusy(); }));
+        EXPECT_EQ(Dialogs::Current()->Shown() != nullptr, staysHere);
+        EXPECT_EQ(server.Log("/playQueues/*").size(), 1) << "the others are not tried";
+        if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    }
+    EXPECT_EQ(List().NumberOfItemsSelected(), 3) << "ready for another try";
+    Press("OK");
+}
