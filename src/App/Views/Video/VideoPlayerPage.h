@@ -60,6 +60,7 @@ public:
 private:
     Async::Task<> CountDownAsync(std::stop_token token);
     void HidePostPlay(const PostPlayItem* chosen);
+    Async::Task<> PlayRelatedAsync(std::shared_ptr<TavuNet::TavuItem> item);
     void HidePointer(bool isHidden);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
