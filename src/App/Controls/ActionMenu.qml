@@ -3,13 +3,13 @@ import QtQuick
 import QtQuick.Controls.Basic
 import Tavu.App
 
-// A menu at the button that opened it: choices out of a list, then actions, then what stands inside it, other menus
-// too. Whatever is checked carries a tick. There is no limit to the entries: the menu scrolls.
+// A menu at the button that opened it: choices out of a list, then commands, then actions, then what stands inside it,
+// other menus too. Whatever is checked carries a tick. There is no limit to the entries: the menu scrolls.
 Menu {
     id: menu
 
     property var actions: []
-
+    property var commands: []      // as C++ makes them
     property var choices: []       // a list of view-models, or an array
     property string textRole       // the property with a choice's text; without it the choice is the text
     property string checkedRole    // the property that says whether it is the present choice
@@ -19,6 +19,7 @@ Menu {
     onIsButtonVisibleChanged: if (!isButtonVisible) close()
 
     signal chosen(var choice)
+    signal commandChosen(Command command)
 
     contentWidth: widest()
     margins: Theme.s2
@@ -73,6 +74,21 @@ Menu {
             text: menu.textRole ? modelData[menu.textRole] : modelData
             chosen: menu.checkedRole !== "" && modelData[menu.checkedRole] === true
             onTriggered: menu.chosen(modelData)
+        }
+    }
+    // A page that goes may take its commands along a moment before their lines.
+    Repeater {
+        model: menu.commands
+
+        MenuLine {
+            required property Command modelData
+            objectName: modelData?.name ?? ""
+            icon.name: modelData?.glyph ?? ""
+            text: modelData?.text ?? ""
+            enabled: modelData?.isEnabled ?? false
+            chosen: modelData?.isToggled ?? false
+            beginsGroup: modelData?.beginsGroup ?? false
+            onTriggered: menu.commandChosen(modelData)
         }
     }
     Repeater {

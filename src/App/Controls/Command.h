@@ -25,6 +25,7 @@ class Command : public BindableBase {
     /// What it stands for is the case now: synced, controlling another player.
     Q_PROPERTY(bool isToggled READ IsToggled WRITE SetToggled NOTIFY isToggledChanged)
     Q_PROPERTY(bool isHiddenInNarrowWindow MEMBER isHiddenInNarrowWindow CONSTANT)
+    Q_PROPERTY(bool beginsGroup MEMBER beginsGroup CONSTANT)
 
 public:
     Command() : BindableBase(MadeBy::Qml) {}
@@ -45,8 +46,10 @@ public:
     bool IsToggled() const { return isToggled_; }
     void SetToggled(bool isToggled) { SetProperty(isToggled_, isToggled, &Command::isToggledChanged); }
 
-    /// To be said before anybody shows it.
+    // To be said before anybody shows it.
+
     bool isHiddenInNarrowWindow = false;
+    bool beginsGroup = false;  ///< in a menu, a line stands above it
 
 signals:
     /// `button` is where the button is in the window, so that a popup can open there.

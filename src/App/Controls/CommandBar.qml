@@ -93,20 +93,8 @@ Rectangle {
                 id: menu
                 x: dots.mirrored ? 0 : dots.width - width
                 y: Theme.narrow ? -height : dots.height
-
-                Repeater {
-                    model: bar.behindDots
-
-                    MenuLine {
-                        required property Command modelData
-                        objectName: modelData?.name ?? ""
-                        icon.name: modelData?.glyph ?? ""
-                        text: modelData?.text ?? ""
-                        enabled: modelData?.isEnabled ?? false
-                        chosen: modelData?.isToggled ?? false
-                        onTriggered: bar.trigger(modelData, dots)
-                    }
-                }
+                commands: bar.behindDots
+                onCommandChosen: command => bar.trigger(command, dots)
             }
         }
     }

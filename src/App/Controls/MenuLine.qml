@@ -7,6 +7,7 @@ MenuItem {
     id: line
 
     property bool chosen: checked
+    property bool beginsGroup: false
     readonly property string glyph: icon.name
 
     implicitWidth: Math.max(208, words.implicitWidth + (glyph ? 96 : 64))
@@ -23,6 +24,7 @@ MenuItem {
     indicator: null
     arrow: null
 
+    Rectangle { width: parent.width; height: 1; color: Theme.hairline; visible: line.beginsGroup }
     Icon { id: sign; anchors { left: parent.left; leftMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: line.glyph; glyph: line.glyph; size: 18; color: line.chosen ? Theme.accent : Theme.textSoft }
     InnerText {
         id: words

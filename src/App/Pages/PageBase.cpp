@@ -76,6 +76,19 @@ QPointF PageBase::GetDialogLocation(const QRectF& button) {
     return {button.center().x() + aside, button.top() + 50};
 }
 
+void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place) {
+    const auto flyout = Async::Make<TavuMenuFlyout>(std::move(commands), place);
+    const auto log = [this, name = flyout->ClassName()](const char* what) {
+        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - {1} flyout {2}", ClassName(), name, what);
+    };
+    connect(flyout.get(), &TavuMenuFlyout::closed, this, [this, log, closed = flyout.get()] {
+        log("closed");
+        if (wishes_->Flyout().get() == closed) wishes_->SetFlyout(nullptr);
+    });
+    log("opened");
+    wishes_->SetFlyout(flyout);
+}
+
 Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item) {
     const auto popup = Async::Make<PlayResumePopup>(std::move(item));
     co_return co_await popup->ShowAsync(PageScope().Token());
@@ -169,6 +182,7 @@ void PageBase::Arrive(NavigationMode mode) {
 void PageBase::Leave(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigating from {0}", ClassName());
     isInPage_ = false;
+    if (const auto flyout = wishes_->Flyout()) flyout->Close();
     pageScope_.reset();
     LogExceptionIfThrown([&] { OnNavigatedFrom(mode); });
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Navigated from {0}", ClassName());

@@ -72,6 +72,10 @@ public:
     /// to `HorizontalPosition::LeftOfButton`.
     static QPointF GetDialogLocation(const QRectF& button);
 
+    /// A menu of what can be done now, at the button which is at `place` in the window, or at a point of a tile. It
+    /// goes when the user has chosen, and when he leaves.
+    void OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place);
+
     /// Where something begins that the user has begun already. He can also leave it alone.
     Async::Task<RestartResumeDecision> ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item);
 
@@ -94,8 +98,6 @@ public:
     void ReportClick(const QString& action, const QString& context = {}) const;
     /// On a tile.
     void ReportItemClick(const TavuNet::TavuItem& item, const QString& context = {}) const;
-
-    // TODO(library): the menu of a tile on the page. It is a page view, "contextMenu" with the item's type.
 
     // With the keys of a remote control: the commands behind the dots, or away with them.
     Async::Task<> ChannelUpAsync() override;

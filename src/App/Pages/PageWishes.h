@@ -2,6 +2,7 @@
 
 #include "PageCommands.h"
 #include "PageTrail.h"
+#include "TavuMenuFlyout.h"
 
 #include <App/Binding/ProgressBarScope.h>
 
@@ -16,6 +17,7 @@ class PageWishes : public BindableBase {
     Q_PROPERTY(Tavu::PageTrail* trail READ GetTrail CONSTANT)
     Q_PROPERTY(Tavu::PageCommands* commands READ GetCommands NOTIFY commandsChanged)
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
+    Q_PROPERTY(Tavu::TavuMenuFlyout* flyout READ GetFlyout NOTIFY flyoutChanged)
     Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
     Q_PROPERTY(bool isHeaderVisible READ IsHeaderVisible NOTIFY isHeaderVisibleChanged)
     Q_PROPERTY(MenuState menu READ Menu NOTIFY menuChanged)
@@ -44,6 +46,12 @@ public:
     /// Whatever the page is doing. The shell shows a moving line meanwhile.
     const std::shared_ptr<ReferenceCountedProgressBar>& ProgressBar() const { return progressBar_; }
 
+    /// The menu that is open over the page; null when there is none. See `PageBase::OpenFlyout`.
+    const std::shared_ptr<TavuMenuFlyout>& Flyout() const { return flyout_; }
+    void SetFlyout(std::shared_ptr<TavuMenuFlyout> flyout) {
+        SetProperty(flyout_, std::move(flyout), &PageWishes::flyoutChanged);
+    }
+
     /// The key of a picture (see `BackgroundArtFacet`); empty for one of our own.
     const QString& BackgroundArt() const { return backgroundArt_; }
     void SetBackgroundArt(const QString& key) { SetProperty(backgroundArt_, key, &PageWishes::backgroundArtChanged); }
@@ -68,6 +76,7 @@ signals:
     void refreshOfAllRequested();
 
     void commandsChanged();
+    void flyoutChanged();
     void backgroundArtChanged();
     void isHeaderVisibleChanged();
     void menuChanged();
@@ -76,11 +85,13 @@ signals:
 private:
     PageTrail* GetTrail() const { return trail_.get(); }
     PageCommands* GetCommands() const { return commands_.get(); }
+    TavuMenuFlyout* GetFlyout() const { return flyout_.get(); }
     ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
 
     const std::shared_ptr<PageTrail> trail_;
     std::shared_ptr<PageCommands> commands_ = Async::Make<PageCommands>();
     const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
+    std::shared_ptr<TavuMenuFlyout> flyout_;
     QString backgroundArt_;
     std::shared_ptr<TavuNet::TavuItem> section_;
     MenuState menu_ = MenuState::Open;

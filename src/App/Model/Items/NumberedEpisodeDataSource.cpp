@@ -3,8 +3,9 @@
 namespace Tavu {
 
 int NumberedEpisodeDataSource::PlayQueueOrPlaylistItemId() const {
-    const bool isInPlaylist = Item() && Item()->Has("playlistItemID");
-    return Item() ? Item()->Get<int>(isInPlaylist ? "playlistItemID" : "playQueueItemID") : 0;
+    // A queue that was made of a playlist tells both, and knows its entries only by its own.
+    const bool isInQueue = Item() && Item()->Has("playQueueItemID");
+    return Item() ? Item()->Get<int>(isInQueue ? "playQueueItemID" : "playlistItemID") : 0;
 }
 
 }  // namespace Tavu

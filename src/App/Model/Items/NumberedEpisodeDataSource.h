@@ -1,11 +1,11 @@
 #pragma once
 
-#include "TavuItemDataSource.h"
+#include "PlayQueueItemDataSource.h"
 
 namespace Tavu {
 
 /// A line of a play queue or playlist, with its number there. Main thread only.
-class NumberedEpisodeDataSource : public TavuItemDataSource {
+class NumberedEpisodeDataSource : public PlayQueueItemDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -15,7 +15,7 @@ class NumberedEpisodeDataSource : public TavuItemDataSource {
 
 public:
     NumberedEpisodeDataSource(std::shared_ptr<TavuNet::TavuItem> item, int number)
-        : TavuItemDataSource(std::move(item)), number_(number) {}
+        : PlayQueueItemDataSource(std::move(item)), number_(number) {}
 
     int Number() const { return number_; }
     void SetNumber(int number) { SetProperty(number_, number, &NumberedEpisodeDataSource::numberChanged); }

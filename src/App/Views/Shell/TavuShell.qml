@@ -119,6 +119,7 @@ FocusScope {
             onActionRequested: if (isClosed) servers.OpenClosedServer(); else shell.page.RefreshPage()
         }
     }
+    FlyoutLayer { anchors.fill: parent; z: 1; flyout: shell.wishes?.flyout ?? null }
     MenuDrawer {
         id: drawer
         anchors { left: parent.left; top: parent.top; bottom: parent.bottom }

@@ -1,0 +1,38 @@
+#include "PlayQueueItemDataSource.h"
+
+#include "LibraryItems.h"
+
+#include <App/Pictures/TranscodedImageSource.h>
+#include <Net/Model/ItemTypes.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+QString PlayQueueItemDataSource::Title() const {
+    if (!Item()) return {};
+    if (Item()->IsEpisodeItem()) return Item()->Get("grandparentTitle");
+    const auto relation = Item()->GetEnum<TavuMetadataRelation>("extraType");
+    if (relation == TavuMetadataRelation::Unknown) return Item()->GetTitle();
+    return tr("%1 (%2)").arg(Item()->GetTitle(), ToMetadataRelationString(relation));
+}
+
+QString PlayQueueItemDataSource::Subtitle() const {
+    switch (Item() ? Item()->Type() : TavuItemType::None) {
+        case TavuItemType::MovieItem: return Item()->Get("year");
+        case TavuItemType::EpisodeItem: return ToEpisodeNumberString(*Item());
+        case TavuItemType::TrackItem: return Item()->Get("grandparentTitle");
+        default: return {};
+    }
+}
+
+QString PlayQueueItemDataSource::EpisodeTitle() const {
+    return Item() && Item()->IsEpisodeItem() ? QStringLiteral("(%1)").arg(Item()->Get("title")) : QString();
+}
+
+QString PlayQueueItemDataSource::Thumb() const {
+    if (!Item()) return {};
+    return ToTranscodedImageSource(*Item(), {Item()->IsEpisodeItem() ? "grandparentThumb" : "thumb"}).Key();
+}
+
+}  // namespace Tavu

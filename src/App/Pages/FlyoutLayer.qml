@@ -1,0 +1,37 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// Shows the menu that a page has opened. A press beside it only closes it.
+Item {
+    id: layer
+
+    required property TavuMenuFlyout flyout            // null when there is none
+
+    Repeater {
+        model: layer.flyout ? [layer.flyout] : []
+
+        MouseArea {
+            id: around
+            required property TavuMenuFlyout modelData
+            readonly property rect place: mapFromItem(null, modelData.place)
+
+            anchors.fill: parent
+            acceptedButtons: Qt.AllButtons
+            hoverEnabled: true
+            onWheel: wheel => wheel.accepted = true
+
+            ActionMenu {
+                id: menu
+                readonly property bool hasRoomBeside: around.place.x + width <= around.width - margins
+                readonly property bool hasRoomBelow: around.place.bottom + height <= around.height - margins
+                x: hasRoomBeside ? around.place.x : around.place.right - width
+                y: hasRoomBelow ? around.place.bottom : around.place.y - height
+                commands: around.modelData.commands
+                onCommandChosen: command => command.triggered(around.modelData.place)
+                onClosed: around.modelData.Close()
+                Component.onCompleted: open()
+            }
+        }
+    }
+}

@@ -1,0 +1,91 @@
+#include "PlayQueueMenus.h"
+
+#include "PlayQueueableDataSource.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
+
+namespace Tavu {
+
+namespace {
+
+using What = PlayQueueableDataSource::What;
+using Place = PlayQueueableDataSource::Place;
+
+class Menu {
+public:
+    explicit Menu(PlayQueueableDataSource& list) : list_(list) {}
+
+    template <class Execute>
+    Command& Add(const char* name, const QString& text, const char* glyph, Execute execute) {
+        const auto command = Async::Make<Command>(name, text, glyph);
+        QObject::connect(command.get(), &Command::triggered, &list_, execute);
+        return *commands_.emplace_back(command);
+    }
+    TavuMenuFlyout::Commands Take() { return std::move(commands_); }
+
+private:
+    PlayQueueableDataSource& list_;
+    TavuMenuFlyout::Commands commands_;
+};
+
+void AddCommandsForPage(Menu& menu, PlayQueueableDataSource& list) {
+    const auto play = [&list](What what) { return [&list, what] { list.Play(what); }; };
+    const auto add = [&list](Place place) { return [&list, place] { list.AddToUpNext(place); }; };
+    const bool canAdd = list.IsAddToUpNextEnabled();
+
+    // Who has seen a part goes on with the rest.
+    if (list.IsPlayUnwatchedVisible())
+        menu.Add("playUnwatched", QObject::tr("Play"), "play-fill", play(What::Unwatched));
+    if (list.IsPlayAllVisible()) {
+        menu.Add("playAll", QObject::tr("Play All"), "play-fill", play(What::Everything));
+        menu.Add("shuffle", QObject::tr("Shuffle"), "shuffle", play(What::Shuffled));
+    }
+    if (!list.IsAddToUpNextVisible()) return;
+    if (!list.IsLibrarySectionPage())
+        menu.Add("playNext", QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
+    menu.Add("addToQueue", QObject::tr("Add to Queue"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
+    // TODO(search): "Add to Playlist" and, for a section, "Create Smart Playlist".
+}
+
+void AddCommandsForSelection(Menu& menu, PlayQueueableDataSource& list) {
+    const auto add = [&list](Place place) { return [&list, place] { list.AddSelectedItemsToUpNext(place); }; };
+    const bool canAdd = list.IsAddToUpNextEnabled();
+
+    menu.Add("playSelected", QObject::tr("Play Selected"), "play-fill", [&list] { list.PlaySelectedItems(); });
+    if (!list.IsAddToUpNextVisible()) return;
+    menu.Add("playSelectedNext", QObject::tr("Play Selected Next"), "skip-end-fill", add(Place::Next))
+        .SetEnabled(canAdd);
+    menu.Add("addSelected", QObject::tr("Add Selected to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
+    // TODO(search): "Add Selected to Playlist".
+}
+
+}  // namespace
+
+TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list) {
+    Menu menu(list);
+    list.HasSelectedItems() ? AddCommandsForSelection(menu, list) : AddCommandsForPage(menu, list);
+    return menu.Take();
+}
+
+TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect) {
+    const auto* shown = dynamic_cast<const ITavuItemDataSource*>(&tile);
+    const auto item = shown ? shown->Item() : nullptr;
+    if (!item) return {};
+    const auto add = [&](Place place) { return [&list, item, place] { list.AddItemToUpNext(item, place); }; };
+    const bool canAdd = list.IsAddToUpNextEnabled();
+
+    Menu menu(list);
+    menu.Add("play", QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
+    if (list.IsAddToUpNextVisible()) {
+        menu.Add("playNext", QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
+        menu.Add("addToUpNext", QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
+        // TODO(search): "Add to Playlist".
+    }
+    if (canSelect) {
+        const auto select = [&list, life = tile.KeepAlive(), &tile] { list.Selection().Select(&tile); };
+        menu.Add("select", QObject::tr("Select"), "ui-checks-grid", select).beginsGroup = true;
+    }
+    return menu.Take();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,301 @@
+#include "PlayQueueableDataSource.h"
+
+#include "PlayQueueMenus.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Window/InputMode.h>
+#include <Foundation/Metrics/InteractionReports.h>
+#include <Net/Library/LeafItemResolver.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using Container = PlayQueue::Container;
+using Item = PlayQueue::Item;
+
+Item ItemOf(const std::shared_ptr<BindableBase>& tile) {
+    const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile.get());
+    return shown ? shown->Item() : nullptr;
+}
+
+QString NothingToPlay() { return QObject::tr("There is no media available for playback"); }
+QString NothingSelected() { return QObject::tr("Please select one or more items"); }
+QString CannotPlay() { return QObject::tr("Unable to play media"); }
+QString CannotAdd() { return QObject::tr("Unable to add media to up next"); }
+
+bool CanHoldPlayQueues(const Container& container) {
+    const auto server = container && container->Client() ? TavuClient::FromItem(*container)->Server() : nullptr;
+    return server && MeetsRequirementsForPlayQueues(*server);
+}
+
+bool IsVideoOrMusic(std::optional<MediaType> type) { return type == MediaType::Video || type == MediaType::Music; }
+
+/// What is played in the end, in a queue that this device makes.
+Async::Task<Container> ResolveAsync(Container container, std::stop_token token) {
+    const auto leaves = co_await LeafItemResolver::ResolveAsync(container, token);
+    leaves->SetLibraryContainer(false);
+    co_return leaves;
+}
+
+}  // namespace
+
+PlayQueueableDataSource::PlayQueueableDataSource(PageDataSource& page, const IPlayQueueableDataSource& source,
+                                                 QString origin)
+    : page_(page), source_(source), origin_(std::move(origin)) {
+    connect(selection_.get(), &ListModel::countChanged, this, &PlayQueueableDataSource::OnSelectionChanged);
+}
+
+void PlayQueueableDataSource::OnSelectionChanged() {
+    if (PageBase* page = page_.Page(); page && NumberOfItemsSelected() == 1)
+        connect(page->PageScope().Context(), &QObject::destroyed, selection_.get(), &SelectedItems::Clear,
+                Qt::UniqueConnection);
+    OnPropertiesChanged();
+}
+
+PlayQueueableDataSource::Items PlayQueueableDataSource::GetSelectedItems() const {
+    Items items;
+    for (const auto& tile : *selection_)
+        if (auto item = ItemOf(tile)) items.push_back(std::move(item));
+    return items;
+}
+
+std::optional<MediaType> PlayQueueableDataSource::GetLeafMediaType(const Container& fallback) const {
+    const Container shown = source_.Container();
+    const Container& container = shown ? shown : fallback;
+    if (!container) return {};
+    if (const auto type = container->LeafMediaType()) return type;
+    return container->Children().empty() ? std::nullopt : ToLeafMediaType(*container->Children().front());
+}
+
+// What makes sense now.
+
+bool PlayQueueableDataSource::IsPlayQueueButtonVisible() const {
+    const Container container = source_.Container();
+    if (!container || container->Children().empty()) return false;
+    if (IsLibrarySectionPage())
+        return !source_.IsSyncFilterEnabled() && IsVideoOrMusic(ToMediaType(ToLeafType(source_.LibraryType()))) &&
+               CanHoldPlayQueues(container);
+    if (container->IsLibraryContainer()) return IsVideoOrMusic(container->LeafMediaType());
+    return std::ranges::any_of(container->Children(),
+                               [](const Item& item) { return item->IsVideoItem() || item->IsMusicItem(); });
+}
+
+bool PlayQueueableDataSource::IsPlayUnwatchedVisible() const {
+    const Container container = source_.Container();
+    if (!container || IsLibrarySectionPage() || HasSelectedItems()) return false;
+    if (!PlayQueueManager::CanUseServerPlayQueue(*container) || container->LeafMediaType() == MediaType::Music)
+        return false;
+    const auto isLeft = [](const Item& item) {
+        const auto status = GetItemWatchedStatus(*item);
+        return status == ItemWatchedStatus::Unwatched || status == ItemWatchedStatus::PartiallyWatched;
+    };
+    return source_.OnDeck() || std::ranges::any_of(container->Children(), isLeft);
+}
+
+bool PlayQueueableDataSource::IsAddToUpNextVisible() const { return CanHoldPlayQueues(source_.Container()); }
+
+bool PlayQueueableDataSource::IsAddToUpNextEnabled() const {
+    return source_.Item() && PlayQueueManager::Get()->CanAddToUpNext(source_.Container(), GetLeafMediaType());
+}
+
+// What the user wants.
+
+void PlayQueueableDataSource::Play(What what) {
+    Begin(CannotPlay(), [this, what] { return PlayAsync(what, GetSelectedItems()); });
+}
+
+void PlayQueueableDataSource::PlayItem(Item item) {
+    Begin(CannotPlay(), [this, item] { return PlayAsync(What::Everything, {item}); });
+}
+
+void PlayQueueableDataSource::PlaySelectedItems() {
+    Begin(CannotPlay(), [this] { return PlaySelectionAsync(); });
+}
+
+void PlayQueueableDataSource::AddToUpNext(Place place) {
+    Begin(CannotAdd(), [this, place] { return AddPageAsync(place); });
+}
+
+void PlayQueueableDataSource::AddItemToUpNext(Item item, Place place) {
+    Begin(CannotAdd(), [this, item, place] { return AddItemAsync(item, place); });
+}
+
+void PlayQueueableDataSource::AddSelectedItemsToUpNext(Place place) {
+    Begin(CannotAdd(), [this, place] { return AddSelectionAsync(place); });
+}
+
+void PlayQueueableDataSource::PlayDirectory(Container parent, QString key) {
+    Begin(CannotPlay(), [this, parent, key] {
+        return PlayQueueOfAsync(
+            {.container = parent, .queueType = GetLeafMediaType(), .directoryAddressToCreateFrom = key});
+    });
+}
+
+void PlayQueueableDataSource::Begin(QString failureTitle, Work work) {
+    LogExceptionIfFaulted(RunAsync(std::move(failureTitle), std::move(work)));
+}
+
+Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work) {
+    const auto life = page_.KeepAlive();  // it is asked what there is to play until the end
+    QString failure;
+    try {
+        const ProgressBarScope busy(page_.Page());
+        co_await work();
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+        TavuTrace::Error("[{0}] - {1} getting all items: {2}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure);
+    }
+    OnPropertiesChanged();
+    const PageBase* page = page_.Page();
+    if (!failure.isNull() && page && page->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure);
+}
+
+Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
+    Container container = source_.Container();
+    if (container) container = co_await GetContainerForPlayQueueAsync(container, items);
+    else if (!items.empty())
+        container = co_await TavuClient::FromItem(*items.front())->GetContainerAsync(items.front()->Address(), Token());
+    if (!container || container->Children().empty() || !source_.Item()) throw TavuException(NothingToPlay());
+
+    ReportClick(what == What::Shuffled ? "shuffle"
+                : items.empty()        ? "play"
+                                       : "playSelected",
+                items.empty() ? source_.Item() : items.front(), what == What::Unwatched ? "unwatched" : QString());
+    co_await PlayQueueOfAsync({.container = container,
+                               .queueType = GetLeafMediaType(container),
+                               .shuffle = what == What::Shuffled,
+                               .unwatched = what == What::Unwatched,
+                               .createFromChildren = !items.empty()});
+}
+
+Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
+    const Items items = GetSelectedItems();
+    if (items.empty()) throw TavuException(NothingSelected());
+    ReportClick("playSelected", items.front());
+    const Container page = source_.Container();
+    const Container container = page ? co_await GetContainerForPlayQueueAsync(page, items) : nullptr;
+    if (!container || container->Children().empty()) throw TavuException(NothingToPlay());
+    co_await PlayQueueOfAsync({.container = container,
+                               .queueType = GetLeafMediaType(),
+                               .unwatched = source_.IsUnwatchedFilterEnabled(),
+                               .createFromChildren = true,
+                               .multiSelectedItems = items});
+}
+
+Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameters wish) {
+    wish.origin = origin_;
+    if (PageBase* page = page_.Page()) co_await PlayNewPlayQueueAsync(*page, wish);
+}
+
+/// What a queue is made of: the container itself, with the chosen items alone when there are any, or what is in them
+/// where nobody else would find that out.
+Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Container container, Items selection) {
+    const bool hasSelection = !selection.empty();
+    if (hasSelection) container = std::make_shared<TavuContainer>(*container, selection);
+
+    if (PlayQueueManager::CanUseServerPlayQueue(*container)) {
+        if (source_.ViewType() != LibraryViewType::Folder) co_return container;
+        if (hasSelection) co_return co_await ResolveAsync(container, Token());
+        // Servers make no queue of folders, but of all that is in them.
+        const auto all = std::make_shared<TavuContainer>(*container, container->Children());
+        all->address = QStringLiteral("/library/sections/%1/all").arg(container->Get("librarySectionID"));
+        all->type = source_.LibraryType();
+        co_return all;
+    }
+
+    const QString address = container->address;
+    if (const Item all = source_.AllItems(); all && !hasSelection)
+        container = co_await TavuClient::FromItem(*container)->GetContainerAsync(all->Address(), Token());
+    else if (std::ranges::none_of(container->Children(), [](const Item& item) { return item->IsMediaItem(); }))
+        container = co_await ResolveAsync(container, Token());
+    container->address = address;
+    co_return container;
+}
+
+// Up Next.
+
+Async::Task<> PlayQueueableDataSource::AddPageAsync(Place place) {
+    const Container container = source_.Container();
+    const auto type = GetLeafMediaType();
+    if (!container || container->Children().empty() || !type) throw TavuException(NothingToPlay());
+    ReportClick(place == Place::Next ? "playNext" : "addToQueue", source_.Item());
+    co_await PlayQueueManager::Get()->AddToPlayQueueAsync(container, *type, source_.IsUnwatchedFilterEnabled(), place);
+    OpenPlayer();
+}
+
+Async::Task<> PlayQueueableDataSource::AddItemAsync(Item item, Place place) {
+    const auto type = GetLeafMediaType();
+    if (!type) throw TavuException(NothingToPlay());
+    ReportClick(place == Place::Next ? "playNext" : "addItemToUpNext", item);
+    co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(), place);
+    OpenPlayer();
+}
+
+Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
+    const Items items = GetSelectedItems();
+    const auto type = GetLeafMediaType();
+    if (items.empty() || !type) throw TavuException(NothingSelected());
+    ReportClick(place == Place::Next ? "playSelectedNext" : "addSelectedToUpNext", items.front());
+    for (const auto& tile : std::vector(selection_->begin(), selection_->end())) {
+        if (const Item item = ItemOf(tile))
+            co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(),
+                                                                  place);
+        // Who tries again after a failure adds nothing twice.
+        if (selection_->Contains(*tile)) selection_->Toggle(*tile);
+    }
+    OpenPlayer();
+}
+
+/// Where the user sees the queue; nowhere when he has gone elsewhere meanwhile.
+void PlayQueueableDataSource::OpenPlayer() {
+    PageBase* page = page_.Page();
+    if (!page || !page->IsInPage()) return;
+    const auto open = [page](NavigationPage kind) { LogExceptionIfFaulted(page->NavigateSafelyAsync(kind, {})); };
+    switch (GetLeafMediaType().value_or(MediaType::Invalid)) {
+        case MediaType::Video: return open(NavigationPage::VideoPlayQueuePage);
+        case MediaType::Music: return open(NavigationPage::MusicPlayerPage);
+        case MediaType::Photo: return open(NavigationPage::PhotoGalleryPage);
+        default: return;
+    }
+}
+
+void PlayQueueableDataSource::ReportClick(const QString& action, const Item& item, const QString& context) const {
+    const PageBase* page = page_.Page();
+    const MetricsRecord properties = page ? page->GetMetricsPageProperties() : MetricsRecord();
+    if (properties.isEmpty()) return;
+    Tavu::ReportClick({.action = action,
+                       .type = item ? ToMetricsType(*item) : QString(),
+                       .context = context,
+                       .mode = InputMode::LastInteraction()},
+                      properties);
+}
+
+// The menus.
+
+void PlayQueueableDataSource::OpenMenu(const QRectF& button) {
+    ReportClick("playqueue", source_.Item());
+    if (PageBase* page = page_.Page()) page->OpenFlyout(MakePlayQueueMenu(*this), button);
+}
+
+void PlayQueueableDataSource::OpenItemMenu(BindableBase* tile, QPointF place, bool canSelect) {
+    auto commands = tile ? MakeItemMenu(*this, *tile, canSelect) : TavuMenuFlyout::Commands();
+    PageBase* page = page_.Page();
+    if (commands.empty() || !page) return;
+    const Item item = dynamic_cast<const ITavuItemDataSource&>(*tile).Item();
+    ReportPageNavigation({{"page", "contextMenu"}, {"type", ToMetricsType(*item)}});
+    page->OpenFlyout(std::move(commands), {place, QSizeF()});
+}
+
+}  // namespace Tavu
