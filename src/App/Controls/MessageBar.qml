@@ -40,7 +40,7 @@ Rectangle {
         text: bar.message?.message ?? ""
         font: Theme.label
         color: Theme.text
-        wrapMode: Text.WordWrap
+        wrapMode: Text.Wrap
         horizontalAlignment: Text.AlignLeft
     }
     IconButton {

@@ -5,6 +5,8 @@
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <algorithm>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -32,7 +34,10 @@ ControllerSubscriptions::Subscription ControllerSubscriptions::Subscribe(const Q
     Subscription subscription = Find(id);
     const bool isNew = !subscription;
     if (isNew) {
-        if (subscriptions_.size() == Maximum) return nullptr;
+        if (subscriptions_.size() == Maximum)
+            Unsubscribe(std::ranges::min_element(subscriptions_, {}, [](const auto& entry) {
+                            return entry.second->renewedAt;
+                        })->first);
         subscription = std::make_shared<ControllerSubscription>();
         subscription->id = id;
         subscription->name = name.left(100);  // a stranger wrote it, and people read it

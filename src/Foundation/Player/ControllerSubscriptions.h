@@ -45,7 +45,8 @@ public:
     /// `events` lives longer, and hears of those that come and go.
     ControllerSubscriptions(EventManager& events, Async::Clock& clock) : events_(events), clock_(clock) {}
 
-    /// A controller that subscribes again keeps its place and its first name. Null when there are too many.
+    /// A controller that subscribes again keeps its place and its first name. When there are too many, the one that was
+    /// silent for longest makes room: whoever invents controllers keeps no real one out.
     Subscription Subscribe(const QString& id, const QString& name);
     /// False when there is no such controller.
     bool Unsubscribe(const QString& id);

@@ -58,6 +58,10 @@ PlayerRequestHandler::PlayerRequestHandler(Around around)
             [this](const EventManager::Player&, const EventManager::Player& newPlayer) {
                 if (newPlayer) DisconnectSubscriptions();  // what plays there is not ours to tell
             });
+    const auto& isListening = around.preferences.ListenForRemoteControlCommands;
+    isListening.Follow(this, [this, &isListening] {
+        if (!isListening()) DisconnectSubscriptions();
+    });
 }
 
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandleRequestAsync(PlayerCommand command) {
@@ -97,6 +101,12 @@ std::optional<int> PlayerRequestHandler::GetRefusal(const PlayerCommand& command
 }
 
 Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand command) {
+    // For the user who is here now: the next one did not ask for it, and may not be allowed to see it.
+    const std::stop_source wanted;
+    const auto giveUp = [wanted] { std::stop_source(wanted).request_stop(); };
+    const std::stop_callback asleep(around_.lifetime.CancellationToken(), giveUp);
+    const std::stop_callback gone(around_.serverManager.AccountToken(), giveUp);
+
     const auto turn = co_await requestLock_.Obtain();
     const QString controller = GetHeader(command, XTavuClientIdentifier);
     std::optional<qint64> commandId;
@@ -108,7 +118,7 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::ExecuteAsync(PlayerCommand com
                            subscription->address);
         co_return Answer(subscription->lastStatus);
     }
-    const int status = co_await ExecutePlayerCommandAsync(command, around_.lifetime.CancellationToken());
+    const int status = co_await ExecutePlayerCommandAsync(command, wanted.get_token());
     if (const auto subscription = subscriptions_->Find(controller); subscription && commandId) {
         subscription->commandId = *commandId;
         subscription->lastStatus = status;
@@ -146,9 +156,7 @@ TavuHttpAnswer PlayerRequestHandler::Subscribe(const PlayerCommand& command) {
     if (const quint32 ipv4 = host.toIPv4Address()) host = QHostAddress(ipv4);  // "::ffff:10.0.0.7"
     QUrl address = TryCreateUri(protocol, host.toString(), static_cast<int>(port));
     address.setPath("/:/timeline");
-    const auto subscription = Renew(command);
-    if (!subscription) return Answer(503);
-    subscription->address = address;
+    Renew(command)->address = address;
     LogExceptionIfFaulted(SendTimelineSoonAsync(Token()));
     return Answer(200);
 }
@@ -157,7 +165,7 @@ ControllerSubscriptions::Subscription PlayerRequestHandler::Renew(const PlayerCo
     const qint64 commandId = GetInteger(command.query, "commandID");
     auto subscription =
         subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier), GetHeader(command, XTavuDeviceName));
-    if (subscription) LogExceptionIfFaulted(RecordAsync(subscription, commandId));
+    LogExceptionIfFaulted(RecordAsync(subscription, commandId));
     return subscription;
 }
 
@@ -185,7 +193,6 @@ Async::Task<TavuHttpAnswer> PlayerRequestHandler::HandlePollRequestAsync(PlayerC
                            {.isSecure = command.isAnswerSecure, .includeMetadata = isSet("includeMetadata")});
     }
     const auto subscription = Renew(command);
-    if (!subscription) co_return Answer(503);
     const bool isPatient = isSet("wait"), includeMetadata = isSet("includeMetadata");
     if (!isPatient && !Generator()) co_return Answer(503);
 
@@ -214,6 +221,7 @@ Async::Task<std::optional<TavuHttpAnswer>> PlayerRequestHandler::WaitForTimeline
 }
 
 void PlayerRequestHandler::DisconnectSubscriptions() {
+    if (subscriptions_->IsEmpty()) return;
     timelines_->SendTimelineToControllers(subscriptions_->Clear(), {.disconnected = true});
 }
 

@@ -39,7 +39,7 @@ private:
 
     Async::Task<Answer> HandleTimelineRequestAsync(PlayerCommand command);
     Answer Subscribe(const PlayerCommand& command);
-    /// The controller is heard of. Null when there are too many.
+    /// The controller is heard of.
     ControllerSubscriptions::Subscription Renew(const PlayerCommand& command);
     Async::Task<> RecordAsync(ControllerSubscriptions::Subscription subscription, qint64 commandId);
     Answer Unsubscribe(const PlayerCommand& command);

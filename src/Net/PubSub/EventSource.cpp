@@ -1,9 +1,19 @@
 #include "EventSource.h"
 
+#include <Async/Together.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace TavuNet {
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr std::chrono::milliseconds usualPause = 3s;
+constexpr auto longestSilence = 5min;
+
+}  // namespace
 
 void EventSource::Start() { LogExceptionIfFaulted(ReadAgainAndAgainAsync(run_.Begin())); }
 
@@ -15,28 +25,37 @@ void EventSource::Stop() {
 Async::Task<> EventSource::ReadAgainAndAgainAsync(std::stop_token token) {
     while (true) {
         Tell(EventSourceState::Connecting);
+        bool isSilent = false;
         try {
-            co_await ReadAsync(token);
+            isSilent = co_await ReadAsync(token);
         } catch (const std::exception&) {  // services go away and come back
         }
         Async::ThrowIfCanceled(token);
+        // A service that wants us back at once means after an event, not while it is down.
+        const auto pause =
+            state_ == EventSourceState::Open ? reconnectionTime_ : std::max(reconnectionTime_, usualPause);
         Tell(EventSourceState::Closed);
-        co_await clock_.DelayAsync(reconnectionTime_, token);
+        if (!isSilent) co_await clock_.DelayAsync(pause, token);
     }
 }
 
-Async::Task<> EventSource::ReadAsync(std::stop_token token) {
+/// True when nothing has come for so long that the line may be dead: routers forget idle ones and tell nobody.
+Async::Task<bool> EventSource::ReadAsync(std::stop_token token) {
     HeaderTable headers{{"Accept", "text/event-stream"}, {"Cache-Control", "max-age=0"}};
     if (!lastEventId_.isEmpty()) headers.Add("Last-Event-ID", lastEventId_.toUtf8());
     const TavuHttpClient client{.automaticDecompression = false, .sendTavuHeaders = false};
     const auto response = co_await client.SendAsync({.url = address_, .headers = headers}, token);
-    if (response->StatusCode() != 200 || response->ContentType() != "text/event-stream") co_return;
+    if (response->StatusCode() != 200 || response->ContentType() != "text/event-stream") co_return false;
 
     Tell(EventSourceState::Open);
     ServerSentEventReader reader;
     while (true) {
-        const QByteArray piece = co_await response->ReadAsync(16 * 1024, token);
-        if (piece.isEmpty()) co_return;
+        Async::Scope patience(token);
+        const auto reading = response->ReadAsync(16 * 1024, patience.Token());
+        co_await Async::First(reading, clock_.DelayAsync(longestSilence, patience.Token()));
+        if (!reading.IsDone()) co_return true;
+        const QByteArray piece = co_await reading;
+        if (piece.isEmpty()) co_return false;
         for (const auto& event : reader.Read(piece)) {
             Async::ThrowIfCanceled(token);  // whoever got the one before may have had enough
             Dispatch(event);

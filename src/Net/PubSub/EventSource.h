@@ -28,7 +28,7 @@ signals:
 
 private:
     Async::Task<> ReadAgainAndAgainAsync(std::stop_token token);
-    Async::Task<> ReadAsync(std::stop_token token);
+    Async::Task<bool> ReadAsync(std::stop_token token);
     void Dispatch(const ServerSentEvent& event);
     void Tell(EventSourceState state);
 

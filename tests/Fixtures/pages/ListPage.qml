@@ -6,7 +6,7 @@ TileGrid {
     id: list
 
     required property PageBase page
-    required property ListDataSource dataSource
+    required property var dataSource
     readonly property PlayQueueableDataSource playQueue: dataSource.playQueue
 
     focus: true

@@ -138,6 +138,23 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
     EXPECT_EQ(page->commands.size(), 3);
 }
 
+TEST_F(PlayerEndpointTest, PlaysNothingThatAnotherUserAskedFor) {
+    HttpServer server;
+    server.On("/library/metadata/7",
+              HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Low Tide'/></MediaContainer>"));
+    server.Disturb("/library/metadata/7", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+    const QString film = "/player/playback/playMedia?key=/library/metadata/7&address=127.0.0.2&port=";
+    const auto answer = player->HandleRequestAsync(Command(film + QString::number(server.Url().port())));
+    ASSERT_TRUE(Eventually([&] { return !server.Log().empty(); }));
+
+    manager.SetMyTavuAccount({.accessToken = "mia-1", .id = 1003}, AccountChange::Switched);
+    server.Release();
+    EXPECT_NE(ToText(Await(answer)), "200");
+    EXPECT_EQ(page->commands, QStringList());
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+}
+
 TEST_F(PlayerEndpointTest, GivesNoTokenToAnAddressThatAControllerNames) {
     const auto attic = std::make_shared<TavuServer>("attic");
     const auto connection = std::make_shared<TavuConnection>(QUrl("https://attic.example"));

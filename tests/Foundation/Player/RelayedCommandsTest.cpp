@@ -64,6 +64,12 @@ TEST_F(RelayedCommandsTest, ComeInPiecesAndAcrossADroppedLine) {
     account.Events().Write(Event(Command("commandID=\"2\" path=\"/player/navigation/home\"")));
     EXPECT_EQ(Reply(), "") << "what had come before the line dropped spoils nothing";
     EXPECT_EQ(page->commands, QStringList({"seekTo 1000 All", "home"}));
+
+    account.ClearLog();
+    EXPECT_TRUE(Eventually([&] {
+        clock.Turn(1min);
+        return !account.Log("/sub/**").empty();
+    })) << "routers forget a silent line and tell nobody";
 }
 
 TEST_F(RelayedCommandsTest, GetTheirAnswers) {

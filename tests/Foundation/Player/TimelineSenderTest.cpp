@@ -188,8 +188,18 @@ TEST_F(TimelineSenderTest, ControllersComeAndGo) {
     EXPECT_EQ(ToText(Await(poll)), "200 <MediaContainer commandID=\"6\" disconnected=\"1\" />")
         << "what plays there is not ours to tell";
 
+    Subscribe("ann");
+    heard.clear();
+    preferences->ListenForRemoteControlCommands.Set(false);
+    EXPECT_TRUE(Eventually([&] { return heard == QStringList({"-all", "none"}); }))
+        << "he wants nobody to know any more";
+    preferences->ListenForRemoteControlCommands.Set(true);
+
     for (const char* wrong : {"port=1", "port=70000&commandID=1", "port=1&protocol=ftp&commandID=1"})
         EXPECT_EQ(Ask(QString("/player/timeline/subscribe?") + wrong), "400") << wrong;
+
+    heard.clear();
     for (int i = 0; i < 200; ++i) Ask("/player/timeline/subscribe?port=1&commandID=1", QByteArray::number(i));
-    EXPECT_EQ(Ask("/player/timeline/subscribe?port=1&commandID=1", "one more"), "503");
+    EXPECT_EQ(Ask("/player/timeline/subscribe?port=1&commandID=1", "tom"), "200") << "strangers keep nobody out";
+    EXPECT_EQ(heard.filter("+Phone").size() - heard.filter("-Phone").size(), 50) << "nor do they pile up";
 }

@@ -1,6 +1,7 @@
 #include "ListPage.h"
 
 #include <App/Pages/NavigationHelper.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -32,9 +33,10 @@ protected:
         const auto item = std::ranges::find(items->Children(), title, &TavuItem::GetTitle);
         ASSERT_NE(item, items->Children().end()) << title.toStdString();
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::SeasonPage, *item));
-        ASSERT_TRUE(Eventually([] { return !Data().Items().IsEmpty(); }));
+        ASSERT_TRUE(Shows("Play queue"));
     }
     static ListPageDataSource& Data() { return dynamic_cast<ListPage&>(*PageNavigation::Current()).DataSource(); }
+    static PageFrame& Frame() { return *dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame(); }
     static PlayQueueableDataSource& List() { return *Data().PlayCommands(); }
     void Choose(std::initializer_list<int> rows) {
         for (const int row : rows) List().Selection().Select(Data().Items()[row].get());
@@ -69,6 +71,7 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     Choose({4, 1, 7});
     EXPECT_EQ(List().NumberOfItemsSelected(), 3);
     Press("Play queue");
+    QTest::qWait(250);  // until it has come to rest, for people to look at
     TakePicture(Window(), "menu-of-chosen-items");
     Press("Play Selected");
     ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
@@ -79,4 +82,63 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     titles.sort();
     EXPECT_EQ(titles, expected);
     EXPECT_FALSE(List().HasSelectedItems()) << "the choice ends with the visit";
+}
+
+TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    const auto episode = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/metadata/91"));
+    Open(episode->Children().front()->Get("grandparentKey") + "/children", "Season 2");
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play", "Play All", "Shuffle", "-Play Next", "-Add to Queue"}))
+        << "there is no queue yet";
+    Data().viewType = LibraryViewType::All;
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play All", "Shuffle", "-Add to Queue"}));
+    Choose({0, 1});
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next"}));
+}
+
+TEST_F(PlayQueueableDataSourceTest, QueuesWhatIsChosenAndShowsTheQueueOnce) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    const QStringList films = TitlesOf(Data().Container()->Children());
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Play queue"));
+
+    const int depth = Frame().BackStackDepth();
+    Choose({5, 3, 8});
+    List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayQueuePage));
+    EXPECT_EQ(TitlesOf(Queue()->GetContainer()->Children()).mid(0, 5),
+              (QStringList{films[0], films[5], films[3], films[8], films[1]}));
+    EXPECT_EQ(Frame().BackStackDepth(), depth + 1);
+}
+
+TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
+    StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    PageNavigation::Current()->GoBack();
+
+    server.On("PUT /playQueues/*", HttpAnswer{.status = 500, .late = HttpAnswer::untilReleased});
+    const auto progress = dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar();
+    for (const bool staysHere : {false, true}) {
+        ASSERT_TRUE(Shows("Play queue"));
+        server.ClearLog();
+        Choose({2, 3, 4});
+        List().AddSelectedItemsToUpNext(PlayQueueManager::Place::Next);
+        ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
+        if (!staysHere) PageNavigation::Current()->GoBack();
+        server.Release();
+        ASSERT_TRUE(Eventually([&] { return !progress->IsBusy(); }));
+        EXPECT_EQ(Dialogs::Current()->Shown() != nullptr, staysHere);
+        EXPECT_EQ(server.Log("/playQueues/*").size(), 1) << "the others are not tried";
+        if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    }
+    EXPECT_EQ(List().NumberOfItemsSelected(), 3) << "ready for another try";
+    Press("OK");
 }
