@@ -1,0 +1,15 @@
+#include "ArtistPage.h"
+
+#include "MusicPages.h"
+
+namespace Tavu {
+
+void ArtistPage::PlayExtra(ExtraDataSource* video) {
+    TavuNet::LogExceptionIfFaulted(PlayMusicVideoAsync(*this, video->Item(), video->Item()->Address(), "artist"));
+}
+
+bool ArtistPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
+    return IsPlayAllKey(event) && (preplay_->Play(), true);
+}
+
+}  // namespace Tavu
