@@ -8,6 +8,8 @@ namespace Tavu {
 
 using TavuNet::LogExceptionIfFaulted;
 
+AlbumPage::AlbumPage() : RichMediaPageBase(TavuNet::MetadataType::Album, RichMediaFacet::Kind::Music) {}
+
 void AlbumPage::PlayTrack(TrackDataSource* track) {
     LogExceptionIfFaulted(PlaySelectedMediaAsync(*this, DataSource().Container(), track, "album"));
 }

@@ -14,7 +14,7 @@ class AlbumPage : public RichMediaPageBase<AlbumPageDataSource> {
 public:
     static constexpr auto Name = NavigationPage::AlbumPage;
 
-    AlbumPage() : RichMediaPageBase(TavuNet::MetadataType::Album, RichMediaFacet::Kind::Music) {}
+    AlbumPage();
 
     /// The album, beginning with this song.
     Q_INVOKABLE void PlayTrack(Tavu::TrackDataSource* track);

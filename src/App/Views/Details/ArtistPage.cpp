@@ -4,6 +4,8 @@
 
 namespace Tavu {
 
+ArtistPage::ArtistPage() : RichMediaPageBase(TavuNet::MetadataType::Artist, RichMediaFacet::Kind::Music) {}
+
 void ArtistPage::PlayExtra(ExtraDataSource* video) {
     TavuNet::LogExceptionIfFaulted(PlayMusicVideoAsync(*this, video->Item(), video->Item()->Address(), "artist"));
 }

@@ -14,7 +14,7 @@ class ArtistPage : public RichMediaPageBase<ArtistPageDataSource> {
 public:
     static constexpr auto Name = NavigationPage::ArtistPage;
 
-    ArtistPage() : RichMediaPageBase(TavuNet::MetadataType::Artist, RichMediaFacet::Kind::Music) {}
+    ArtistPage();
 
     Q_INVOKABLE void Open(Tavu::BindableBase* album) { OpenChild(album); }
     Q_INVOKABLE void PlayExtra(Tavu::ExtraDataSource* video);

@@ -12,6 +12,8 @@ namespace Tavu {
 
 using TavuNet::LogExceptionIfFaulted;
 
+MoviePage::MoviePage() : VideoPreplayPageBase(VideoPreplayFacet::HasTrailer::Yes) {}
+
 TavuNet::MetricsRecord MoviePage::GetMetricsPageProperties() const {
     const auto& item = DataSource().Item();
     return {{"page", "preplay"},

@@ -14,7 +14,7 @@ class MoviePage : public VideoPreplayPageBase<MoviePageDataSource> {
 public:
     static constexpr auto Name = NavigationPage::MoviePage;
 
-    MoviePage() : VideoPreplayPageBase(VideoPreplayFacet::HasTrailer::Yes) {}
+    MoviePage();
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
 

@@ -15,9 +15,7 @@ class SeasonPage : public RichMediaPageBase<SeasonPageDataSource> {
 public:
     static constexpr auto Name = NavigationPage::SeasonPage;
 
-    SeasonPage() : RichMediaPageBase(TavuNet::MetadataType::Season, RichMediaFacet::Kind::Video) {
-        AddFacet(Async::Make<BackgroundAudioFacet>());
-    }
+    SeasonPage();
 
     Q_INVOKABLE void Open(Tavu::BindableBase* episode) { OpenChild(episode); }
 
@@ -29,8 +27,7 @@ public:
     Async::Task<> SkipPreviousAsync(PlayerType type) override { return siblings_->GoAsync(-1, type); }
 
 private:
-    const std::shared_ptr<SiblingCommands> siblings_ =
-        Async::Make<SiblingCommands>(*this, tr("Previous season"), tr("Next season"));
+    const std::shared_ptr<SiblingCommands> siblings_;
 };
 
 }  // namespace Tavu

@@ -14,9 +14,7 @@ class ShowPage : public RichMediaPageBase<ShowPageDataSource> {
 public:
     static constexpr auto Name = NavigationPage::ShowPage;
 
-    ShowPage() : RichMediaPageBase(TavuNet::MetadataType::Show, RichMediaFacet::Kind::Video) {
-        AddFacet(Async::Make<BackgroundAudioFacet>());
-    }
+    ShowPage();
 
     Q_INVOKABLE void Open(Tavu::BindableBase* season) { OpenChild(season); }
 };
