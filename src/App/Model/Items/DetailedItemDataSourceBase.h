@@ -59,7 +59,7 @@ public:
     QString Art() const;
     /// What a playlist shows, put together by the server.
     QString CompositeImage() const;
-    /// The symbol that stands where the picture is missing.
+    /// The symbol that stands where the picture is missing. What is still to come has none.
     QString Glyph() const;
 
     /// Null for what is not played itself.
