@@ -48,6 +48,15 @@ RowsView {
         ]
     }
 
+    Column {
+        x: Theme.pageMargin
+        spacing: Theme.s3
+        visible: movie.dataSource.haveExtrasFailed
+
+        PlainText { text: qsTr("Cast, extras and reviews could not be loaded."); font: Theme.caption; color: Theme.textSoft }
+        ActionButton { text: qsTr("Try again"); onClicked: movie.dataSource.LoadExtras() }
+    }
+
     Tabs {
         id: tabs
         width: movie.width
@@ -97,13 +106,5 @@ RowsView {
             delegate: ItemTile {}
             onItemClicked: item => movie.page.OpenRelated(item)
         }
-    }
-    Column {
-        x: Theme.pageMargin
-        spacing: Theme.s3
-        visible: movie.dataSource.haveExtrasFailed
-
-        PlainText { text: qsTr("Cast, extras and reviews could not be loaded."); font: Theme.caption; color: Theme.textSoft }
-        ActionButton { text: qsTr("Try again"); onClicked: movie.dataSource.LoadExtras() }
     }
 }
