@@ -42,7 +42,10 @@ RowsView {
             tileWidth: isScene ? Theme.sceneWidth : isSquare ? Theme.coverWidth : Theme.posterWidth
             delegate: item.look === TavuHubDataSource.Playlist ? playlist
                     : item.look === TavuHubDataSource.ContinueWatching ? scene : poster
-            onItemClicked: item => home.page.Open(item)
+            onItemClicked: item => {
+                const tile = row.tiles.TileAt(row.tiles.currentIndex)
+                home.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
+            }
             onPlayRequested: item => home.page.Play(item)
 
             Component { id: scene; ContinueTile {} }
