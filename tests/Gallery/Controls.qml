@@ -34,6 +34,7 @@ Flickable {
         Line { name: "Tabs"; control: Tabs { labels: ["Browse", "Discover"]; leftPadding: 0 } }
         Line { name: "Switch"; control: Row { spacing: Theme.s3; Toggle { checked: true; Accessible.name: "On" } Toggle { Accessible.name: "Off" } } }
         Line { name: "Choice"; control: Column { Choice { text: "Original quality"; checked: true } Choice { text: "Convert" } } }
+        Line { name: "Ticks"; control: Column { Tick { text: "Drama"; checked: true } Tick { text: "Mystery" } } }
         Line { name: "Slider"; control: Range { value: 0.6; Accessible.name: "Volume" } }
         Line { name: "Text"; control: SearchBox {} }
         Line { name: "Text, wrong"; control: Item { implicitWidth: 280; implicitHeight: 64; TextBox { placeholderText: "Email address"; text: "ada@"; problem: "This is no e-mail address" } } }

@@ -7,6 +7,7 @@ MenuItem {
     id: line
 
     property bool chosen: checked
+    property string chosenGlyph: "check-lg"
     property bool beginsGroup: false
     readonly property string glyph: icon.name
 
@@ -38,7 +39,7 @@ MenuItem {
     Icon {
         id: end
         anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter }
-        glyph: line.subMenu ? "chevron-right" : "check-lg"
+        glyph: line.subMenu ? "chevron-right" : line.chosenGlyph
         size: line.subMenu ? 14 : 16
         color: line.subMenu ? Theme.textSoft : Theme.accent
         visible: line.subMenu || line.chosen

@@ -8,6 +8,7 @@ Card {
     id: frame
 
     property string heading
+    readonly property alias headingText: words
     property bool busy: false
     property int margin: Theme.s5
     default property alias content: body.data
@@ -42,6 +43,7 @@ Card {
             spacing: Theme.s4
 
             PlainText {
+                id: words
                 width: parent.width
                 text: frame.heading
                 font: Theme.title

@@ -27,7 +27,7 @@ Item {
                 readonly property bool hasRoomBelow: around.place.bottom + height <= around.height - margins
                 x: hasRoomBeside ? around.place.x : around.place.right - width
                 y: hasRoomBelow ? around.place.bottom : around.place.y - height
-                commands: around.modelData.commands
+                commands: around.modelData?.commands ?? []
                 onCommandChosen: command => command.triggered(around.modelData.place)
                 onClosed: around.modelData.Close()
                 Component.onCompleted: open()

@@ -230,6 +230,7 @@ void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, co
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Selected player changed from {1} to {2}",
                                        ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
     // TODO(music): back on this device, the desktop's media controls show its own music again.
+    // TODO(players): until then they show what the other player reports.
 }
 
 /// Its library sections may be others after each change.

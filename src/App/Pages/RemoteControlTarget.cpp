@@ -154,7 +154,9 @@ Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container, Item) { return 
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };
-    return IsVideoPlayerPage() || IsPhotoGalleryPage() ? Done() : show(this, std::move(item));
+    if (IsVideoPlayerPage() || IsPhotoGalleryPage()) return Done();
+    if (IsMusicPlayerPage() || IsRemoteControlPage()) GoBack();  // the details take its place
+    return show(this, std::move(item));
 }
 
 // What plays.

@@ -59,8 +59,11 @@ Difference Compare(const PlayQueue* queue, const TimelineData& timeline) {
     if (!queue) return AnotherQueue;
     if (queue->IsSynthetic())
         return !timeline.IsAccessible() && RepresentsSyntheticPlayQueue(timeline, queue) ? None : AnotherQueue;
-    if (queue->IsLocal())
-        return timeline.playQueueId || queue->GetContainer()->address != ContainerKeyOf(timeline) ? AnotherQueue : None;
+    if (queue->IsLocal()) {
+        const QString address = queue->OriginatingContainerAddress();
+        const bool isSameList = IsSameContainer(ContainerKeyOf(timeline), address, ContainerSource::Other);
+        return timeline.playQueueId || !isSameList ? AnotherQueue : None;
+    }
     const QString server = queue->ServerId();
     const bool isSameServer =
         server.isEmpty() || timeline.machineIdentifier.isEmpty() || server == timeline.machineIdentifier;

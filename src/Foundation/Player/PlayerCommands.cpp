@@ -50,16 +50,6 @@ Time GetOffset(const QueryStringBuilder& query) {
 
 // The server that a command plays from.
 
-/// Without the device, even when the user knows it: that would bring the user's own tokens along.
-std::shared_ptr<TavuConnection> MakeConnection(const QUrl& address, const QueryStringBuilder& query) {
-    const QString server = query.Get("machineIdentifier");
-    const bool isKnown = TavuServerManager::Current()->FindDevice(server) != nullptr;
-    if (!isKnown) return TavuConnection::FromDeviceId(address, server, query.Get("token"));
-    const auto connection = std::make_shared<TavuConnection>(address);
-    connection->accessToken = query.Get("token");
-    return connection;
-}
-
 [[noreturn]] void RefuseServer() { Refuse("[{0}] - Unable to determine which server to talk to"); }
 
 QUrl ToAddress(const QString& protocol, const QString& host, int port) {
@@ -77,13 +67,15 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
     if (MyTavuHosts::IsTheNodeHost(address.host()))
         co_return TavuClient::FromMyTavuNode(TavuNet::Timeouts::MyTavuDefault);
 
-    auto connection = MakeConnection(address, query);
+    const QString server = query.Get("machineIdentifier");
+    auto connection = TavuConnection::FromDeviceId(address, server, accessToken);
     if (IsSecureTavuDirectHost(address)) {
         co_await connection->TryTestConnectionAsync(TestForce::Always, token);
         if (connection->State() != ConnectionState::Available) {
             // Some routers refuse to tell names of local machines.
             const QString host = ConvertTavuDirectHostToFallbackHost(address);
-            connection = MakeConnection(ToAddress(UriSchemes::Http, host, address.port()), query);
+            const QUrl plainAddress = ToAddress(UriSchemes::Http, host, address.port());
+            connection = TavuConnection::FromDeviceId(plainAddress, server, accessToken);
             co_await connection->TryTestConnectionAsync(TestForce::Always, token);
         }
     }

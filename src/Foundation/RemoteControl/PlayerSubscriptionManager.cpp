@@ -58,9 +58,12 @@ Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
     co_await LeaveAsync(Farewell::Sent);
 }
 
-Async::Task<> PlayerSubscriptionManager::DisconnectAsync() {
+Async::Task<> PlayerSubscriptionManager::DisconnectAsync() { return DropAsync(subscription_, Farewell::None); }
+
+/// The user may have chosen another player by the time that it is our turn.
+Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription, Farewell farewell) {
     const auto turn = co_await lock_.Obtain();
-    co_await LeaveAsync(Farewell::None);
+    if (subscription_ == subscription) co_await LeaveAsync(farewell);
 }
 
 /// For whoever holds the lock.
@@ -123,13 +126,8 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
                            subscription->client->GetPlayer()->name,
                            GetInnerExceptionChainText(std::current_exception()), failure.what());
         emit subscriptionFailed(std::current_exception());
-        LogExceptionIfFaulted(DropAsync(subscription));
+        LogExceptionIfFaulted(DropAsync(subscription, Farewell::Sent));
     }
-}
-
-Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription) {
-    const auto turn = co_await lock_.Obtain();
-    if (subscription_ == subscription) co_await LeaveAsync(Farewell::Sent);
 }
 
 void PlayerSubscriptionManager::Receive(TimelineDataContainer timelines) {

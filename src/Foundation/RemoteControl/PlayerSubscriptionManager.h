@@ -75,13 +75,13 @@ private:
     using SharedSubscription = std::shared_ptr<Subscription>;
 
     enum class Farewell { Sent, None };
+    Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell);
     Async::Task<> LeaveAsync(Farewell farewell);
     Async::Task<> SendSubscribeAsync(SharedSubscription subscription);
     /// False when the player does not answer.
     Async::Task<bool> TryUnsubscribeAsync(SharedSubscription subscription);
     Async::Task<> RenewAsync(SharedSubscription subscription, std::stop_token token);
     Async::Task<> ResubscribeAsync(SharedSubscription subscription, std::stop_token token);
-    Async::Task<> DropAsync(SharedSubscription subscription);
 
     EventManager& events_;
     Async::Clock& clock_;

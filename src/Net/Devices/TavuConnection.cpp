@@ -47,16 +47,10 @@ std::shared_ptr<TavuConnection> TavuConnection::FromDeviceId(const QUrl& address
     const auto connection = std::make_shared<TavuConnection>(address);
     connection->accessToken = accessToken;
     connection->type = TavuConnectionType::Remote;
-    if (deviceId.isEmpty()) return connection;
-
-    if (const auto known = TavuServerManager::Current()->FindDevice(deviceId)) {
-        connection->SetDevice(known);
-        if (const auto active = known->ActiveConnection()) connection->type = active->type;
-        return connection;
-    }
+    if (deviceId.isEmpty() || TavuServerManager::Current()->FindDevice(deviceId)) return connection;
     const auto server = std::make_shared<TavuServer>(deviceId);
     server->AddOrReplaceConnection(connection);
-    return {server, connection.get()};
+    return {server, connection.get()};  // whoever holds it holds the device, which nobody else knows
 }
 
 std::shared_ptr<TavuConnection> TavuConnection::FromTimeline(const TimelineData& timeline) {

@@ -57,7 +57,7 @@ public:
     static std::shared_ptr<TavuConnection> FromMyTavu(const QString& accessToken);
     /// To its media node, which takes no token; null when the installation names none.
     static std::shared_ptr<TavuConnection> FromMyTavuNode();
-    /// To a device that somebody names, known or not. Whoever holds the connection holds a device that only it knows.
+    /// To an address that a stranger names for a device. One that the user knows would bring his tokens: it stays out.
     static std::shared_ptr<TavuConnection> FromDeviceId(const QUrl& address, const QString& deviceId,
                                                         const QString& accessToken);
     /// To the server from which a player plays; null when the player does not say enough.

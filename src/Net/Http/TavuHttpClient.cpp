@@ -56,7 +56,9 @@ QNetworkAccessManager& AccessManager() {
 }
 
 /// The body of a request that must not arrive twice. When a server hangs up without an answer, the access manager sends
-/// the request again on a new connection, unless its body cannot be rewound; so an empty body is one, too.
+/// the request again on a new connection, unless its body cannot be rewound; so an empty body is one, too. Sometimes it
+/// loses a connection before it sends anything, mostly right behind a request that was given up: the headers go with
+/// the first piece of the body, so it may begin again as long as nobody has read that.
 class BodySentOnce : public QIODevice {
 public:
     explicit BodySentOnce(std::shared_ptr<QIODevice> source)
@@ -65,15 +67,19 @@ public:
     }
 
     qint64 size() const override { return size_; }
-    bool seek(qint64) override { return false; }
+    bool seek(qint64 position) override { return position == 0 && size_ > 0 && !wasRead_; }
 
 protected:
-    qint64 readData(char* data, qint64 limit) override { return source_ ? source_->read(data, limit) : 0; }
+    qint64 readData(char* data, qint64 limit) override {
+        wasRead_ = true;
+        return source_ ? source_->read(data, limit) : 0;
+    }
     qint64 writeData(const char*, qint64) override { return -1; }
 
 private:
     std::shared_ptr<QIODevice> source_;
     qint64 size_;
+    bool wasRead_ = false;
 };
 
 /// What is left of `body`; a part of it is worse than nothing.

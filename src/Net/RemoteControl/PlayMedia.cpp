@@ -87,7 +87,7 @@ Async::Task<> RemoteControlClient::PlayMediaAsync(Container container, Item item
     if (item) parameters.Set("key", ToRelativeUri(item->Get("key")));
     if (item && media) parameters.Set("mediaIndex", QString::number(GetMediaIndex(*media)));
     if (!address.isEmpty()) parameters.Set("containerKey", ToRelativeUri(address));
-    if (const auto begin = std::chrono::floor<std::chrono::milliseconds>(offset); begin.count())
+    if (const auto begin = std::chrono::duration_cast<std::chrono::milliseconds>(offset); begin.count())
         parameters.Set("offset", QString::number(begin.count()));
 
     std::shared_ptr<const TavuAddressableObject> object = item;

@@ -159,6 +159,17 @@ TEST_F(RemotePlayerTest, GoesWhenThePlayerGoesOrAnotherDeviceControlsThisOne) {
     Await(players->SubscribeAsync(Known(*den)));
     emit process.events.hasRemoteControllerChanged(true);
     EXPECT_TRUE(Eventually([&] { return !players->Player(); }));
+
+    // It goes while the user leaves it for another one.
+    const StandIn::Player porch({.address = "127.0.0.8"}, "Porch");
+    Await(players->SubscribeAsync(Known(*den)));
+    den->Disturb("/player/timeline/unsubscribe", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const Async::Task<> steps[] = {players->UnsubscribeAsync(), players->SubscribeAsync(Known(porch)),
+                                   players->DisconnectAsync()};
+    den->Release();
+    for (const auto& step : steps) Await(step);
+    ASSERT_TRUE(players->Player());
+    EXPECT_EQ(players->Player()->name, "Porch");
 }
 
 TEST_F(RemotePlayerTest, GoesOnAfterARestart) {
@@ -203,6 +214,30 @@ TEST_F(RemotePlayerTest, ListensToNobodyElse) {
     EXPECT_EQ(players->LastTimeline()->video->playState, TimelineState::Paused);
     PageNavigation::SetCurrentPage(nullptr, {});
     EXPECT_EQ(Tell(timelines("state='playing'"), id), 503);
+}
+
+TEST_F(RemotePlayerTest, MirrorsAQueueThatThePlayerTakesForAList) {
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?type=1"));
+    Await(playQueues->CreatePlayQueueAsync({.container = films}));
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    Await(players->SubscribeAsync(Known(*den)));
+    const auto timeline = [&](const char* type) {
+        return "<Timeline type='" + QByteArray(type) + "' state='playing' key='" +
+               films->Children().front()->Get("key").toUtf8() +
+               "' containerKey='/playQueues/1?own=1&amp;window=200' machineIdentifier='" +
+               TavuServerManager::Current()->PrimaryServerId().toUtf8() + "'/>";
+    };
+    const auto tell = [&](const QByteArray& music) {
+        return Tell("<MediaContainer>" + timeline("video") + music + "<Timeline type='photo'/></MediaContainer>",
+                    den->Identifier());
+    };
+    EXPECT_EQ(tell("<Timeline type='music'/>"), 200);
+    ASSERT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Video) != nullptr; }));
+    const auto queue = mirror->GetPlayQueue(MediaType::Video);
+    clock.Turn(30s);
+    EXPECT_EQ(tell(timeline("music")), 200);
+    EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Music) != nullptr; }));
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), queue) << "nothing has changed";
 }
 
 TEST_F(RemotePlayerTest, MirrorsWhatOnlyThePlayerCanReach) {

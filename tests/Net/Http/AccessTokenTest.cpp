@@ -130,8 +130,10 @@ TEST(AccessToken, IsNotForWhateverAddressSomebodyNamesForADevice) {
     listed->accessToken = "secret";
     server->AddOrReplaceConnection(listed);
     manager.AddServer(server);
-    const auto addressOver = [](const char* address) {
-        return TavuClient(TavuConnection::FromDeviceId(QUrl(address), "a1b2", {})).MakeAbsoluteUrl("/x");
+    const auto addressOver = [&](const char* address) {
+        const auto connection = std::make_shared<TavuConnection>(QUrl(address));
+        connection->SetDevice(server);
+        return TavuClient(connection).MakeAbsoluteUrl("/x");
     };
     EXPECT_EQ(addressOver("https://attic.example"), "https://attic.example/x?X-Tavu-Token=secret");
     EXPECT_EQ(addressOver("https://stranger.example"), "https://stranger.example/x");

@@ -323,6 +323,26 @@ TEST_F(TavuHttpClientTest, SendsBodiesOnce) {
         EXPECT_EQ(server.Log("/hangs-up").size(), 1) << ToText(verb);
         EXPECT_EQ(server.Log("/hangs-up").front().Header("Content-Length"), "0");
     }
+    server.ClearLog();
+    EXPECT_EQ(Outcome(client, post("/hangs-up")), "Connection closed");
+    EXPECT_EQ(Outcome(client, To("/")), "ok");
+    EXPECT_EQ(server.Log("/hangs-up").size(), 1);
+}
+
+TEST_F(TavuHttpClientTest, SendsWhatFollowsARequestThatWasGivenUp) {
+    server.On("/", {.body = "ok"});
+    int lost = 0;
+    for (int i = 0; i < 200; ++i) {
+        std::stop_source user;
+        const auto request = client.SendAsync(To("/"), user.get_token());
+        for (int events = i % 20; events > 0; --events)
+            QCoreApplication::processEvents();  // at another moment each time
+        user.request_stop();
+        EXPECT_TRUE(Eventually([&] { return request.IsDone(); }));
+        const TavuHttpRequest next{.method = HttpVerb::Post, .url = server.Url("/"), .postData = ToDevice("next")};
+        lost += Outcome(client, next) != "ok";
+    }
+    EXPECT_EQ(lost, 0);
 }
 
 TEST_F(TavuHttpClientTest, NeverSendsHalfABody) {

@@ -20,7 +20,7 @@ MediaFilterDataSource::MediaFilterDataSource(std::shared_ptr<TavuItem> section, 
     for (const auto& value : state.cachedValues) GetOrAddValue(value.key, value.title)->SetEnabled(true);
     if (!IsBoolean()) return;
     GetOrAddValue("1", title_);
-    areValuesLoaded_ = true;
+    loadState_ = LoadState::Loaded;
 }
 
 MediaFilterState MediaFilterDataSource::SaveState() const {
@@ -47,12 +47,13 @@ QString MediaFilterDataSource::Subtitle() const {
 }
 
 Async::Task<> MediaFilterDataSource::LoadValuesAsync() {
-    if (areValuesLoaded_) co_return;
+    if (loadState_ == LoadState::Loaded) co_return;
     if (!load_ || load_->IsDone()) load_ = FetchValuesAsync();
     co_await *load_;
 }
 
 Async::Task<> MediaFilterDataSource::FetchValuesAsync() {
+    SetLoadState(LoadState::Loading);
     try {
         const auto client = TavuClient::FromItem(*section_);
         const auto container = co_await client->GetContainerAsync(filterAddress_, Token());
@@ -63,13 +64,18 @@ Async::Task<> MediaFilterDataSource::FetchValuesAsync() {
                          .make = [&](const auto& value) { return MakeValue(value->Get("key"), value->Get("title")); },
                          .update = [](Value&, const auto&) {},
                      });
-        areValuesLoaded_ = true;
-        OnPropertiesChanged();
+        SetLoadState(LoadState::Loaded);
     } catch (const std::exception& failure) {
+        SetLoadState(LoadState::Failed);
         if (IsOperationCanceledException(std::current_exception())) co_return;
         TavuTrace::Error("[{0}] - {1} loading media filter values: {2}", ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
+}
+
+void MediaFilterDataSource::SetLoadState(LoadState state) {
+    loadState_ = state;
+    OnPropertiesChanged();
 }
 
 std::shared_ptr<MediaFilterValueDataSource> MediaFilterDataSource::MakeValue(const QString& key, const QString& title) {

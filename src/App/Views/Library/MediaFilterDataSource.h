@@ -73,10 +73,15 @@ class MediaFilterDataSource : public BindableBase {
     Q_PROPERTY(bool isBoolean READ IsBoolean CONSTANT)
     Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* values READ ValueList CONSTANT)
+    Q_PROPERTY(LoadState loadState READ State NOTIFY propertiesChanged)
 
 public:
     using Value = MediaFilterValueDataSource;
     using Values = ObservableCollection<Value>;
+
+    /// Of the values.
+    enum class LoadState { NotLoaded, Loading, Loaded, Failed };
+    Q_ENUM(LoadState)
 
     MediaFilterDataSource(std::shared_ptr<TavuNet::TavuItem> section, const MediaFilterState& state);
     MediaFilterState SaveState() const;
@@ -100,11 +105,14 @@ public:
     ListModel* ValueList() const { return values_.get(); }
     /// Fetches them, unless they are here. What goes wrong is logged, and the next call tries again.
     Async::Task<> LoadValuesAsync();
+    Q_INVOKABLE void LoadValues() { static_cast<void>(LoadValuesAsync()); }
+    LoadState State() const { return loadState_; }
     /// Adds the value when it is not known, or not known yet.
     std::shared_ptr<Value> GetOrAddValue(const QString& key, const QString& title);
 
 private:
     Async::Task<> FetchValuesAsync();
+    void SetLoadState(LoadState state);
     std::shared_ptr<Value> MakeValue(const QString& key, const QString& title);
 
     const std::shared_ptr<TavuNet::TavuItem> section_;
@@ -114,7 +122,7 @@ private:
     const QString filter_;
 
     const std::shared_ptr<Values> values_ = Async::Make<Values>();
-    bool areValuesLoaded_ = false;
+    LoadState loadState_ = LoadState::NotLoaded;
     std::optional<Async::Task<>> load_;  ///< the last one; none before the first
 };
 

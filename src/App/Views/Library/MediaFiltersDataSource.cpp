@@ -140,7 +140,10 @@ Async::Task<MediaFiltersDataSource::SortFieldStates> MediaFiltersDataSource::Loa
 
 void MediaFiltersDataSource::SetFilters(const FilterStates& states) {
     std::vector<Filters::Pointer> filters;
-    for (const auto& state : states) filters.push_back(Async::Make<MediaFilterDataSource>(item_, state));
+    for (const auto& state : states) {
+        filters.push_back(Async::Make<MediaFilterDataSource>(item_, state));
+        connect(filters.back().get(), &BindableBase::propertiesChanged, this, &BindableBase::OnPropertiesChanged);
+    }
     filters_->Clear();
     filters_->Append(std::move(filters));
 }
@@ -200,6 +203,30 @@ std::shared_ptr<SortFieldDataSource> MediaFiltersDataSource::SortField() const {
 void MediaFiltersDataSource::SetSortField(const SortFieldDataSource& selected) {
     for (const auto& field : *sortFields_) field->SetSelected(field.get() == &selected);
     OnPropertiesChanged();
+}
+
+void MediaFiltersDataSource::ToggleValue(MediaFilterValueDataSource* value) {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - {1} filter {2}", ClassName(),
+                                       value->IsEnabled() ? "Removing" : "Adding", value->Title());
+    value->SetEnabled(!value->IsEnabled());
+    emit filtersChosen();
+}
+
+void MediaFiltersDataSource::ToggleFilter(MediaFilterDataSource* filter) {
+    ToggleValue(filter->CachedValues()[0].get());
+}
+
+void MediaFiltersDataSource::ClearFilter(MediaFilterDataSource* filter) {
+    filter->Clear();
+    emit filtersChosen();
+}
+
+void MediaFiltersDataSource::ChooseSortField(SortFieldDataSource* field) {
+    if (field->IsSelected()) field->SetAscending(!field->IsAscending());
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Setting sort field {1}", ClassName(),
+                                       field->ToString());
+    SetSortField(*field);
+    emit sortFieldChosen();
 }
 
 QString MediaFiltersDataSource::EnabledFilterFields() const {

@@ -26,7 +26,9 @@ class MediaFiltersDataSource : public BindableBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* filters READ FilterList CONSTANT)
+    Q_PROPERTY(bool hasEnabledFilters READ HasEnabledFilters NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* sortFields READ SortFieldList CONSTANT)
+    Q_PROPERTY(Tavu::SortFieldDataSource* sortField READ GetSortField NOTIFY propertiesChanged)
 
 public:
     using Filters = ObservableCollection<MediaFilterDataSource>;
@@ -58,6 +60,15 @@ public:
     std::shared_ptr<SortFieldDataSource> SortField() const;
     void SetSortField(const SortFieldDataSource& field);
 
+    // What the user does, which is told by `filtersChosen` and `sortFieldChosen`.
+
+    Q_INVOKABLE void ToggleValue(Tavu::MediaFilterValueDataSource* value);
+    /// One that is on or off.
+    Q_INVOKABLE void ToggleFilter(Tavu::MediaFilterDataSource* filter);
+    Q_INVOKABLE void ClearFilter(Tavu::MediaFilterDataSource* filter);
+    /// The one that is chosen already turns round.
+    Q_INVOKABLE void ChooseSortField(Tavu::SortFieldDataSource* field);
+
     // The choice as it is kept for the next visit.
 
     /// "genre::12|unwatched::1"; empty when nothing is chosen.
@@ -79,7 +90,15 @@ public:
     /// a choice that is what `address` lists.
     std::vector<QStringList> GetFilterAddresses(const QString& address) const;
 
+signals:
+    // Time to load the list again, and to keep the choice for the next visit.
+
+    void filtersChosen();
+    void sortFieldChosen();
+
 private:
+    SortFieldDataSource* GetSortField() const { return SortField().get(); }
+
     bool IsSecondary() const;
     QString GetListName(LibraryViewType viewType, TavuNet::MetadataType metadataType, const QString& folderName) const;
     TavuNet::QueryStringBuilder ToQueryStringBuilder(TavuNet::MetadataType metadataType) const;

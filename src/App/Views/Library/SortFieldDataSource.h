@@ -35,6 +35,7 @@ class SortFieldDataSource : public BindableBase {
     Q_PROPERTY(QString title READ Title CONSTANT)
     Q_PROPERTY(bool isSelected READ IsSelected NOTIFY propertiesChanged)
     Q_PROPERTY(bool isAscending READ IsAscending NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isUsual READ IsDefaultWithDefaultOrientation NOTIFY propertiesChanged)
 
 public:
     explicit SortFieldDataSource(SortFieldState state) : state_(std::move(state)) {}

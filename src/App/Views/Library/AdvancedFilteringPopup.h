@@ -1,0 +1,39 @@
+#pragma once
+
+#include "MediaFiltersDataSource.h"
+
+#include <App/Popups/ModalDialog.h>
+
+#include <variant>
+
+namespace Tavu {
+
+class PageBase;
+
+/// Where people choose the filters of a section. Each choice counts at once.
+class AdvancedFilteringPopup : public ModalDialog<std::monostate> {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Tavu::MediaFiltersDataSource* filters READ Filters CONSTANT)
+    Q_PROPERTY(QString summary MEMBER summary_ CONSTANT)
+
+public:
+    /// `summary` says what the list holds now: "38 movies".
+    AdvancedFilteringPopup(std::shared_ptr<MediaFiltersDataSource> filters, QString summary)
+        : filters_(std::move(filters)), summary_(std::move(summary)) {}
+
+    /// At the button of a page that has no other popup now.
+    static void Open(PageBase& page, const QRectF& button, std::shared_ptr<MediaFiltersDataSource> filters,
+                     const QString& summary);
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Library/AdvancedFilteringPopup.qml"); }
+    SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
+
+private:
+    MediaFiltersDataSource* Filters() const { return filters_.get(); }
+
+    const std::shared_ptr<MediaFiltersDataSource> filters_;
+    const QString summary_;
+};
+
+}  // namespace Tavu

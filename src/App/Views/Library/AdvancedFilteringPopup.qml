@@ -1,0 +1,144 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// The filters of a section, each with what is chosen of it. One of them shows its values: when another is opened, it
+// closes first.
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property MediaFiltersDataSource filters: popup.filters
+    readonly property int move: Theme.reducedMotion ? 0 : 350
+    property MediaFilterDataSource opened      // null for none
+    property int pause                         // before it opens
+
+    implicitWidth: 344
+    margin: Theme.s4
+    heading: popup.summary || qsTr("Filter")
+    headingText { font: Theme.badge; color: Theme.textFaint; leftPadding: Theme.s2 }
+
+    function press(filter: MediaFilterDataSource) {
+        if (filter.isBoolean) {
+            filters.ToggleFilter(filter)
+            return
+        }
+        pause = opened && opened !== filter ? move : 0
+        opened = opened === filter ? null : filter
+        if (opened)
+            filter.LoadValues()
+    }
+
+    Repeater {
+        model: frame.filters.filters
+
+        Column {
+            id: entry
+
+            required property MediaFilterDataSource item
+            readonly property bool isOpen: frame.opened === item
+
+            width: frame.width - 2 * frame.margin
+
+            Item {
+                width: parent.width
+                height: line.height
+
+                AbstractButton {
+                    id: line
+                    width: parent.width
+                    height: entry.item.subtitle ? 56 : Theme.control
+                    text: entry.item.title
+                    Accessible.name: text + (entry.item.subtitle ? ", " + entry.item.subtitle : "")
+                    Accessible.role: entry.item.isBoolean ? Accessible.CheckBox : Accessible.Button
+                    Accessible.checkable: entry.item.isBoolean
+                    Accessible.checked: entry.item.isBoolean && entry.item.isEnabled
+                    onClicked: frame.press(entry.item)
+
+                    background: Item { StateLayer { control: line; gap: -3 } }
+
+                    Column {
+                        anchors { left: parent.left; leftMargin: Theme.s2; right: end.left; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+
+                        InnerText { width: parent.width; text: entry.item.title; font: entry.item.isEnabled ? Theme.label : Theme.caption; color: Theme.text; elide: Text.ElideRight }
+                        InnerText { width: parent.width; text: entry.item.subtitle; font: Theme.caption; color: Theme.accent; elide: Text.ElideRight; visible: text }
+                    }
+                    Item {
+                        id: end
+                        anchors { right: parent.right; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+                        width: toggle.visible ? toggle.width : clear.visible ? 68 : 24
+                        height: toggle.height
+
+                        Toggle { id: toggle; visible: entry.item.isBoolean; checked: entry.item.isEnabled; enabled: false; opacity: 1; Accessible.ignored: true }
+                        Icon { anchors { right: parent.right; rightMargin: Theme.s1; verticalCenter: parent.verticalCenter } visible: !entry.item.isBoolean; glyph: entry.isOpen ? "chevron-up" : "chevron-down"; size: 14; color: Theme.textFaint }
+                    }
+                }
+                // In a box of its own, so that Up and Down go from line to line.
+                Item {
+                    anchors { right: parent.right; rightMargin: 32; verticalCenter: parent.verticalCenter }
+                    width: clear.width
+                    height: clear.height
+
+                    IconButton {
+                        id: clear
+                        glyph: "x-lg"
+                        glyphSize: 14
+                        text: qsTr("Clear %1").arg(entry.item.title)
+                        visible: entry.item.subtitle
+                        onClicked: {
+                            line.forceActiveFocus(Qt.OtherFocusReason)     // it goes
+                            frame.filters.ClearFilter(entry.item)
+                        }
+                    }
+                }
+                BusyLine { anchors { left: parent.left; right: parent.right; bottom: parent.bottom } running: entry.isOpen && entry.item.loadState === MediaFilterDataSource.Loading }
+            }
+
+            PlainText {
+                width: parent.width
+                leftPadding: Theme.s2
+                bottomPadding: Theme.s2
+                text: qsTr("The server did not answer. Open it again to retry.")
+                font: Theme.caption
+                color: Theme.textSoft
+                wrapMode: Text.Wrap
+                visible: entry.isOpen && entry.item.loadState === MediaFilterDataSource.Failed
+            }
+            ListView {
+                id: values
+
+                readonly property int lineHeight: 40
+
+                width: parent.width
+                height: entry.isOpen ? Math.min(250, count * lineHeight) : 0
+                visible: height > 0
+                enabled: entry.isOpen
+                activeFocusOnTab: true
+                clip: true
+                model: entry.item.values
+                boundsBehavior: Flickable.StopAtBounds
+                ScrollBar.vertical: SlimScrollBar { inset: 0 }
+
+                Behavior on height {
+                    SequentialAnimation {
+                        PauseAnimation { duration: entry.isOpen ? frame.pause : 0 }
+                        NumberAnimation { duration: frame.move; easing.type: Theme.travel }
+                    }
+                }
+
+                delegate: Tick {
+                    required property MediaFilterValueDataSource item
+
+                    x: Theme.s2
+                    width: values.width - 2 * x
+                    height: values.lineHeight
+                    activeFocusOnTab: false
+                    text: item.title
+                    checked: item.isEnabled
+                    onToggled: frame.filters.ToggleValue(item)
+                }
+            }
+        }
+    }
+}

@@ -1,0 +1,84 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// What stands in a folder or channel: lines of text, tracks, or pictures.
+TileGrid {
+    id: wall
+
+    required property GenericContainerPage page
+    required property GenericContainerPageDataSource dataSource
+    readonly property int mode: dataSource.viewMode
+    readonly property bool isWall: mode === GenericContainerPageDataSource.PhotoGrid
+
+    focus: true
+    topPadding: Theme.s3
+    margin: Theme.pageMargin
+    itemWidth: dataSource.isVideoGrid ? Theme.sceneWidth : Theme.coverWidth
+    columns: isWall ? 0 : 1
+    rowSpacing: isWall ? Theme.s5 : Theme.s1
+    model: dataSource.items
+    onItemClicked: item => wall.page.Open(item)
+    onMenuRequested: (item, tile, place) => {
+        if (!item.isDirectory)
+            dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
+    }
+    delegate: mode === GenericContainerPageDataSource.PhotoGrid ? picture
+            : mode === GenericContainerPageDataSource.SimpleTrackList ? track
+            : mode === GenericContainerPageDataSource.MixedTrackList ? song : entry
+
+    Component {
+        id: entry
+
+        ItemRow {
+            required property GenericContainerItemDataSource item
+
+            title: item.title
+            glyph: item.glyph
+        }
+    }
+    Component {
+        id: track
+
+        TrackRow {
+            required property GenericContainerItemDataSource item
+
+            number: item.index
+            title: item.title
+            duration: item.runtime
+        }
+    }
+    Component {
+        id: song
+
+        ItemRow {
+            id: row
+
+            required property GenericContainerItemDataSource item
+
+            title: item.title
+            subtitle: item.grandparentTitle
+            picture: item.image
+            glyph: item.glyph
+
+            InnerText { anchors.verticalCenter: parent?.verticalCenter; rightPadding: Theme.s1; text: row.item.runtime; font: Theme.caption; color: row.softColor }
+        }
+    }
+    Component {
+        id: picture
+
+        MediaTile {
+            required property GenericContainerItemDataSource item
+
+            implicitWidth: wall.itemWidth
+            ratio: wall.dataSource.isVideoGrid ? 16 / 9 : 1
+            lines: 1
+            title: item.title
+            picture: item.image
+            glyph: item.glyph
+            badge: item.isDirectory ? "folder" : ""
+        }
+    }
+
+    LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
+}

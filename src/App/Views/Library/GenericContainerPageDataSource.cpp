@@ -1,0 +1,195 @@
+#include "GenericContainerPageDataSource.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <App/Model/Items/LibraryItems.h>
+#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/PageBase.h>
+#include <Foundation/Metrics/FeatureReports.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// Everything of a page comes back after a restart only when it is not much; else the server is asked again.
+constexpr std::size_t mostSavedItems = 200;
+
+using Children = TavuContainer::Items;
+using GenericViewMode = GenericContainerPageDataSource::GenericViewMode;
+
+/// Its own server tells where it is; two without a picture are alike.
+QString ImageAddress(const TavuItem& item) { return item.MakeFullPath(item.GetFirstOf({"thumb", "art", "banner"})); }
+
+QString ThumbnailKey(const TavuItem& track) {
+    const QString thumb = track.Get("thumb");
+    return thumb.isEmpty() && !track.Thumbs().empty() ? track.Thumbs().front().Get("key") : thumb;
+}
+
+/// Tracks of one album need no pictures. A single one has room for its own.
+GenericViewMode ToTrackList(const Children& tracks) {
+    QString artist;
+    QString thumbnail;
+    const auto isOther = [](QString& reference, const QString& value) {
+        if (reference.isEmpty()) reference = value;
+        return reference != value;
+    };
+    const bool isMixed = tracks.size() == 1 || std::ranges::any_of(tracks, [&](const auto& track) {
+                             return isOther(artist, track->Get("artist")) || isOther(thumbnail, ThumbnailKey(*track));
+                         });
+    return isMixed ? GenericViewMode::MixedTrackList : GenericViewMode::SimpleTrackList;
+}
+
+/// Such a container is called like an attribute of its items, so the item that led to it knows better.
+bool HasTitleOfItsOwn(const TavuContainer& container) {
+    switch (container.type) {
+        case TavuItemType::AlbumDirectory:
+        case TavuItemType::MovieDirectory:
+        case TavuItemType::MovieSection:
+        case TavuItemType::ShowDirectory:
+        case TavuItemType::ShowSection:
+        case TavuItemType::SeasonDirectory: return false;
+        default: return true;
+    }
+}
+
+}  // namespace
+
+QString GenericContainerItemDataSource::Runtime() const {
+    const auto duration = Item()->Duration();
+    return duration.count() > 0 ? ToRuntimeString(duration) : QString();
+}
+
+QString GenericContainerItemDataSource::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
+
+QString GenericContainerItemDataSource::Glyph() const {
+    return Item()->Type() == TavuItemType::Directory         ? "folder"
+           : Item()->Type() == TavuItemType::SearchDirectory ? "search"
+                                                             : ToIconGlyph(Item()->Type());
+}
+
+GenericViewMode GenericContainerPageDataSource::ComputeGenericViewType(const Children& children) {
+    using enum GenericViewMode;
+    if (children.empty()) return SimpleList;
+    const TavuItem& first = *children.front();
+    if (first.IsMusicItem()) return ToTrackList(children);
+    if (first.IsPhotoItem()) return PhotoGrid;
+    if (first.Type() == TavuItemType::ArtistDirectory) return SimpleList;
+    if (children.size() == 1) return ToMediaType(ToLeafType(first.Type())) == MediaType::Photo ? PhotoGrid : SimpleList;
+
+    const QString image = ImageAddress(first);
+    if (image == ImageAddress(*children[1])) return SimpleList;  // the same symbol for all of them, or none
+    // What a channel packs up for its menus are symbols, too.
+    return first.IsDirectory() && image.contains("/:/resources") ? SimpleList : PhotoGrid;
+}
+
+GenericContainerPageState GenericContainerPageDataSource::SaveState() const {
+    State state;
+    if (!container_ || container_->Children().size() > mostSavedItems) return state;
+    state.container = ToState(*container_);
+    state.item = ToState(*item_);
+    return state;
+}
+
+bool GenericContainerPageDataSource::RestoreState(const State& state) {
+    const auto container = ToContainer(state.container);
+    item_ = ToItem(state.item);
+    if (!container || !item_) return false;
+    LogExceptionIfFaulted(ShowAsync(container, Token()));
+    return true;
+}
+
+Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    const auto item = GetItem(parameter);
+    if (!item) throw std::invalid_argument("parameter");
+    item_ = item;
+    OnPropertiesChanged();
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    auto container = more ? more->container : nullptr;
+    if (!container) container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
+
+    const bool isChannel = item->Type() == TavuItemType::Channel;
+    if (isChannel) ReportChannelLaunch(item->Get("identifier"));
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Entering {1} {2}", ClassName(), EnumName(item->Type()),
+                                       item->Address());
+    // TODO(sync): the page offers to take the item along.
+    co_await ShowAsync(container, token);
+    if (isChannel) emit EventManager::Current() -> channelAccessed(item);
+}
+
+Async::Task<> GenericContainerPageDataSource::RefreshStateAsync(std::stop_token token) {
+    if (item_) co_await LoadStateAsync(item_, token);
+}
+
+Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuContainer> container,
+                                                        std::stop_token token) {
+    const bool isNew = viewMode_ != ComputeGenericViewType(container->Children()) || !Items();
+    container_ = container;
+    viewMode_ = ComputeGenericViewType(container->Children());
+    if (isNew)
+        SetItems(Async::Make<IncrementalLoadingCollection<GenericContainerItemDataSource>>(
+            [](const auto& item) { return Async::Make<GenericContainerItemDataSource>(item); }));
+    const auto pages = Async::Make<IncrementalLoadingPagedContainer>(TavuClient::FromItem(*item_), container);
+    if (isNew) Items()->Show(pages);
+    else Items()->Refresh(pages);
+    OnPropertiesChanged();
+    SetBreadcrumbs();
+    ShowBackgroundArt();
+    co_await Items()->LoadMoreItemsAsync(token);
+}
+
+void GenericContainerPageDataSource::ShowBackgroundArt() const {
+    const auto background = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
+    if (!background) return;
+    if (container_->Get("art").isEmpty()) background->SetBackgroundArt(item_, {"art"});
+    else background->SetBackgroundArt(container_, {"art"});
+}
+
+void GenericContainerPageDataSource::OnNavigatedFrom(NavigationMode mode) {
+    IncrementalLoadingCollectionDataSource::OnNavigatedFrom(mode);
+    if (item_)
+        CrashReportHelper::LeaveBreadCrumb("[{0}] - Leaving {1} {2}", ClassName(), EnumName(item_->Type()),
+                                           item_->Address());
+}
+
+void GenericContainerPageDataSource::OnResumedState() {
+    IncrementalLoadingCollectionDataSource::OnResumedState();
+    if (container_) ShowBackgroundArt();
+}
+
+void GenericContainerPageDataSource::OnPropertiesChanged() {
+    IncrementalLoadingCollectionDataSource::OnPropertiesChanged();
+    playQueue_->OnPropertiesChanged();
+}
+
+bool GenericContainerPageDataSource::IsPlayable() const {
+    return Items() && !Items()->IsEmpty() && (*Items())[0]->Item()->IsMediaItem();
+}
+
+bool GenericContainerPageDataSource::IsVideoGrid() const {
+    return container_ && !container_->Children().empty() && container_->Children().front()->IsVideoItem();
+}
+
+QString GenericContainerPageDataSource::Title() const {
+    QString title;
+    if (container_ && HasTitleOfItsOwn(*container_)) {
+        title = container_->GetTitle();
+        const QString count = container_->GetFirstOf({"totalSize", "size"});
+        if (viewMode_ == GenericViewMode::PhotoGrid && !title.isEmpty() && count.toInt() > 1)
+            title += " (" + count + ')';
+    }
+    return title.isEmpty() && item_ ? item_->GetTitle() : title;
+}
+
+void GenericContainerPageDataSource::SetBreadcrumbs() {
+    if (!item_ || !container_) return;
+    const bool isChannel = item_->Type() == TavuItemType::Channel;
+    ShowTrail({isChannel ? NavigationItem(NavigationPage::ChannelsPage, tr("Channels"))
+                         : NavigationItem::ForSectionOf(*container_),
+               NavigationItem(Title(), item_)});
+}
+
+}  // namespace Tavu

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <App/Model/Items/TavuItemDataSource.h>
+#include <App/Pages/IncrementalLoadingDataSource.h>
+#include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
+#include <Net/Model/SavedItems.h>
+
+namespace Tavu {
+
+/// One thing in a folder.
+class GenericContainerItemDataSource : public TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString grandparentTitle READ GrandparentTitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString runtime READ Runtime NOTIFY propertiesChanged)
+    Q_PROPERTY(QString index READ Index NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isDirectory READ IsDirectory NOTIFY propertiesChanged)
+
+public:
+    using TavuItemDataSource::TavuItemDataSource;
+
+    QString Title() const { return Item()->GetTitle(); }
+    /// The artist of a track.
+    QString GrandparentTitle() const { return Item()->Get("grandparentTitle"); }
+    /// "4:07"; empty for what takes no time.
+    QString Runtime() const;
+    /// The number of a track.
+    QString Index() const { return Item()->Get("index"); }
+    QString Image() const;
+    /// The symbol that stands where the picture is missing.
+    QString Glyph() const;
+    bool IsDirectory() const { return Item()->IsDirectory(); }
+};
+
+struct GenericContainerPageState : PageDataSourceState {
+    TavuNet::TavuContainerState container;
+    TavuNet::TavuItemState item;
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("Container", container);
+        saved("Item", item);
+    }
+};
+
+/// What stands in a folder, a channel, or anything else without a page of its own. What it holds decides how it looks.
+class GenericContainerPageDataSource : public IncrementalLoadingCollectionDataSource<GenericContainerItemDataSource>,
+                                       public IPlayQueueableDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(GenericViewMode viewMode READ ViewMode NOTIFY propertiesChanged)
+    Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ GetPlayQueue CONSTANT)
+    Q_PROPERTY(bool isVideoGrid READ IsVideoGrid NOTIFY propertiesChanged)
+
+public:
+    enum class GenericViewMode {
+        None = 0,             ///< not known yet
+        SimpleList = 1,       ///< titles
+        PhotoGrid = 2,        ///< pictures
+        SimpleTrackList = 3,  ///< tracks by one artist, with their numbers
+        MixedTrackList = 4,   ///< tracks by several, with their pictures
+    };
+    Q_ENUM(GenericViewMode)
+    static GenericViewMode ComputeGenericViewType(const TavuNet::TavuContainer::Items& children);
+
+    using State = GenericContainerPageState;
+    State SaveState() const;
+    bool RestoreState(const State& state);
+
+    /// Of an item, or of a container that somebody has loaded already.
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+    /// Fetches it anew.
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+
+    void OnNavigatedFrom(NavigationMode mode) override;
+    void OnResumedState() override;
+    void OnPropertiesChanged() override;
+
+    const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return item_; }
+    std::shared_ptr<TavuNet::TavuContainer> Container() const override { return container_; }
+    PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
+    /// It begins with something that plays, rather than with another folder.
+    bool IsPlayable() const;
+    GenericViewMode ViewMode() const { return viewMode_; }
+    /// "Holiday (57)".
+    QString Title() const;
+
+protected:
+    void SetBreadcrumbs() override;
+
+private:
+    Async::Task<> ShowAsync(std::shared_ptr<TavuNet::TavuContainer> container, std::stop_token token);
+    void ShowBackgroundArt() const;
+    PlayQueueableDataSource* GetPlayQueue() const { return playQueue_.get(); }
+    bool IsVideoGrid() const;
+
+    std::shared_ptr<TavuNet::TavuItem> item_;            ///< null before the first load
+    std::shared_ptr<TavuNet::TavuContainer> container_;  ///< the first page of it; the same
+    const std::shared_ptr<PlayQueueableDataSource> playQueue_ = Async::Make<PlayQueueableDataSource>(*this, "grid");
+    GenericViewMode viewMode_ = GenericViewMode::None;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,44 @@
+import QtQuick
+import Tavu.App
+
+PopupFrame {
+    id: frame
+
+    required property var popup
+
+    // What is typed next takes the place of what was not found.
+    Connections { target: frame.popup; function onChanged() { if (frame.popup.errorText) query.selectAll() } }
+
+    heading: popup.title || qsTr("Search")
+    busy: popup.isSearching
+    buttons: [
+        ActionButton { flat: true; text: qsTr("Cancel"); onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: qsTr("Search"); enabled: query.text; onClicked: frame.popup.Search(query.text) }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s3
+        bottomPadding: Theme.s2
+
+        TextBox {
+            id: query
+            width: parent.width
+            placeholderText: frame.popup.prompt || qsTr("Search")
+            focus: true
+            onAccepted: frame.popup.Search(text)
+            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        }
+        PlainText {
+            width: parent.width
+            leftPadding: 18
+            text: frame.popup.errorText
+            font: Theme.caption
+            color: Theme.danger
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+            Accessible.role: Accessible.AlertMessage
+        }
+    }
+}
