@@ -58,7 +58,11 @@ Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parame
 }
 
 Async::Task<> PlayQueuePageDataSource::RefreshStateAsync(std::stop_token token) {
-    return LoadStateAsync(IsPlaylist() ? NavigationParameter(queue_->GetOrigin().sourcePlaylist) : std::any(), token);
+    return LoadStateAsync(IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : nullptr, token);
+}
+
+void PlayQueuePageDataSource::OnResumedState() {
+    LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
 }
 
 Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {

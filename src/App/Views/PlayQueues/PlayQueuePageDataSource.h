@@ -67,6 +67,8 @@ public:
     /// He has let go of it.
     Q_INVOKABLE void Drop(Tavu::NumberedEpisodeDataSource* row);
 
+    /// Something else plays by now.
+    void OnResumedState() override;
     void OnLoadedState() override {
         TavuItemCollectionDataSource::OnLoadedState();
         SetBreadcrumbs();  // which popups have not
