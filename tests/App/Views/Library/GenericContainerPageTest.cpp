@@ -66,6 +66,14 @@ protected:
 
 TEST_F(GenericContainerPageTest, GoesDeeperAndComesBackFromNothing) {
     TakePicture(Window(), "container-list");
+    const auto state = dynamic_cast<GenericContainerPage&>(*PageNavigation::Current()).DataSource().SaveState();
+    const auto restored = Async::Make<GenericContainerPageDataSource>();
+    server.ClearLog();
+    EXPECT_TRUE(restored->RestoreState(state));
+    EXPECT_TRUE(Eventually([&] { return restored->Items()->Count() == 3; }));
+    EXPECT_EQ(restored->Title(), "Film club");
+    EXPECT_TRUE(server.Log("/channels/**").empty()) << "a restart needs no server for that";
+
     Press("New ones");
     ASSERT_TRUE(Shows("Come back on Friday"));
     QTest::keyClick(&Window(), Qt::Key_Return);
