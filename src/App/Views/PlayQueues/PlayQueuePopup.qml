@@ -26,5 +26,13 @@ PopupFrame {
         ActionButton { glyph: "shuffle"; text: qsTr("Shuffle"); visible: frame.list.canShuffle; onClicked: frame.list.Shuffle() }
     }
 
+    PlainText {
+        width: parent.width
+        visible: !frame.busy && frame.list.items.count === 0
+        text: qsTr("There is nothing in it.")
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+    }
     PlayQueueLines { width: parent.width; list: frame.list; focus: true; Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason) }
 }

@@ -5,6 +5,7 @@
 #include <App/Views/PlayQueues/VideoPlayQueuePage.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
@@ -92,9 +93,9 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
 TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
     const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
     const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
-    const auto popup = Async::Make<PlayQueuePopup>(dynamic_cast<PageBase&>(*PageNavigation::Current()), playlist);
-    const auto shown = popup->ShowAsync(PageNavigation::Current()->PageScope().Token());
+    EXPECT_FALSE(Await(NavigateByItemAsync(*PageNavigation::Current(), playlist))) << "it has no page";
     ASSERT_TRUE(Shows("Delete playlist"));
+    auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
     QTest::qWait(250);  // until it has come to rest, for people to look at
     TakePicture(Window(), "playlist-popup");
 
@@ -111,7 +112,7 @@ TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
 
     popup->List()->Play(first.get());
     ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
-    EXPECT_TRUE(Eventually([&] { return shown.IsDone(); }));
+    EXPECT_FALSE(PopupHost::Current()->IsPopupOpen());
     EXPECT_EQ(Dialogs::Current()->Shown(), nullptr);
     OpenPage();
     const auto entry = List().Items()[1]->Item();
