@@ -40,6 +40,9 @@ protected:
     void CreateState(const QString& parameterKey) override;
     void LoadState(NavigationMode mode) override;
 
+    /// Whoever loses the primary server is led home, to choose another one. Not from pages that have nothing of it.
+    virtual bool NeedsPrimaryServer() const { return true; }
+
     /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
     /// more.
     Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure);

@@ -5,6 +5,7 @@
 #include <App/Pages/BackgroundAudioElement.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Pages/SuspendResumePage.h>
+#include <Core/Application/IMainWindow.h>
 
 namespace Tavu {
 
@@ -40,6 +41,12 @@ public:
 
     /// Opens the panel with the servers to choose from, or closes it.
     Q_INVOKABLE void ShowPrimaryServerList();
+
+    /// Opens the settings at their first section, or closes them.
+    Q_INVOKABLE void ShowPreferences();
+    void ShowPreferences(PreferencesPageSection section);
+    /// Lets the user do with his account what he wants.
+    Q_INVOKABLE void ShowAccount();
 
     /// Closes what is open over the page, the topmost first, or else goes back.
     Q_INVOKABLE bool OnBackPress() override;

@@ -64,9 +64,11 @@ FocusScope {
         anchors.fill: parent
         controls: player.controls
         dataSource: player.dataSource
+        isPlayQueueOpen: player.page.isPlayQueueOpen
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
         onBackRequested: player.page.GoBack()
+        onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
     }
