@@ -84,10 +84,12 @@ FocusScope {
         anchors.fill: parent
         controls: player.controls
         dataSource: player.dataSource
+        isPlayQueueOpen: player.page.isPlayQueueOpen
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
         enabled: !player.hasPostPlay           // no arrow key leads to what is fading away below it
         onBackRequested: player.page.GoBack()
+        onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
     }
