@@ -354,7 +354,7 @@ void VideoPlayerPageDataSource::ComputeQualities() {
         const VideoQuality& quality = line.Quality();
         if (userSelectedVideoQuality) return quality == *userSelectedVideoQuality;
         const bool fits = !current.resolution.HasValue() || quality.resolution <= current.resolution;
-        return quality.quality == current.quality || (rate(quality) <= rate(current) && fits);
+        return quality == current || (rate(quality) <= rate(current) && fits);
     }));
 }
 
