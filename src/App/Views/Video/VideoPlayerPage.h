@@ -23,6 +23,7 @@ public:
 
     VideoPlayerInteractiveViewModel* Controls() const { return controls_.get(); }
 
+    bool HasChoice() const override { return DataSource().IsPostPlayShowing(); }
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
     std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override {
         return facet_->GetMediaTimelineData(targets);
