@@ -35,7 +35,7 @@ SidePanel {
     KeyboardScroller {
         id: tabs
         anchors { left: parent.left; right: parent.right; top: parent.top }
-        height: Theme.control + Theme.s2
+        height: Theme.control + Theme.s3
         visible: Theme.narrow
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width + 2 * row.x
@@ -43,7 +43,7 @@ SidePanel {
         Row {
             id: row
             x: Theme.s1
-            y: Theme.s1
+            y: Theme.s2
 
             Repeater {
                 model: panel.settings.sections

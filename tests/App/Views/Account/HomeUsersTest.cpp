@@ -150,7 +150,6 @@ TEST_F(HomeUsers, SeeTheirPinAboveAKeyboardOnTheScreen) {
         const auto* field = Window().activeFocusItem();
         return field->inherits("QQuickTextInput") && field->mapToScene({0, field->height()}).y() <= 320;
     }));
-    TakePicture(Window(), "home-users-keyboard");
     selection->Close();
     EXPECT_TRUE(Eventually([&] { return isChosen.IsDone(); }));
 }
