@@ -6,6 +6,7 @@
 #include <App/Model/Lists/WindowedItems.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageFrame.h>
+#include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Paths.h>
@@ -110,6 +111,17 @@ bool SectionPageDataSource::RestoreState(const State& state) {
         SetLetters({state.letters});
     }
     return true;
+}
+
+void SectionPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    IncrementalLoadingDataSource::OnNavigatedTo(mode);
+    if (LibraryType() == TavuItemType::PhotoSection) photoTime_.Start();
+}
+
+void SectionPageDataSource::OnNavigatedFrom(NavigationMode mode) {
+    IncrementalLoadingDataSource::OnNavigatedFrom(mode);
+    photoTime_.Stop();
+    if (LibraryType() == TavuItemType::PhotoSection && mode == NavigationMode::Back) EndPlaybackSession(section_.get());
 }
 
 // The section, and what people see of it.
@@ -331,7 +343,13 @@ void SectionPageDataSource::LoadNewList() {
 Async::Task<> SectionPageDataSource::LoadChosenAsync() {
     if (filterLoads_ > 0) co_return;  // it comes after them
     if (filteredView_ != view_) co_return co_await TryLoadViewTypeAsync(run_.Begin());
+    if (IsListCurrent() && !isListStale_) co_return OnPropertiesChanged();  // its letters may still be on their way
     co_await AwaitAndIgnoreCancellation(LoadListAsync(run_.Begin()));
+}
+
+bool SectionPageDataSource::IsListCurrent() const {
+    return List() && List()->Count() > 0 &&
+           listAddress_ == mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
 }
 
 /// What is shown stays until there is something else.
@@ -341,7 +359,7 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
     const ProgressBarScope busy(Page());
     const bool isStale = std::exchange(isListStale_, false);
-    if (address == listAddress_ && List()->Count() > 0) {
+    if (IsListCurrent()) {
         if (isStale) co_await RefreshListAsync(run);
         co_return;
     }
