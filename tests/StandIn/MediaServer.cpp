@@ -178,10 +178,16 @@ HttpAnswer Details(Library& library, const HttpRequest& request) {
     const Items items = library.ItemsAt(address.path);
     if (items.empty()) return {.status = 404};
     pugi::xml_document document;
-    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(items.size()))}});
+    const Item section = SectionOf(items.front());
+    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(items.size()))},
+                                                     {"librarySectionID", Text(section, "key")},
+                                                     {"librarySectionTitle", Text(section, "title")},
+                                                     {"librarySectionUUID", Text(section, "uuid")}});
     const ItemWriter writer(address, ItemWriter::Whole);
     for (Item item : items) {
         pugi::xml_node element = writer.Write(root, item);
+        // Where people without this server find it.
+        if (Text(item, "type") == "movie") Add(element, {{"url", "https://films.example/" + Text(item, "ratingKey")}});
         const auto add = [&](const char* name, const Items& children) {
             if (children.empty()) return;
             pugi::xml_node group = element.append_child(name);
