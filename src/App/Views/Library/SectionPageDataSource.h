@@ -150,11 +150,8 @@ private:
     void ShowList(const QString& address, std::shared_ptr<FetchedList> list);
     void OnContainerAvailable();
 
-    bool CanHaveLetters() const;
-    Async::Task<JumpList> LoadLettersAsync(std::stop_token run);
     void SetLetters(JumpList letters);
     bool HasLetters() const { return !letters_.isEmpty(); }
-    int FewestItemsForLetters() const;
 
     Async::Task<> RetrieveSectionHubsAsync(std::stop_token token);
 
