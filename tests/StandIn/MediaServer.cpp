@@ -35,7 +35,8 @@ void ServeIdentity(MediaServer& server) {
             for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
                 Add(root, {{("transcoder" + QByteArray(kind)).constData(), "1"}});
         if (isAtLeast({0, 9, 17, 0})) Add(root, {{"streamingBrainVersion", "2"}});
-        for (const char* key : {"hubs", "library", "playlists", "playQueues", "search"})
+        if (isAtLeast({0, 9, 13, 0})) Add(root.append_child("Directory"), {{"key", "hubs"}, {"title", "hubs"}});
+        for (const char* key : {"library", "playlists", "playQueues", "search"})
             Add(root.append_child("Directory"), {{"key", key}, {"title", key}});
         return Answer(document);
     });

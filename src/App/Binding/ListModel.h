@@ -21,6 +21,11 @@ public:
 
     virtual int Count() const = 0;
     virtual BindableBase* ObjectAt(int row) const = 0;
+    /// Null where a long list makes the object only when somebody looks at its row, and nobody has. For searches.
+    virtual BindableBase* ExistingObjectAt(int row) const { return ObjectAt(row); }
+
+    /// How many rows a view shows at once, which is for the view to say. Lists that fetch their rows look ahead by it.
+    int rowsInView = 50;
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : Count(); }
     QVariant data(const QModelIndex& index, int role) const override;

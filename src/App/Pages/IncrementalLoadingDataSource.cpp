@@ -16,27 +16,27 @@ Async::Task<> IncrementalLoadingDataSource::RetryLastIncrementalLoad(std::stop_t
     if (items_) co_await items_->LoadMoreItemsAsync(token);
 }
 
-void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const IncrementalLoadingList& list) {
+void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const FetchedList& list) {
     const auto [place, isNew] = registrations_.try_emplace(&list);
     Q_ASSERT_X(isNew, "IncrementalLoadingDataSource", "the page would show each load twice");
     Registration& registration = place->second;
     QObject* const connections = &registration.connections;
-    connect(&list, &IncrementalLoadingList::incrementalLoadStarting, connections, [this, &registration] {
+    connect(&list, &FetchedList::incrementalLoadStarting, connections, [this, &registration] {
         registration.isLoading = true;
         emit loadingOutOfBand();
     });
-    connect(&list, &IncrementalLoadingList::incrementalLoadComplete, connections, [this, &registration] {
+    connect(&list, &FetchedList::incrementalLoadComplete, connections, [this, &registration] {
         registration.isLoading = false;
         emit loadedOutOfBand();
     });
-    connect(&list, &IncrementalLoadingList::incrementalLoadError, connections,
+    connect(&list, &FetchedList::incrementalLoadError, connections,
             [this, &registration](const std::exception_ptr& error) {
                 registration.isLoading = false;
                 emit errorLoadingOutOfBand(error);
             });
 }
 
-void IncrementalLoadingDataSource::UnregisterIncrementalLoadingCollection(const IncrementalLoadingList& list) {
+void IncrementalLoadingDataSource::UnregisterIncrementalLoadingCollection(const FetchedList& list) {
     const auto registration = registrations_.extract(&list);
     if (!registration) {
         CrashReportHelper::LeaveBreadCrumb(
@@ -48,7 +48,7 @@ void IncrementalLoadingDataSource::UnregisterIncrementalLoadingCollection(const 
     if (registration.mapped().isLoading) emit loadedOutOfBand();
 }
 
-void IncrementalLoadingDataSource::SetItemList(std::shared_ptr<IncrementalLoadingList> items) {
+void IncrementalLoadingDataSource::SetItemList(std::shared_ptr<FetchedList> items) {
     if (items == items_) return;
     if (items_) UnregisterIncrementalLoadingCollection(*items_);
     items_ = std::move(items);

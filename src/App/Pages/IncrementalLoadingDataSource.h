@@ -24,11 +24,11 @@ public:
 
 protected:
     /// The page shows what `list` fetches, from now on.
-    void RegisterIncrementalLoadingCollection(const IncrementalLoadingList& list);
-    void UnregisterIncrementalLoadingCollection(const IncrementalLoadingList& list);
+    void RegisterIncrementalLoadingCollection(const FetchedList& list);
+    void UnregisterIncrementalLoadingCollection(const FetchedList& list);
 
     /// The page's own list, which is registered as long as it is that. Null takes it away.
-    void SetItemList(std::shared_ptr<IncrementalLoadingList> items);
+    void SetItemList(std::shared_ptr<FetchedList> items);
 
 private:
     struct Registration {
@@ -36,8 +36,8 @@ private:
         bool isLoading = false;
     };
 
-    std::map<const IncrementalLoadingList*, Registration> registrations_;
-    std::shared_ptr<IncrementalLoadingList> items_;
+    std::map<const FetchedList*, Registration> registrations_;
+    std::shared_ptr<FetchedList> items_;
 };
 
 /// One that makes its list itself: `SetItems(Async::Make<IncrementalLoadingCollection<Tile>>(…))`.

@@ -48,7 +48,8 @@ void NavigationHelper::RegisterPage(PageType type) {
 QString NavigationHelper::GetPageName(const QMetaObject& type) { return QString(type.className()).section(':', -1); }
 
 const PageType* NavigationHelper::ToPageType(NavigationPage page) {
-    return FindPageType([&](const PageType& type) { return type.page == page; });
+    return FindPageType(
+        [&](const PageType& type) { return type.page == page || std::ranges::count(type.otherPages, page); });
 }
 
 const PageType* NavigationHelper::ToPageType(const QString& name) {

@@ -12,6 +12,7 @@ struct PageType {
     QUrl view;
     std::optional<NavigationPage> page;
     std::function<std::shared_ptr<PageBase>()> make;
+    std::vector<NavigationPage> otherPages = {};  ///< it is these, too
 };
 
 /// Opens pages, by their type or by `NavigationPage`. Main thread only.
@@ -26,13 +27,17 @@ QString GetPageName(const QMetaObject& type);
 /// Each page that a folder of the application names in its CMakeLists.txt. One that others open by name says so:
 ///
 ///     static constexpr auto Name = NavigationPage::Home;
+///
+/// One that is several pages names the others in `OtherNames`, and tells by `Kind` which one it is now.
 template <class Page>
 void RegisterPage(const QUrl& view) {
     static_assert(QtPrivate::HasQ_OBJECT_Macro<Page>::Value, "its name is that of its Q_OBJECT");
     Page::RegisterSavedForm();
     std::optional<NavigationPage> name;
     if constexpr (requires { Page::Name; }) name = Page::Name;
-    RegisterPage({GetPageName(Page::staticMetaObject), view, name, [] { return Async::Make<Page>(); }});
+    std::vector<NavigationPage> otherNames;
+    if constexpr (requires { Page::OtherNames; }) otherNames.assign(Page::OtherNames.begin(), Page::OtherNames.end());
+    RegisterPage({GetPageName(Page::staticMetaObject), view, name, [] { return Async::Make<Page>(); }, otherNames});
 }
 
 /// Null when there is no such page.

@@ -67,6 +67,7 @@ void PageDataSource::FollowItems(Async::Scope& scope) {
 void PageDataSource::SetWatched(TavuItem& item, int viewCount) {
     item.SetViewCount(viewCount);
     item.SetViewOffset({});
+    if (item.IsDirectory()) item.Set("viewedLeafCount", viewCount > 0 ? item.Get<int>("leafCount") : 0);
 }
 
 bool PageDataSource::SetViewed(TavuItem& item, std::chrono::milliseconds offset) {

@@ -43,7 +43,7 @@ struct PageList {
     int RowOf(const BindableBase* object) const {
         const auto* model = qobject_cast<ListModel*>(Model());
         for (int row = 0; model && row < model->Count(); ++row)
-            if (model->ObjectAt(row) == object) return row;
+            if (model->ExistingObjectAt(row) == object) return row;
         return -1;
     }
 

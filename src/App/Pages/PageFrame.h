@@ -58,6 +58,7 @@ public:
     void RestoreState(const TavuNet::SavedDictionary& state) override;
 
     LayoutAwareState LayoutState() const { return layoutState_; }
+    QSizeF WindowSize() const { return windowSize_; }
     void SetWindowSize(QSizeF size);
 
 signals:
@@ -81,6 +82,7 @@ private:
     Pages pages_;  ///< the way back, the current one, the way forward
     int current_ = -1;
     bool isNavigating_ = false;  ///< pages that hear of it cannot go elsewhere
+    QSizeF windowSize_;
     LayoutAwareState layoutState_ = LayoutAwareState::None;
 };
 

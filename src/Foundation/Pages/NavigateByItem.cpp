@@ -34,10 +34,12 @@ std::optional<NavigationPage> PageFor(const TavuItem& item) {
         case TavuItemType::ArtistDirectory: return NavigationPage::ArtistPage;
         case TavuItemType::AlbumDirectory: return NavigationPage::AlbumPage;
         case TavuItemType::PlaylistDirectory: return {};  // TODO(library): open its queue.
+        case TavuItemType::MovieSection: return NavigationPage::MovieSectionPage;
+        case TavuItemType::ShowSection: return NavigationPage::ShowSectionPage;
+        case TavuItemType::MusicSection: return NavigationPage::MusicSectionPage;
+        case TavuItemType::PhotoSection: return NavigationPage::PhotoSectionPage;
         default: break;
     }
-    // TODO(library): shows, music and photos have pages of their own.
-    if (item.IsLibrarySection()) return NavigationPage::MovieSectionPage;
     if (item.IsDirectory()) return NavigationPage::GenericContainerPage;
     TavuNet::Invariant::Assert(item.Type() == TavuItemType::None,
                                fmt::format("Unsupported item ({0})", TavuNet::EnumName(item.Type())));

@@ -14,6 +14,13 @@ struct TavuItemPageNavigationParams {
     std::any additionalContext = {};
 };
 
+/// A page of a section begins with this filter alone: the user chose a tag somewhere else. Stands in `additionalContext`.
+struct NavigationParamsFilterContext {
+    QString filterName;  ///< "genre"
+    QString filterId;
+    QString filterTitle;  ///< "Drama"
+};
+
 /// The item of either kind of parameter; null for anything else.
 std::shared_ptr<TavuNet::TavuItem> GetItem(const NavigationParameter& parameter);
 /// Empty when nobody said.

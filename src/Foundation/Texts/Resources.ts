@@ -45,6 +45,52 @@
     <message><source>WatchLaterPageDataSource_PageTitle</source><translation>Watch Later</translation></message>
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
 
+    <!-- The forms in which the section of a library can be listed -->
+    <message><source>MovieSectionPageDataSource_ViewTypeTitle_All_Movies</source><translation>All movies</translation></message>
+    <message><source>MovieSectionPageDataSource_ViewTypeTitle_Recently_Released</source><translation>Recently released</translation></message>
+    <message><source>MovieSectionPageDataSource_ViewTypeTitle_Recently_Added</source><translation>Recently added</translation></message>
+    <message><source>MovieSectionPageDataSource_ViewTypeTitle_Recently_Viewed</source><translation>Recently viewed</translation></message>
+    <message><source>MovieSectionPageDataSource_ViewTypeTitle_On_Deck</source><translation>On deck</translation></message>
+    <message><source>MovieSectionPageDataSource_ViewTypeTitle_By_Folder</source><translation>By folder</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_All_Shows</source><translation>All shows</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_Recently_Aired</source><translation>Recently aired</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_Recently_Added</source><translation>Recently added</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_Recently_Viewed_Episodes</source><translation>Recently viewed episodes</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_Recently_Viewed_Shows</source><translation>Recently viewed shows</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_On_Deck</source><translation>On deck</translation></message>
+    <message><source>ShowSectionPageDataSource_ViewTypeTitle_By_Folder</source><translation>By folder</translation></message>
+    <message><source>MusicSectionPageDataSource_ViewTypeTitle_Artist</source><translation>Artists</translation></message>
+    <message><source>MusicSectionPageDataSource_ViewTypeTitle_Album</source><translation>Albums</translation></message>
+    <message><source>MusicSectionPageDataSource_ViewTypeTitle_Track</source><translation>Tracks</translation></message>
+    <message><source>MusicSectionPageDataSource_ViewTypeTitle_Recently_Added_Artists</source><translation>Recently added artists</translation></message>
+    <message><source>MusicSectionPageDataSource_ViewTypeTitle_Recently_Added_Albums</source><translation>Recently added albums</translation></message>
+    <message><source>MusicSectionPageDataSource_ViewTypeTitle_By_Folder</source><translation>By folder</translation></message>
+    <message><source>PhotoSectionPageDataSource_ViewTypeTitle_All_Photos</source><translation>All photos</translation></message>
+
+    <!-- Behind the number of things in it -->
+    <message><source>ViewTypeDataSource_ItemType_Folder_One</source><translation>folder</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Folder_Many</source><translation>folders</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Movie_One</source><translation>movie</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Movie_Many</source><translation>movies</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Show_One</source><translation>show</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Show_Many</source><translation>shows</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Episode_One</source><translation>episode</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Episode_Many</source><translation>episodes</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Artist_One</source><translation>artist</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Artist_Many</source><translation>artists</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Album_One</source><translation>album</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Album_Many</source><translation>albums</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Track_One</source><translation>track</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Track_Many</source><translation>tracks</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Photo_One</source><translation>photo or album</translation></message>
+    <message><source>ViewTypeDataSource_ItemType_Photo_Many</source><translation>photos and albums</translation></message>
+
+    <!-- What belongs into a section that is still empty -->
+    <message><source>MovieSectionPageDataSource_Empty</source><translation>Movies that you add to this library on your server appear here.</translation></message>
+    <message><source>ShowSectionPageDataSource_Empty</source><translation>Shows that you add to this library on your server appear here.</translation></message>
+    <message><source>MusicSectionPageDataSource_Empty</source><translation>Artists and albums that you add to this library on your server appear here.</translation></message>
+    <message><source>PhotoSectionPageDataSource_Empty</source><translation>Photos that you add to this library on your server appear here.</translation></message>
+
     <!-- Who of the home sits there -->
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Select_User</source><translation>Who’s watching?</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Enter_PIN</source><translation>Enter your PIN</translation></message>

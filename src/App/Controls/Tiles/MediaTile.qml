@@ -16,7 +16,7 @@ MediaTileBase {
     spacing: Theme.s3
     isMirrored: LayoutMirroring.enabled
     Accessible.role: Accessible.Button
-    Accessible.name: name.text + (facts.text ? ", " + facts.text : "") + seen
+    Accessible.name: (name.text || qsTr("Loading")) + (facts.text ? ", " + facts.text : "") + seen
     Accessible.onPressAction: Click()
 
     frameItem: Rectangle {

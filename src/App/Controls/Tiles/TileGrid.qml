@@ -63,6 +63,14 @@ RowsView {
         arrange()
         returnTo(kept)
     }
+
+    // To this tile, which is then at the top, and where the keyboard goes on.
+    function showRow(index: int) {
+        jumpTo(single.topOf(index) - topPadding)
+        single.tiles.currentIndex = index
+    }
+    function indexInSight(): int { return single.tiles.IndexInSight() }
+
     onDelegateChanged: keepPlace()
     onColumnsChanged: keepPlace()
     onItemWidthChanged: keepPlace()

@@ -162,7 +162,8 @@ void TileView::OnReset() {
 
 void TileView::Deselect(int first, int last) {
     for (int row = first; IsSelecting() && row <= last; ++row)
-        if (BindableBase* object = model_->ObjectAt(row); selection_->Contains(*object)) selection_->Toggle(*object);
+        if (BindableBase* object = model_->ExistingObjectAt(row); object && selection_->Contains(*object))
+            selection_->Toggle(*object);
 }
 
 void TileView::MoveCurrent(int index) {
@@ -190,6 +191,7 @@ void TileView::Layout(int rowBefore) {
     const auto outdated = TakeOutdatedTiles();  // and keep them until the keyboard has moved on
     if (isStale_) Measure();
     inSight_ = RowsInSight();
+    if (inSight_.end > inSight_.begin) model_->rowsInView = inSight_.end - inSight_.begin;
     if (const auto rows = NeededRows(rowBefore); isStale_ || !std::ranges::equal(rows, tiles_ | std::views::keys)) {
         ShowRows(rows);
         if (QQuickItem* current = TileAt(current_)) current->setFocus(true);

@@ -10,6 +10,9 @@ using TavuNet::TavuHubItem, TavuNet::TavuHubItemType, TavuNet::TavuItem;
 namespace {
 
 using EntryKey = std::pair<int, ItemKey>;
+using HubKey = std::pair<ItemKey, QString>;
+
+HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub->Get("hubIdentifier")}; }
 
 /// Rows have room for what can be shown.
 std::vector<TavuHubItem> EntriesOf(const TavuItem& hub) {
@@ -65,6 +68,28 @@ TavuHubDataSource::Look TavuHubDataSource::GetLook() const {
         case TavuHubItemType::Track: return Look::Music;
     }
     return Look::None;
+}
+
+void SmartRefresh(TavuHubs& rows, const TavuNet::TavuContainer& container) {
+    SmartRefresh(rows, container.Children(),
+                 Merge{
+                     .key = KeyOfHub,
+                     .rowKey = [](const TavuHubDataSource& row) { return KeyOfHub(row.Parent()); },
+                     .make = [](const auto& hub) { return Async::Make<TavuHubDataSource>(hub); },
+                     .update = [](TavuHubDataSource& row, const auto& hub) { row.SetParent(hub); },
+                 });
+}
+
+bool ChangeTiles(const TavuHubs& rows, const TavuItem& item, const std::function<bool(TavuItem&)>& change,
+                 const std::function<bool(const TavuHubDataSource&)>& condition) {
+    bool isFound = false;
+    for (const auto& row : rows) {
+        const auto tile = GetMatchingItem(row->Tiles(), item);
+        if (!tile) continue;
+        isFound = isFound || (condition && condition(*row));
+        if (change(*tile->Item())) tile->OnPropertiesChanged();
+    }
+    return isFound;
 }
 
 }  // namespace Tavu

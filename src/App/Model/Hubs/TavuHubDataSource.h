@@ -2,6 +2,7 @@
 
 #include <App/Binding/ObservableCollection.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <Net/Model/TavuContainer.h>
 
 namespace Tavu {
 
@@ -68,5 +69,15 @@ private:
     std::shared_ptr<TavuNet::TavuItem> parent_;
     const std::shared_ptr<Items> items_ = Async::Make<Items>();
 };
+
+/// The rows of a page. Those that are in `container`, too, stay the same, with fresh data.
+using TavuHubs = ObservableCollection<TavuHubDataSource>;
+void SmartRefresh(TavuHubs& rows, const TavuNet::TavuContainer& container);
+
+/// Calls `change` for each tile of the item, and shows what came of it when that says so. True when the item stands in
+/// a row for which `condition` holds.
+bool ChangeTiles(const TavuHubs& rows, const TavuNet::TavuItem& item,
+                 const std::function<bool(TavuNet::TavuItem&)>& change,
+                 const std::function<bool(const TavuHubDataSource&)>& condition = {});
 
 }  // namespace Tavu

@@ -73,7 +73,7 @@ QString DetailedItemDataSourceBase::Art() const {
 
 QString DetailedItemDataSourceBase::CompositeImage() const { return Item() ? Picture({"composite"}) : QString(); }
 
-QString DetailedItemDataSourceBase::Glyph() const { return ToIconGlyph(Item() ? Item()->Type() : TavuItemType::None); }
+QString DetailedItemDataSourceBase::Glyph() const { return Item() ? ToIconGlyph(Item()->Type()) : QString(); }
 
 ItemProgressDataSource* DetailedItemDataSourceBase::ItemProgress() const {
     const bool isPlayed = Item() && (Item()->IsMediaItem() || Item()->Type() == TavuItemType::PlaylistDirectory);

@@ -44,8 +44,8 @@ public:
     void OnPropertiesChanged() override;
 
     /// An episode, a season and an album stand under the name of what they belong to.
-    QString Title() const;
-    QString Subtitle() const;
+    virtual QString Title() const;
+    virtual QString Subtitle() const;
     /// Date, duration and source: "12 Mar 2015 • 01:42:10".
     QString ItemSubtitle() const;
     QString Content() const;
@@ -55,11 +55,11 @@ public:
     QString Recommender() const;
 
     // Pictures, by the names that `Picture.source` takes.
-    QString Image() const;
+    virtual QString Image() const;
     QString Art() const;
     /// What a playlist shows, put together by the server.
     QString CompositeImage() const;
-    /// The symbol that stands where the picture is missing.
+    /// The symbol that stands where the picture is missing. What is still to come has none.
     QString Glyph() const;
 
     /// Null for what is not played itself.
@@ -73,9 +73,12 @@ public:
     /// A playlist that fills itself.
     bool IsSmart() const;
 
+protected:
+    /// The key of the first that the item has.
+    QString Picture(ImageAttributes attributes) const;
+
 private:
     QString Attribute(std::string_view name) const;
-    QString Picture(ImageAttributes attributes) const;
 
     mutable std::shared_ptr<ItemProgressDataSource> itemProgress_;  ///< null until somebody asks
 };

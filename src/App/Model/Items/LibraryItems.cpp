@@ -1,6 +1,9 @@
 #include "LibraryItems.h"
 
+#include "FriendlyTexts.h"
+
 #include <Net/Http/TavuClient.h>
+#include <Net/Tools/ProtocolText.h>
 
 namespace Tavu {
 
@@ -52,6 +55,28 @@ QString ToEpisodeNumberString(const TavuItem& item) {
     const PropertyContainer& source = item.Has("parentIndex") ? item : item.containerProperties;
     const int season = source.Get<int>("parentIndex");
     return season > 0 ? QObject::tr("S%1 · E%2").arg(season).arg(episode) : QObject::tr("E%1").arg(episode);
+}
+
+QString FormatEpisodeNumber(const TavuItem& item) {
+    const int number = item.Get<int>("index");
+    return item.IsEpisodeItem() && number > 0 ? QObject::tr("Episode %1").arg(number) : QString();
+}
+
+QString ToSortedValue(const TavuItem& item, const QString& sortKey) {
+    if (sortKey == "originallyAvailableAt") return item.Get("year");
+    if (sortKey == "addedAt" || sortKey == "lastViewedAt") {
+        const auto time = item.Get<qint64>(sortKey.toStdString());
+        return time > 0 ? ToRelativeFriendlyString(Time_tToUtcDateTime(time)) : QString();
+    }
+    if (sortKey == "mediaHeight")
+        return item.Media().empty() ? QString() : item.Media().front()->GetVideoResolution().ToBroadcastString();
+    if (sortKey == "duration")
+        return item.Duration().count() > 0 ? ToFriendlyRuntimeString(item.Duration()) : QString();
+    if (sortKey == "rating") {
+        const auto rating = item.Rating();
+        return rating ? QObject::tr("★ %1").arg(*rating / 2, 0, 'f', 1) : QString();
+    }
+    return {};
 }
 
 bool IsEligibleForOnDeck(const TavuItem& item) {

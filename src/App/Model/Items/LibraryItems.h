@@ -13,6 +13,11 @@ QString ToLibrarySectionTitle(const TavuNet::TavuItem& section);
 QString ToIconGlyph(TavuNet::TavuItemType type);
 /// "S2 · E5", or "E5" where seasons have no numbers; empty for anything else than an episode with a number.
 QString ToEpisodeNumberString(const TavuNet::TavuItem& item);
+/// "Episode 5"; empty for anything else than an episode with a number.
+QString FormatEpisodeNumber(const TavuNet::TavuItem& item);
+/// What a list that is sorted by this field says of each item: "yesterday" for "addedAt", "1080p" for "mediaHeight".
+/// Empty for fields that say nothing more.
+QString ToSortedValue(const TavuNet::TavuItem& item, const QString& sortKey);
 /// Whether it can stand among what to go on with.
 bool IsEligibleForOnDeck(const TavuNet::TavuItem& item);
 /// How well the server of an item can be reached; more is better.

@@ -27,6 +27,7 @@ private:
         this->Append(std::move(rows));
     }
     void RemoveItems() override { this->Clear(); }
+    void RemoveRow(int row) override { this->Remove(row); }
     void ReplaceItems(const TavuNet::TavuContainer::Items& items) override {
         SmartRefresh(*this, items, MergeItems(factory_));
     }

@@ -41,10 +41,15 @@ Async::Task<> IncrementalLoadingList::LoadMoreItemsAsync(std::stop_token token) 
     if (isLoading_) co_await Async::Emitted(this, &IncrementalLoadingList::cameToRest, token);
 }
 
+void IncrementalLoadingList::RemoveItem(int row) {
+    if (listing_) listing_->OnItemDeleted();
+    RemoveRow(row);
+}
+
 QVariant IncrementalLoadingList::data(const QModelIndex& index, int role) const {
     // Asking does not change the list; what arrives does, in a later event.
     if (index.isValid() && !hasGivenUp_)
-        const_cast<IncrementalLoadingList*>(this)->Want(index.row() + 1 + 2 * rowsInView_);
+        const_cast<IncrementalLoadingList*>(this)->Want(index.row() + 1 + 2 * rowsInView);
     return ListModel::data(index, role);
 }
 
@@ -71,7 +76,7 @@ Async::Task<> IncrementalLoadingList::LoadPieceAsync(std::stop_token token) {
     try {
         const auto listing = successor_ ? successor_ : listing_;
         const auto container = co_await listing->ReadAsync(NextPageSize(), token);
-        if (container) emit containerAvailable(container);
+        if (container) SetLastContainer(container);
         Async::ThrowIfCanceled(token);  // who heard of it may have shown another listing
         const auto items = container ? container->Children() : TavuNet::TavuContainer::Items();
         if (listing == successor_) TakeFreshItems(items);

@@ -1,23 +1,21 @@
 #pragma once
 
+#include "FetchedList.h"
 #include "Listing.h"
 
-#include <App/Binding/ListModel.h>
 #include <Async/Scope.h>
 
 namespace Tavu {
 
 /// The generic part of `IncrementalLoadingCollection`: when the next items are fetched, and who hears of it.
 ///
-/// One piece is fetched at a time. Views ask for more only when they stand at the last row, so the list itself keeps
+/// Views ask for more only when they stand at the last row, so the list itself keeps
 /// two views ahead of the rows that are shown. After a failure it waits: for `LoadMoreItemsAsync`, which asks for the
 /// same piece again, or for a view that comes to its end once more.
-class IncrementalLoadingList : public ListModel {
+class IncrementalLoadingList : public Tavu::FetchedList {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
-    /// How many rows the view shows at once, which is for the view to say.
-    Q_PROPERTY(int rowsInView MEMBER rowsInView_ NOTIFY rowsInViewChanged)
 
 public:
     static constexpr int MaximumPageSize = 50;
@@ -31,25 +29,12 @@ public:
     void Refresh(std::shared_ptr<Listing> listing);
     /// With the first rows already there, after which `rest` goes on.
     void Restore(const TavuNet::TavuContainer::Items& items, std::shared_ptr<Listing> rest);
-    /// Fetches the next piece, and is over when the list has come to rest. It never fails: `incrementalLoadError` has
-    /// told of that.
-    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {});
+    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) override;
+    void RemoveItem(int row) override;
 
     QVariant data(const QModelIndex& index, int role) const override;
     bool canFetchMore(const QModelIndex& parent) const override { return !parent.isValid() && HasMoreItems(); }
     void fetchMore(const QModelIndex& parent) override;
-
-signals:
-    void rowsInViewChanged();
-
-    void incrementalLoadStarting();
-    // One of these follows.
-    void incrementalLoadComplete();
-    void incrementalLoadError(std::exception_ptr error);
-
-    /// An answer of the server, before its items become rows.
-    void containerAvailable(std::shared_ptr<TavuNet::TavuContainer> container);
-    void cameToRest();
 
 protected:
     /// 0 is no limit.
@@ -58,6 +43,7 @@ protected:
 private:
     virtual void AppendItems(const TavuNet::TavuContainer::Items& items) = 0;
     virtual void RemoveItems() = 0;
+    virtual void RemoveRow(int row) = 0;
     virtual void ReplaceItems(const TavuNet::TavuContainer::Items& items) = 0;
 
     bool IsMoreWanted() const { return successor_ || (HasMoreItems() && Count() < wantedRows_); }
@@ -72,10 +58,8 @@ private:
     std::shared_ptr<Listing> listing_;          ///< null before the first `Show`
     std::shared_ptr<Listing> successor_;        ///< takes its place when it has read as much
     TavuNet::TavuContainer::Items freshItems_;  ///< what it has read so far
-    int rowsInView_ = MaximumPageSize;
     int wantedRows_ = 0;
     bool isLoading_ = false;
-    bool hasGivenUp_ = false;
     Async::Latest piece_{Token()};
 };
 

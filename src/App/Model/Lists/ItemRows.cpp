@@ -20,7 +20,7 @@ ItemKey KeyOf(const std::shared_ptr<TavuNet::TavuItem>& item) { return item ? Ke
 int GetMatchingRow(const ListModel& rows, const TavuNet::TavuItem& item) {
     const ItemKey key = KeyOf(item);
     for (int row = 0; row < rows.Count(); ++row) {
-        const auto* shown = dynamic_cast<const ITavuItemDataSource*>(rows.ObjectAt(row));
+        const auto* shown = dynamic_cast<const ITavuItemDataSource*>(rows.ExistingObjectAt(row));
         if (shown && KeyOf(shown->Item()) == key) return row;
     }
     return -1;

@@ -17,6 +17,8 @@ public:
     virtual Async::Task<Container> ReadAsync(int count, std::stop_token token) = 0;
     /// Whether there is nothing more to read.
     bool IsComplete() const { return isComplete_; }
+    /// One of those that it has read. All behind it have moved up on the server.
+    virtual void OnItemDeleted() {}
 
 protected:
     explicit Listing(bool isComplete) : isComplete_(isComplete) {}
@@ -30,6 +32,7 @@ public:
     /// `start` is for who has the first items already.
     IncrementalLoadingContainer(TavuNet::TavuClient::Pointer client, QString address, int start = 0);
     Async::Task<Container> ReadAsync(int count, std::stop_token token) override;
+    void OnItemDeleted() override { --start_; }
 
 private:
     const TavuNet::TavuClient::Pointer client_;

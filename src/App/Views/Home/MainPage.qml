@@ -29,25 +29,10 @@ RowsView {
     Repeater {
         model: home.dataSource.hubs
 
-        HubRow {
-            id: row
-
-            required property TavuHubDataSource item
-            readonly property bool isScene: item.look === TavuHubDataSource.ContinueWatching || item.look === TavuHubDataSource.HomeVideo
-            readonly property bool isSquare: item.look === TavuHubDataSource.Music || item.look === TavuHubDataSource.Photo || item.look === TavuHubDataSource.Playlist
-
+        ItemHubRow {
             width: home.width
-            heading: item.title
-            model: item.items
-            tileWidth: isScene ? Theme.sceneWidth : isSquare ? Theme.coverWidth : Theme.posterWidth
-            delegate: item.look === TavuHubDataSource.Playlist ? playlist
-                    : item.look === TavuHubDataSource.ContinueWatching ? scene : poster
             onItemClicked: item => home.page.Open(item)
             onPlayRequested: item => home.page.Play(item)
-
-            Component { id: scene; ContinueTile {} }
-            Component { id: playlist; PlaylistTile {} }
-            Component { id: poster; ItemTile { ratio: row.isScene ? Theme.sceneRatio : row.isSquare ? 1 : Theme.posterRatio } }
         }
     }
     Item {

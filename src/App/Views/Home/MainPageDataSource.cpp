@@ -1,6 +1,5 @@
 #include "MainPageDataSource.h"
 
-#include <App/Model/Lists/ItemRows.h>
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
@@ -15,14 +14,6 @@
 namespace Tavu {
 
 using namespace TavuNet;
-
-namespace {
-
-using HubKey = std::pair<ItemKey, QString>;
-
-HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub->Get("hubIdentifier")}; }
-
-}  // namespace
 
 MainPageState MainPageDataSource::SaveState() const {
     State state;
@@ -78,13 +69,7 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
 
 void MainPageDataSource::Show(const Container& container) {
     container_ = container;
-    SmartRefresh(*hubs_, container->Children(),
-                 Merge{
-                     .key = KeyOfHub,
-                     .rowKey = [](const TavuHubDataSource& row) { return KeyOfHub(row.Parent()); },
-                     .make = [](const auto& hub) { return Async::Make<TavuHubDataSource>(hub); },
-                     .update = [](TavuHubDataSource& row, const auto& hub) { row.SetParent(hub); },
-                 });
+    SmartRefresh(*hubs_, *container);
     emit isLoadingChanged();
     if (!hubs_->IsEmpty()) LogWhenShown("home rows");
 }
@@ -121,16 +106,16 @@ void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) { Foll
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     const auto watch = [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; };
-    if (ChangeTiles(*item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+    if (ChangeTiles(*hubs_, *item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
     const auto view = [offset](TavuItem& shown) { return SetViewed(shown, offset); };
-    if (ChangeTiles(*item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
+    if (ChangeTiles(*hubs_, *item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
-    ChangeTiles(*item, [newRating](TavuItem& shown) {
+    ChangeTiles(*hubs_, *item, [newRating](TavuItem& shown) {
         shown.SetRating(newRating);
         return true;
     });
@@ -138,19 +123,7 @@ void MainPageDataSource::OnItemRated(const EventManager::Item& item, std::option
 
 void MainPageDataSource::OnItemDeleted(const EventManager::Item& item) {
     const auto isShown = [](const TavuHubDataSource&) { return true; };
-    if (ChangeTiles(*item, [](TavuItem&) { return false; }, isShown)) RefreshLater();
-}
-
-bool MainPageDataSource::ChangeTiles(const TavuItem& item, const Change& change,
-                                     const std::function<bool(const TavuHubDataSource&)>& condition) {
-    bool isFound = false;
-    for (const auto& hub : *hubs_) {
-        const auto tile = GetMatchingItem(hub->Tiles(), item);
-        if (!tile) continue;
-        isFound = isFound || (condition && condition(*hub));
-        if (change(*tile->Item())) tile->OnPropertiesChanged();
-    }
-    return isFound;
+    if (ChangeTiles(*hubs_, *item, [](TavuItem&) { return false; }, isShown)) RefreshLater();
 }
 
 void MainPageDataSource::RefreshLater() { LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh)); }

@@ -32,8 +32,7 @@ public:
     State SaveState() const;
     bool RestoreState(const State& state);
 
-    using Hubs = ObservableCollection<TavuHubDataSource>;
-    const Hubs& Rows() const { return *hubs_; }
+    const TavuHubs& Rows() const { return *hubs_; }
     ListModel* HubList() const { return hubs_.get(); }
     /// Null when there is nothing to say.
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
@@ -72,14 +71,9 @@ private:
     void Show(const Container& container);
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
 
-    using Change = std::function<bool(TavuNet::TavuItem&)>;
-    /// Calls `change` for each tile of the item, and shows what came of it. True when the item stands in a row for
-    /// which `condition` holds.
-    bool ChangeTiles(const TavuNet::TavuItem& item, const Change& change,
-                     const std::function<bool(const TavuHubDataSource&)>& condition = {});
     void RefreshLater();
 
-    const std::shared_ptr<Hubs> hubs_ = Async::Make<Hubs>();
+    const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
     Container container_;  ///< what the rows came in; null before the first answer
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
     Async::Latest run_{Token()};

@@ -1,56 +1,181 @@
 #include "SectionPage.h"
 
-#include <App/Model/Items/LibraryItems.h>
+#include "AdvancedFilteringPopup.h"
+
+#include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
+#include <App/Popups/Dialogs.h>
+#include <Async/Thread.h>
+#include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Http/Paths.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+
+#include <QKeyEvent>
 
 namespace Tavu {
 
-SectionPageState SectionPageDataSource::SaveState() const {
-    State state;
-    if (!section_) return state;
-    state.section = ToState(*section_);
-    state.items = SaveItems();
-    return state;
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto origin = "grid";
+
+PlayQueue::Item ItemOf(BindableBase* tile) {
+    const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
+    return shown ? shown->Item() : nullptr;
 }
 
-bool SectionPageDataSource::RestoreState(const State& state) {
-    auto section = ToItem(state.section);
-    if (!section) return false;
-    SetSection(std::move(section));
-    RestoreItems(state.items);
+}  // namespace
+
+SectionPage::SectionPage() : scan_(Async::Make<Command>("refresh", tr("Scan library"), "arrow-repeat")) {
+    using enum StandardAppBarButton;
+    AddFacet(Async::Make<BackgroundArtFacet>());
+    AddStandardAppBar(Default | Sync);
+    connect(scan_.get(), &Command::triggered, this, &SectionPage::Scan);
+    Wishes().Commands()->Add(scan_, PageCommands::Place::More);
+}
+
+MetricsRecord SectionPage::GetMetricsPageProperties() const {
+    const auto& section = DataSource().Item();
+    const bool isMusic = DataSource().LibraryType() == TavuItemType::MusicSection;
+    return {{"page", "library"},
+            {"type", isMusic   ? "music"
+                     : section ? ToMetricsType(*section)
+                               : QString()},
+            {"mode", QString::fromLatin1(EnumName(DataSource().ActivePivot())).toLower()}};
+}
+
+void SectionPage::OnNavigatedTo(NavigationMode mode) {
+    IncrementalLoadingPage::OnNavigatedTo(mode);
+    if (mode == NavigationMode::Back && DataSource().IsEmpty())
+        LogExceptionIfFaulted(SkipEmptySectionAsync(PageScope().Token()));
+}
+
+void SectionPage::OnNavigatedFrom(NavigationMode mode) {
+    IncrementalLoadingPage::OnNavigatedFrom(mode);
+    SetZoomedOut(false);
+}
+
+void SectionPage::RegisterPageScope(Async::Scope& scope) {
+    IncrementalLoadingPage::RegisterPageScope(scope);
+    connect(&DataSource(), &SectionPageDataSource::viewTypeChanged, scope.Context(),
+            [this] { ReportPageNavigation(); });
+    const auto offerScan = [this] {
+        const auto& section = DataSource().Item();
+        const auto client = section ? TavuClient::FromItem(*section) : nullptr;
+        scan_->SetHidden(!client || client->IsSecondaryServer());
+    };
+    connect(&DataSource(), &BindableBase::propertiesChanged, scope.Context(), offerScan);
+    offerScan();
+}
+
+/// There is nothing to come back to.
+Async::Task<> SectionPage::SkipEmptySectionAsync(std::stop_token) {
+    co_await Async::Enter{Async::Home::Current()};
+    if (IsInPage()) GoBack();
+}
+
+// The way through a long list.
+
+void SectionPage::GoToLetter(const QString& letter) {
+    const int row = DataSource().GetRowByLetter(letter);
+    if (row < 0 || !DataSource().IsInBrowseMode()) return;
+    SetZoomedOut(false);
+    emit rowWanted(row);
+}
+
+bool SectionPage::OnBackPress() {
+    if (!isZoomedOut_) return IncrementalLoadingPage::OnBackPress();
+    SetZoomedOut(false);
     return true;
 }
 
-void SectionPageDataSource::SetSection(std::shared_ptr<TavuNet::TavuItem> section) {
-    section_ = std::move(section);
-    SetClient(TavuNet::TavuClient::FromItem(*section_));
+bool SectionPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
+    const int key = event.key();
+    const bool isLetter = key >= Qt::Key_A && key <= Qt::Key_Z;
+    const bool isDigit = key >= Qt::Key_0 && key <= Qt::Key_9;
+    const bool isPlain = !(event.modifiers() & ~Qt::ShiftModifier);
+    if (event.type() != QEvent::KeyPress || !isPlain || !(isLetter || isDigit) || IsPopupOpen()) return false;
+    const QString letter = isLetter ? QString(QChar(key)) : QStringLiteral("#");
+    if (!DataSource().IsInBrowseMode() || DataSource().GetRowByLetter(letter) < 0) return false;
+    GoToLetter(letter);
+    return true;
 }
 
-Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter section, std::stop_token token) {
-    if (auto item = GetItem(section)) SetSection(std::move(item));
-    SetBreadcrumbs();
-    return SimpleIncrementalLoadingPageDataSource::LoadStateAsync(section, token);
-}
-
-void SectionPageDataSource::SetBreadcrumbs() {
-    if (!section_ || !Page()) return;
-    ShowTrail({NavigationItem(ToLibrarySectionTitle(*section_), section_)});
-    Page()->Wishes().SetSection(section_);
-}
-
-SectionPage::SectionPage() { AddStandardAppBar(StandardAppBarButton::Default | StandardAppBarButton::Refresh); }
+// What people do with what they see.
 
 void SectionPage::Open(BindableBase* tile) {
-    if (const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile))
-        TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
+    const auto item = ItemOf(tile);
+    if (!item) return;
+    ReportItemClick(*item);
+    if (item->IsMusicItem()) LogExceptionIfFaulted(PlayListAsync(tile, MediaType::Music));
+    else if (item->IsPhotoItem()) LogExceptionIfFaulted(PlayListAsync(tile, MediaType::Photo));
+    else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, item));
+}
+
+/// All of what is listed, from this one on.
+Async::Task<> SectionPage::PlayListAsync(BindableBase* tile, MediaType type) {
+    SetSelectedItem(tile);
+    co_await PlayNewPlayQueueAsync(
+        *this,
+        {.container = DataSource().Container(), .selectedItem = ItemOf(tile), .origin = origin, .queueType = type});
+}
+
+void SectionPage::OpenFromHub(BindableBase* tile) {
+    const auto item = ItemOf(tile);
+    if (!item) return;
+    const auto* entry = dynamic_cast<HubDetailedItemDataSource*>(tile);
+    ReportItemClick(*item, entry ? ToTavuMetricsContext(entry->HubIdentifier()).value_or(QString()) : QString());
+    if (DataSource().LibraryType() == TavuItemType::PhotoSection)
+        LogExceptionIfFaulted(PlayPhotosOfHubAsync(item, PageScope().Token()));
+    else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, item));
+}
+
+/// With the others in the list that it comes from.
+Async::Task<> SectionPage::PlayPhotosOfHubAsync(std::shared_ptr<TavuItem> item, std::stop_token visit) {
+    const auto client = TavuClient::FromItem(*item);
+    const auto container = co_await client->GetContainerAsync(item->containerAddress, visit);
+    co_await PlayNewPlayQueueAsync(
+        *this, {.container = container, .selectedItem = item, .origin = origin, .queueType = MediaType::Photo});
 }
 
 void SectionPage::Play(BindableBase* tile) {
-    if (const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile))
-        TavuNet::LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "grid"));
+    if (const auto item = ItemOf(tile)) LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, item, origin));
+}
+
+void SectionPage::SelectViewType(const QString& title) {
+    DataSource().SelectViewType(title);
+    ReportToggleViewClick("library", DataSource().MetadataType(),
+                          QString::fromLatin1(EnumName(DataSource().ViewType())).toLower());
+}
+
+void SectionPage::OpenFilters(const QRectF& button) {
+    AdvancedFilteringPopup::Open(*this, button, DataSource().MediaFilters(), DataSource().Subtitle());
+}
+
+void SectionPage::Scan() { LogExceptionIfFaulted(ScanAsync(PageScope().Token())); }
+
+/// The server begins to look for new files, and nobody waits for the end of that.
+Async::Task<> SectionPage::ScanAsync(std::stop_token visit) {
+    const auto& section = DataSource().Item();
+    QString failure;
+    {
+        const ProgressBarScope busy(this);
+        try {
+            const QString address = CombinePaths(section->Address(), "refresh");
+            const auto response = co_await TavuClient::FromItem(*section)->GetAsync(address, visit);
+            co_await response->ThrowIfUnsuccessfulAsync(visit);
+            co_return;
+        } catch (const TavuException& exception) {
+            if (IsOperationCanceledException(std::current_exception())) throw;
+            failure = exception.what();
+        }
+    }
+    co_await ShowSimpleDialogAsync(tr("Error Scanning Section"), failure);
 }
 
 }  // namespace Tavu

@@ -1,61 +1,68 @@
 #pragma once
 
-#include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include "SectionPageDataSource.h"
+
 #include <App/Pages/IncrementalLoadingPage.h>
-#include <App/Pages/SimpleIncrementalLoadingPageDataSource.h>
+
+#include <array>
 
 namespace Tavu {
 
-struct SectionPageState : PageDataSourceState {
-    TavuNet::TavuItemState section;
-    TavuNet::TavuContainerState items;
-
-    void Members(TavuNet::Saved& saved) {
-        PageDataSourceState::Members(saved);
-        saved("Items", items);
-        saved("Section", section);
-    }
-};
-
-/// Everything in one section of a library, as a wall.
-class SectionPageDataSource : public SimpleIncrementalLoadingPageDataSource<DetailedItemDataSourceBase> {
-    Q_OBJECT
-    QML_ELEMENT
-    QML_UNCREATABLE("Made in C++")
-
-public:
-    using State = SectionPageState;
-    State SaveState() const;
-    bool RestoreState(const State& state);
-
-    Async::Task<> LoadStateAsync(NavigationParameter section, std::stop_token token) override;
-
-protected:
-    QString Address() const override { return section_ ? section_->Address() + "/all" : QString(); }
-    std::shared_ptr<DetailedItemDataSourceBase> CreateItem(const std::shared_ptr<TavuNet::TavuItem>& item) override {
-        return Async::Make<DetailedItemDataSourceBase>(item);
-    }
-    void SetBreadcrumbs() override;
-
-private:
-    void SetSection(std::shared_ptr<TavuNet::TavuItem> section);
-
-    std::shared_ptr<TavuNet::TavuItem> section_;  ///< null before the first load
-};
-
+/// A section of a library, whatever is in it: films, shows, music or photos.
 class SectionPage : public IncrementalLoadingPage<SectionPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
+    Q_PROPERTY(bool isZoomedOut READ IsZoomedOut WRITE SetZoomedOut NOTIFY isZoomedOutChanged)
 
 public:
     static constexpr auto Name = NavigationPage::MovieSectionPage;
+    static constexpr std::array OtherNames{NavigationPage::ShowSectionPage, NavigationPage::MusicSectionPage,
+                                           NavigationPage::PhotoSectionPage};
 
     SectionPage();
 
+    std::optional<NavigationPage> Kind() const override { return DataSource().Kind().page; }
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override;
+
+    /// The letters lie over the list, to lead through it.
+    bool IsZoomedOut() const { return isZoomedOut_; }
+    void SetZoomedOut(bool isZoomedOut) { SetProperty(isZoomedOut_, isZoomedOut, &SectionPage::isZoomedOutChanged); }
+    /// To the first item with this letter.
+    Q_INVOKABLE void GoToLetter(const QString& letter);
+
+    /// A tile of the list.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    /// One of the server's rows.
+    Q_INVOKABLE void OpenFromHub(Tavu::BindableBase* tile);
     /// Goes on with it.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
+    Q_INVOKABLE void SelectViewType(const QString& title);
+    /// At the button which is there in the window.
+    Q_INVOKABLE void OpenFilters(const QRectF& button);
+
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+    bool OnBackPress() override;
+    bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
+
+signals:
+    void isZoomedOutChanged();
+    /// The list is to begin with this row.
+    void rowWanted(int row);
+
+protected:
+    void RegisterPageScope(Async::Scope& scope) override;
+
+private:
+    void Scan();
+    Async::Task<> ScanAsync(std::stop_token visit);
+    Async::Task<> SkipEmptySectionAsync(std::stop_token visit);
+    Async::Task<> PlayListAsync(BindableBase* tile, TavuNet::MediaType type);
+    Async::Task<> PlayPhotosOfHubAsync(std::shared_ptr<TavuNet::TavuItem> item, std::stop_token visit);
+
+    bool isZoomedOut_ = false;
+    const std::shared_ptr<Command> scan_;
 };
 
 }  // namespace Tavu

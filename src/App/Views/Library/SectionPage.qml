@@ -1,20 +1,113 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Everything in one section, as a wall.
-TileGrid {
-    id: wall
+// A section of a library: the server's own rows under Discover, everything in it under Browse.
+FocusScope {
+    id: section
 
     required property SectionPage page
     required property SectionPageDataSource dataSource
+    readonly property bool isBusy: page.wishes.progressBar.isBusy
 
-    focus: true
-    topPadding: Theme.s3
-    margin: Theme.pageMargin
-    model: dataSource.items
-    delegate: ItemTile {}
-    onItemClicked: item => wall.page.Open(item)
-    onPlayRequested: item => wall.page.Play(item)
+    SectionBar {
+        id: bar
+        anchors { left: parent.left; right: parent.right; top: parent.top }
+        page: section.page
+        dataSource: section.dataSource
+    }
+    RowsView {
+        id: discover
+        anchors { left: parent.left; right: parent.right; top: bar.bottom; bottom: parent.bottom }
+        focus: visible
+        visible: !section.dataSource.isInBrowseMode
+        clip: true
+        topPadding: Theme.s4
+        bottomPadding: Theme.s7
+        spacing: Theme.narrow ? Theme.s5 : Theme.s6
 
-    LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
+        Repeater {
+            model: section.dataSource.hubs
+
+            ItemHubRow {
+                width: discover.width
+                onItemClicked: item => section.page.OpenFromHub(item)
+                onPlayRequested: item => section.page.Play(item)
+                onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
+            }
+        }
+        LoadingShapes { view: discover; isLoading: section.isBusy && !section.dataSource.hubs.count }
+    }
+    TileGrid {
+        id: wall
+
+        readonly property int shape: section.dataSource.tileShape
+        readonly property real ratio: shape === SectionPageDataSource.Cover ? 1 : shape === SectionPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
+        readonly property int lines: section.dataSource.tileLines
+
+        anchors { fill: discover }
+        focus: visible
+        visible: section.dataSource.isInBrowseMode
+        enabled: !section.page.isZoomedOut
+        opacity: enabled ? 1 : 0.12
+        clip: true
+        topPadding: Theme.s4
+        margin: Theme.pageMargin
+        itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth : shape === SectionPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
+        model: section.dataSource.items
+        delegate: ItemTile { ratio: wall.ratio; lines: wall.lines }
+        onItemClicked: item => section.page.Open(item)
+        onPlayRequested: item => section.page.Play(item)
+        selectedItems: section.dataSource.playQueue.selectedItems
+        onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
+
+        LoadingShapes { view: wall; ratio: wall.ratio; isLoading: section.isBusy && !wall.model?.count }
+
+        Behavior on opacity { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
+    }
+    PageMessage {
+        readonly property bool hasFailed: section.dataSource.hasFailed
+        readonly property bool isBrowsing: section.dataSource.isInBrowseMode
+        readonly property bool isFiltered: isBrowsing && section.dataSource.mediaFilters.hasEnabledFilters
+
+        anchors.centerIn: discover
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        visible: !section.isBusy && (hasFailed || section.dataSource.isEmpty)
+        glyph: hasFailed ? "exclamation-triangle" : section.dataSource.glyph
+        title: hasFailed ? qsTr("This can’t be shown now") : isFiltered ? qsTr("Nothing matches the filters") : qsTr("Nothing here yet")
+        text: hasFailed ? qsTr("The server did not answer as expected.")
+            : isFiltered ? "" : isBrowsing ? section.dataSource.emptyText : qsTr("What is new in this library, and what you have begun, appears here.")
+        action: hasFailed ? qsTr("Retry") : isBrowsing ? "" : qsTr("Browse")
+        onActionRequested: if (hasFailed) section.page.OnRefreshPress(); else section.dataSource.isInBrowseMode = true
+    }
+    ActionButton {
+        id: zoom
+        anchors { right: parent.right; rightMargin: Theme.pageMargin; bottom: parent.bottom; bottomMargin: Theme.s4 }
+        text: qsTr("A – Z")
+        visible: wall.visible && wall.enabled && section.dataSource.letters.length > 0
+        background: Card {
+            radius: height / 2
+            StateLayer { control: zoom; radius: parent.radius }
+        }
+        onClicked: section.page.isZoomedOut = true
+    }
+    SectionLetters {
+        anchors.fill: discover
+        visible: section.page.isZoomedOut
+        letters: section.dataSource.letters
+        onVisibleChanged: {
+            if (visible) takeKeyboard(section.dataSource.GetLetter(wall.indexInSight()))
+            else wall.forceActiveFocus(Qt.OtherFocusReason)
+        }
+        onChosen: letter => section.page.GoToLetter(letter)
+    }
+    Connections {
+        target: section.page
+        function onRowWanted(row: int): void { wall.showRow(row) }
+    }
+    // Another list begins at its beginning.
+    Connections {
+        target: section.dataSource
+        function onItemsChanged(): void { wall.jumpTo(wall.first) }
+    }
 }

@@ -1,49 +1,170 @@
 #include <App/Views/Library/SectionPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Model/TavuContainer.h>
 #include <StandIn/MediaServer.h>
 #include <Support/OtherHost.h>
 
 using namespace Tavu;
 
+/// Somebody who looks for something in a library.
 class SectionPageTest : public WindowTest {
 protected:
+    explicit SectionPageTest(const StandIn::Traits& traits = {.films = 2'000}) : server({}, traits) {}
+
     void SetUp() override {
         Start();
-        Await(OpenServerAsync(server->Url().toString(), {}));
+        Await(OpenServerAsync(server.Url().toString(), {}));
         LaunchShell();
-        const auto sections = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
-        Await(
-            PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MovieSectionPage, sections->Children()[0]));
-        ASSERT_TRUE(Eventually([&] { return FilmCount() > 0; }));
     }
-    static int FilmCount() {
-        const auto* films = dynamic_cast<SectionPage&>(*PageNavigation::Current()).DataSource().ItemList();
-        return films ? films->Count() : 0;
+    /// By its place in the menu: films, shows, music, photos, and a long list of films.
+    void Open(std::size_t section) {
+        const auto client = TavuNet::TavuClient::FromPrimaryServer();
+        const auto sections = Await(client->GetContainerAsync("/library/sections"));
+        Await(NavigateByItemAsync(*PageNavigation::Current(), sections->Children().at(section)));
+        ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded(); }));
+    }
+    void Browse(std::size_t section) {
+        Open(section);
+        if (!Data().IsInBrowseMode()) Press("Browse");
+        ASSERT_TRUE(Eventually([&] { return Count() > 0; }));
     }
 
-    std::optional<StandIn::MediaServer> server{std::in_place};
-    const OtherHost plain{"10.0.0.5", *server};
+    static SectionPage* Page() { return dynamic_cast<SectionPage*>(PageNavigation::Current()); }
+    static SectionPageDataSource& Data() { return Page()->DataSource(); }
+    static int Count() { return Data().ItemList() ? Data().ItemList()->Count() : 0; }
+    /// Null for one that was not fetched.
+    static std::shared_ptr<TavuNet::TavuItem> ItemAt(int row) {
+        return dynamic_cast<ITavuItemDataSource&>(*Data().ItemList()->ObjectAt(row)).Item();
+    }
+
+    StandIn::MediaServer server;
+    const OtherHost plain{"10.0.0.5", server};
 };
 
+TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
+    Browse(4);
+    ASSERT_TRUE(Eventually([&] { return IsShown("A – Z"); }));
+    const int row = Data().GetRowByLetter("s");
+    ASSERT_GT(row, 500);
+
+    server.ClearLog();
+    Type("s");
+    EXPECT_TRUE(Shows(ItemAt(row) ? ItemAt(row)->GetTitle() : "The Salt Lantern 1"));
+    EXPECT_LE(server.Log("/library/sections/5/all").size(), 2u);
+
+    Press("A – Z");
+    EXPECT_TRUE(Shows("W"));
+    TakePicture(Window(), "section-letters");
+    EXPECT_TRUE(Page()->OnBackPress());
+    EXPECT_FALSE(Page()->IsZoomedOut()) << "the way back leads out of the letters first";
+    Press("A – Z");
+    Press("A");
+    EXPECT_TRUE(Shows("Above the Tree Line 1"));
+}
+
+TEST_F(SectionPageTest, OpensAsItWasLeft) {
+    Browse(0);
+    Press("All movies");
+    Press("Recently added");
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/library/sections/1/all").empty(); }));
+    EXPECT_TRUE(Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == "Eleven Lanterns"; }));
+    EXPECT_TRUE(server.Log("/library/sections/1/all").back().target.contains("sort=addedAt%3Adesc"));
+
+    Open(1);
+    Open(0);
+    EXPECT_TRUE(Shows("Recently added"));
+    EXPECT_TRUE(Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == "Eleven Lanterns"; }));
+}
+
+TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyWishes) {
+    Browse(0);
+    server.Disturb("/library/sections/**", [](HttpAnswer& answer) { answer.late = std::chrono::milliseconds(20); });
+    for (const char* wish : {"On deck", "Recently released", "By folder", "Recently viewed", "Recently added"})
+        Page()->SelectViewType(wish);
+    EXPECT_TRUE(Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == "Eleven Lanterns"; }));
+    EXPECT_TRUE(server.Log("/library/sections/1/folder").empty());
+}
+
+TEST_F(SectionPageTest, SaysWhatFailedAndGoesOnFromThere) {
+    Browse(4);
+    server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    ASSERT_TRUE(Eventually([&] { return Data().GetRowByLetter("S") > 0; }));
+    const int row = Data().GetRowByLetter("S");
+    Type("s");
+    EXPECT_TRUE(Shows("Error downloading data from server"));
+    server.EndDisturbances();
+    Press("Retry");
+    EXPECT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+}
+
 TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {
-    const int films = FilmCount();
-    server.reset();
+    Browse(0);
+    const int films = Count();
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     QTest::keyClick(&Window(), Qt::Key_F5);
     EXPECT_TRUE(Shows("Error downloading data from server"));
-    EXPECT_EQ(FilmCount(), films);
+    EXPECT_EQ(Count(), films);
     TakePicture(Window(), "section-error");
 }
 
+TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
+    Browse(1);
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    auto& tile = dynamic_cast<DetailedItemDataSourceBase&>(*Data().ItemList()->ObjectAt(0));
+    const auto episodes = Await(client->GetContainerAsync(tile.Item()->Address().replace("children", "allLeaves")));
+    const auto unseen = std::ranges::find(episodes->Children(), 0, &TavuNet::TavuItem::ViewCount);
+    ASSERT_NE(unseen, episodes->Children().end());
+    const int left = tile.UnwatchedCount();
+    ASSERT_GT(left, 0);
+
+    auto& events = program->process.events;
+    emit events.itemWatched(*unseen, 1);
+    emit events.itemWatched(*unseen, 2);
+    EXPECT_EQ(tile.UnwatchedCount(), left - 1) << "seen twice is still one episode";
+    emit events.itemDeleted(*unseen);
+    EXPECT_LT(tile.UnwatchedCount(), left);
+
+    const int shows = Count();
+    emit events.itemDeleted(tile.Item());
+    EXPECT_EQ(Count(), shows - 1);
+}
+
+class OldSectionPageTest : public SectionPageTest {
+protected:
+    OldSectionPageTest() : SectionPageTest({.name = "Cellar", .version = "0.9.12.2"}) {}
+};
+
+TEST_F(OldSectionPageTest, HasOneSide) {
+    Open(0);
+    EXPECT_TRUE(Eventually([&] { return Count() > 0; }));
+    EXPECT_FALSE(IsShown("Discover"));
+    EXPECT_FALSE(server.Log("/library/sections/1/all").back().target.contains("excludeFields"));
+}
+
 TEST_F(SectionPageTest, LoadsAgainOverTheOnlyWayThatIsLeft) {
+    Browse(0);
     const auto device = Manager().PrimaryServer();
     const auto secure = device->ActiveConnection();
     const auto other = std::make_shared<TavuNet::TavuConnection>(QUrl(plain.Url()));
     Manager().AddConnection(other, device);
     other->SetConnectionState(TavuNet::ConnectionState::Available);
     ASSERT_EQ(device->ActiveConnection(), secure);
-    server->ClearLog();
+    server.ClearLog();
     secure->SetConnectionState(TavuNet::ConnectionState::Unavailable);
     device->ChooseActiveConnectionNoTest(TavuNet::TavuDevice::KeepCurrent::No);
-    EXPECT_TRUE(Eventually([&] { return !server->Log("/library/sections/*/all").empty(); }));
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/library/sections/*/all").empty(); }));
+}
+
+TEST_F(SectionPageTest, LooksLikeWhatIsInIt) {
+    const char* names[] = {"section-films", "section-shows", "section-music", "section-photos"};
+    for (std::size_t section = 0; section < 4; ++section) {
+        Browse(section);
+        QTest::qWait(300);  // for people to look at
+        TakePicture(Window(), names[section]);
+    }
+    Window().resize(420, 800);
+    QTest::qWait(300);
+    TakePicture(Window(), "section-narrow");
 }

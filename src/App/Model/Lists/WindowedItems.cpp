@@ -1,0 +1,200 @@
+#include "WindowedItems.h"
+
+#include "Listing.h"
+
+#include <Async/Thread.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QScopeGuard>
+
+#include <ranges>
+
+namespace Tavu {
+
+WindowedItems::WindowedItems(TavuNet::TavuClient::Pointer client, QString address, Factory factory)
+    : client_(std::move(client)), address_(std::move(address)), factory_(std::move(factory)) {}
+
+void WindowedItems::Restore(int count, const std::shared_ptr<TavuNet::TavuContainer>& first) {
+    isCounted_ = true;
+    SetCount(std::max(count, int(first->Children().size())));
+    Fill(0, first->Children());
+    SetLastContainer(first);
+}
+
+Async::Task<> WindowedItems::RefreshAsync(std::stop_token token) {
+    for (Place& place : rows_) place.isFetched = false;
+    co_await LoadMoreItemsAsync(token);
+}
+
+void WindowedItems::SetCount(int count) {
+    const int before = Count();
+    if (count < before) {
+        beginRemoveRows({}, count, before - 1);
+        const std::vector<Place> removed(std::make_move_iterator(rows_.begin() + count),
+                                         std::make_move_iterator(rows_.end()));
+        rows_.resize(std::size_t(count));
+        std::erase_if(placeholders_, [count](int row) { return row >= count; });
+        std::erase_if(wanted_, [count](int row) { return row >= count; });
+        endRemoveRows();  // views let go of the objects first
+    }
+    if (count > before) {
+        beginInsertRows({}, before, count - 1);
+        rows_.resize(std::size_t(count));
+        endInsertRows();
+    }
+}
+
+BindableBase* WindowedItems::ObjectAt(int row) const {
+    Row& object = rows_.at(std::size_t(row)).row;
+    if (!object) {
+        object = factory_(nullptr);
+        placeholders_.push_back(row);
+    }
+    return object.get();
+}
+
+QVariant WindowedItems::data(const QModelIndex& index, int role) const {
+    // Asking does not change the list; what arrives does, in a later event.
+    if (index.isValid() && !hasGivenUp_) const_cast<WindowedItems*>(this)->Want(index.row());
+    return FetchedList::data(index, role);
+}
+
+Async::Task<> WindowedItems::LoadMoreItemsAsync(std::stop_token token) {
+    if (Count()) wanted_.push_back(std::min(lastWanted_, Count() - 1));
+    LoadWanted();
+    if (isLoading_) co_await Async::Emitted(this, &FetchedList::cameToRest, token);
+}
+
+void WindowedItems::RemoveItem(int row) {
+    ++changes_;
+    const auto follow = [row](std::vector<int>& places) {
+        std::erase(places, row);
+        for (int& place : places) place -= place > row;
+    };
+    follow(wanted_);
+    follow(placeholders_);
+    beginRemoveRows({}, row, row);
+    const Place removed = std::move(rows_[std::size_t(row)]);
+    rows_.erase(rows_.begin() + row);
+    endRemoveRows();  // views let go of the object first
+}
+
+std::optional<WindowedItems::Window> WindowedItems::FindWindow(int lastIndex, int itemsOnScreen) const {
+    const int total = Count();
+    const int start = std::max(0, lastIndex - 2 * itemsOnScreen);
+    const int count = std::min(2 * itemsOnScreen, total - start);
+    const auto isBlank = [this](int row) { return IsBlank(row); };
+
+    const auto near = std::views::iota(start, std::max(start + count, lastIndex + 1));
+    const auto firstBlank = std::ranges::find_if(near, isBlank);
+    if (firstBlank == near.end()) return {};
+    int first = *firstBlank;
+
+    const int candidate = first + count - 1;
+    int last = std::min(candidate, total - 1);
+    while (!isBlank(last)) --last;
+    if (first == start) first = std::max(0, first - itemsOnScreen);
+    if (last == candidate) last += itemsOnScreen;
+    last = std::min(last, total - 1);
+    return Window{first, last - first + 1};
+}
+
+void WindowedItems::Want(int row) {
+    lastWanted_ = row;
+    if (!IsBlank(row)) return;
+    // What people scrolled past is forgotten.
+    std::erase(wanted_, row);
+    if (int(wanted_.size()) > rowsInView) wanted_.erase(wanted_.begin());
+    wanted_.push_back(row);
+    LoadWanted();
+}
+
+void WindowedItems::LoadWanted() {
+    if (!isLoading_) TavuNet::LogExceptionIfFaulted(LoadWantedAsync(Token()));
+}
+
+std::optional<WindowedItems::Window> WindowedItems::NextWindow() {
+    if (hasGivenUp_) return {};
+    if (!isCounted_) return Window{0, 60};
+    while (!wanted_.empty()) {
+        if (const auto window = IsBlank(wanted_.back()) ? FindWindow(wanted_.back(), rowsInView) : std::nullopt)
+            return window;
+        wanted_.pop_back();
+    }
+    return {};
+}
+
+Async::Task<> WindowedItems::LoadWantedAsync(std::stop_token token) {
+    isLoading_ = true;
+    const auto rest = qScopeGuard([this] {
+        isLoading_ = false;
+        emit cameToRest();
+    });
+    co_await Async::Enter{Async::Home::Current()};  // the view that asks is in the middle of its work
+    hasGivenUp_ = false;
+    while (const auto window = NextWindow()) {
+        co_await LoadWindowAsync(*window, token);
+        DropPlaceholders();
+    }
+}
+
+Async::Task<> WindowedItems::LoadWindowAsync(Window window, std::stop_token token) {
+    emit incrementalLoadStarting();
+    try {
+        const int changes = changes_;
+        const auto listing = Async::Make<IncrementalLoadingContainer>(client_, address_, window.start);
+        const auto container = co_await listing->ReadAsync(window.count, token);
+        if (changes == changes_) TakeWindow(window, container);  // else the next one brings what is still missing
+    } catch (...) {
+        const auto failure = std::current_exception();
+        hasGivenUp_ = true;
+        if (!TavuNet::IsOperationCanceledException(failure)) {
+            emit incrementalLoadError(failure);
+            co_return;
+        }
+    }
+    emit incrementalLoadComplete();
+}
+
+void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container) {
+    const auto& items = container->Children();
+    const int end = window.start + int(items.size());
+    // Who does not know windows sends everything at once, and no total.
+    const auto total = container->Get<std::optional<int>>("totalSize").value_or(window.start == 0 ? end : -1);
+    if (end > total || end < std::min(window.start + window.count, total)) {
+        TavuNet::TavuTrace::Error("[{0}] - Asked for {1} items from {2} on, and got {3} out of {4}", "WindowedItems",
+                                  window.count, window.start, items.size(), total);
+        hasGivenUp_ = true;
+        emit windowsRefuted();
+        return;
+    }
+    isCounted_ = true;
+    SetCount(total);
+    Fill(window.start, items);
+    SetLastContainer(container);
+}
+
+void WindowedItems::Fill(int start, const TavuNet::TavuContainer::Items& items) {
+    for (std::size_t i = 0; i < items.size(); ++i) {
+        Place& place = rows_[std::size_t(start) + i];
+        if (std::exchange(place.isFetched, true)) continue;
+        if (place.row) place.row->SetItem(items[i]);
+        else place.row = factory_(items[i]);
+    }
+}
+
+/// Those that no view shows any more, so that a list costs what people have looked at.
+void WindowedItems::DropPlaceholders() {
+    constexpr int ownUses = 2;  // by the list, and by this question
+    std::erase_if(placeholders_, [this](int row) {
+        Place& place = rows_[std::size_t(row)];
+        if (place.isFetched) return true;
+        if (place.row->KeepAlive().use_count() > ownUses) return false;
+        place.row.reset();
+        return true;
+    });
+}
+
+}  // namespace Tavu

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "FetchedList.h"
+
+#include <App/Model/Items/TavuItemDataSource.h>
+#include <Net/Http/TavuClient.h>
+
+namespace Tavu {
+
+/// A long list that has all its rows from the first answer on, since the server says how many there are. An item comes
+/// when people look at its row or near it; until then the row is a placeholder without one. However fast people scroll,
+/// only what they see in the end is asked for. Main thread only.
+class WindowedItems : public Tavu::FetchedList {  // qmllint finds no base without its namespace
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    using Row = std::shared_ptr<TavuItemDataSource>;
+    /// Gets null for a placeholder.
+    using Factory = std::function<Row(const std::shared_ptr<TavuNet::TavuItem>&)>;
+
+    struct Window {
+        int start = 0;
+        int count = 0;
+
+        bool operator==(const Window&) const = default;
+    };
+
+    WindowedItems(TavuNet::TavuClient::Pointer client, QString address, Factory factory);
+    /// With the first rows already there, out of `count`.
+    void Restore(int count, const std::shared_ptr<TavuNet::TavuContainer>& first);
+    /// Reads again what people look at, and the rest when they come there. What is shown stays until then.
+    Async::Task<> RefreshAsync(std::stop_token token);
+
+    int Count() const override { return int(rows_.size()); }
+    BindableBase* ObjectAt(int row) const override;
+    BindableBase* ExistingObjectAt(int row) const override { return rows_.at(std::size_t(row)).row.get(); }
+    QVariant data(const QModelIndex& index, int role) const override;
+
+    Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) override;
+    void RemoveItem(int row) override;
+
+    /// What to fetch for who looks at `lastIndex` and as many rows before it as fit on the screen: two screens back,
+    /// and one more on each side where nothing has been fetched yet. None when everything is there.
+    std::optional<Window> FindWindow(int lastIndex, int itemsOnScreen) const;
+
+signals:
+    /// The server does not send the windows that it is asked for. Only a list that grows can show what it has.
+    void windowsRefuted();
+
+private:
+    struct Place {
+        Row row;  ///< null where nobody has looked
+        bool isFetched = false;
+    };
+
+    void SetCount(int count);
+    bool IsBlank(int row) const { return !rows_[std::size_t(row)].isFetched; }
+    void Want(int row);
+    void LoadWanted();
+    std::optional<Window> NextWindow();
+    Async::Task<> LoadWantedAsync(std::stop_token token);
+    Async::Task<> LoadWindowAsync(Window window, std::stop_token token);
+    void TakeWindow(Window window, const std::shared_ptr<TavuNet::TavuContainer>& container);
+    void Fill(int start, const TavuNet::TavuContainer::Items& items);
+    void DropPlaceholders();
+
+    const TavuNet::TavuClient::Pointer client_;
+    const QString address_;
+    const Factory factory_;
+    bool isCounted_ = false;  ///< the server has said how many there are
+    mutable std::vector<Place> rows_;
+    mutable std::vector<int> placeholders_;
+    std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
+    int lastWanted_ = 0;
+    int changes_ = 0;  ///< how often rows have gone, so that an older answer does not fit any more
+    bool isLoading_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,89 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// Above a section: its two sides, and how the list is filtered, sorted and listed. What finds no room beside the sides
+// gets a line of its own, which scrolls.
+Item {
+    id: bar
+
+    required property SectionPage page
+    required property SectionPageDataSource dataSource
+    readonly property bool hasTwoLines: tabs.visible && chips.visible && tabs.implicitWidth + row.width > width
+
+    implicitHeight: hasTwoLines ? 2 * Theme.control : tabs.visible || chips.visible ? Theme.control : 0
+
+    Tabs {
+        id: tabs
+
+        property bool isReady: false
+        Component.onCompleted: isReady = true
+
+        y: (Theme.control - height) / 2
+        visible: bar.dataSource.areHubsSupported
+        labels: [qsTr("Discover"), qsTr("Browse")]
+        currentIndex: bar.dataSource.isInBrowseMode ? 1 : 0
+        onCurrentIndexChanged: if (isReady) bar.dataSource.isInBrowseMode = currentIndex === 1
+    }
+    KeyboardScroller {
+        id: chips
+        anchors { right: parent.right; bottom: parent.bottom }
+        width: Math.min(row.width, parent.width)
+        height: Theme.control
+        flickableDirection: Flickable.HorizontalFlick
+        contentWidth: row.width
+        visible: bar.dataSource.isInBrowseMode
+
+        Row {
+            id: row
+            anchors.verticalCenter: parent.verticalCenter
+            leftPadding: Theme.pageMargin - Theme.s4
+            rightPadding: leftPadding
+            enabled: !bar.page.isZoomedOut
+
+            FilterButton {
+                filters: bar.dataSource.mediaFilters
+                onOpened: button => bar.page.OpenFilters(button)
+            }
+            SortButton { filters: bar.dataSource.mediaFilters }
+            Chip {
+                id: viewType
+                objectName: "viewType"
+                flat: true
+                glyph: "grid-3x2-gap"
+                endGlyph: "chevron-down"
+                text: bar.dataSource.viewType
+                visible: bar.dataSource.viewTypes.length > 1
+                checked: bar.dataSource.isViewTypeButtonChecked
+                onClicked: menu.open()
+
+                ActionMenu {
+                    id: menu
+                    x: viewType.mirrored ? 0 : viewType.width - width
+                    y: viewType.height + Theme.s1
+
+                    Repeater {
+                        model: bar.dataSource.viewTypes
+
+                        MenuLine {
+                            required property string modelData
+                            text: modelData
+                            chosen: modelData === bar.dataSource.viewType
+                            onTriggered: bar.page.SelectViewType(modelData)
+                        }
+                    }
+                }
+            }
+            Chip {
+                objectName: "playQueue"
+                flat: true
+                glyph: "list-ol"
+                endGlyph: "chevron-down"
+                text: qsTr("Play queue")
+                visible: bar.dataSource.playQueue.isPlayQueueButtonVisible
+                onClicked: bar.dataSource.playQueue.OpenMenu(mapToItem(null, 0, 0, width, height))
+            }
+        }
+    }
+}

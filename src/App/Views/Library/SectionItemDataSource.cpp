@@ -1,0 +1,52 @@
+#include "SectionItemDataSource.h"
+
+#include <App/Model/Items/LibraryItems.h>
+
+namespace Tavu {
+
+using TavuNet::TavuItemType;
+
+QString SectionItemDataSource::Title() const {
+    if (!Item()) return {};
+    if (tile_ != SectionTile::Episode) return Item()->GetTitle();
+    switch (Item()->Type()) {
+        case TavuItemType::EpisodeItem: return Item()->Get("grandparentTitle");
+        case TavuItemType::SeasonDirectory: return Item()->Get("parentTitle");
+        default: return Item()->Get("title");
+    }
+}
+
+QString SectionItemDataSource::Subtitle() const {
+    if (!Item()) return {};
+    const QString sorted = ToSortedValue(*Item(), sortKey_);
+    switch (tile_) {
+        case SectionTile::Video:
+        case SectionTile::Photo: return sorted;
+        case SectionTile::Show: return sorted.isEmpty() ? Item()->Get("year") : sorted;
+        case SectionTile::Episode: return FormatEpisodeNumber(*Item());
+        case SectionTile::Music: break;
+    }
+    if (sortKey_ == "rating") return sorted;
+    switch (Item()->Type()) {
+        case TavuItemType::ArtistDirectory: return {};
+        case TavuItemType::AlbumDirectory: return Item()->Get("parentTitle");
+        default: return Item()->Get("grandparentTitle");
+    }
+}
+
+QString SectionItemDataSource::Image() const {
+    if (!Item()) return {};
+    switch (tile_) {
+        case SectionTile::Music:
+        case SectionTile::Photo: return Picture({"thumb"});
+        case SectionTile::Episode:
+            switch (Item()->Type()) {
+                case TavuItemType::EpisodeItem: return Picture({"grandparentThumb"});
+                case TavuItemType::SeasonDirectory: return Picture({"parentThumb"});
+                default: return Picture({"thumb"});
+            }
+        default: return Picture(defaultImageAttributes);
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,54 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// The letters of a long list, over it: each leads to the first item that begins with it.
+KeyboardScroller {
+    id: view
+
+    required property var letters
+
+    signal chosen(letter: string)
+
+    // At the letter where people are.
+    function takeKeyboard(letter: string) {
+        buttons.itemAt(Math.max(0, letters.indexOf(letter))).forceActiveFocus(Qt.OtherFocusReason)
+    }
+
+    readonly property int side: Theme.narrow ? 64 : 96
+    readonly property int columns: Math.max(1, Math.min(9, Math.floor((width - 2 * Theme.pageMargin) / side)))
+
+    flickableDirection: Flickable.VerticalFlick
+    contentHeight: Math.max(height, grid.height + 2 * Theme.s5)
+
+    Grid {
+        id: grid
+        anchors.centerIn: parent
+        columns: view.columns
+
+        Repeater {
+            id: buttons
+            model: view.letters
+
+            AbstractButton {
+                id: letter
+                required property string modelData
+                objectName: "letter" + modelData
+                width: view.side
+                height: view.side
+                text: modelData
+                Accessible.name: text
+                background: Item { StateLayer { control: letter; radius: Theme.radiusLarge; gap: -6 } }
+                contentItem: InnerText {
+                    text: letter.text
+                    font: Theme.narrow ? Theme.headline : Theme.display
+                    color: Theme.text
+                    horizontalAlignment: Text.AlignHCenter
+                    verticalAlignment: Text.AlignVCenter
+                }
+                onClicked: view.chosen(modelData)
+            }
+        }
+    }
+}

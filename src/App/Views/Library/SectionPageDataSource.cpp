@@ -1,0 +1,530 @@
+#include "SectionPageDataSource.h"
+
+#include "SectionMemory.h"
+
+#include <App/Model/Items/LibraryItems.h>
+#include <App/Model/Lists/WindowedItems.h>
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PageFrame.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/Paths.h>
+#include <Net/Library/TavuHubClient.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+template <class Enum>
+QString NameOf(Enum value) {
+    return QString::fromLatin1(EnumName(value));
+}
+
+int TotalOf(const TavuContainer& container) {
+    return container.Get<std::optional<int>>("totalSize").value_or(int(container.Children().size()));
+}
+
+}  // namespace
+
+void SectionPageState::Members(Saved& saved) {
+    PageDataSourceState::Members(saved);
+    saved("ActivePivot", activePivot);
+    saved("Hubs", hubs);
+    saved("Items", items);
+    saved("Letters", letters);
+    saved("MediaFilters", mediaFilters);
+    saved("Section", section);
+    saved("TotalLibraryItems", totalLibraryItems);
+    saved("ViewType", viewType);
+}
+
+SectionPageDataSource::SectionPageDataSource() {
+    connect(mediaFilters_.get(), &MediaFiltersDataSource::filtersChosen, this, [this] {
+        SectionMemory(*section_).Set({{SectionMemory::EnabledFilterFields, mediaFilters_->EnabledFilterFields()}});
+        LoadNewList();
+    });
+    connect(mediaFilters_.get(), &MediaFiltersDataSource::sortFieldChosen, this, [this] {
+        SectionMemory(*section_).Set({{SectionMemory::SortField, mediaFilters_->SortFieldText()}});
+        LoadNewList();
+    });
+}
+
+void SectionPageDataSource::OnPropertiesChanged() {
+    IncrementalLoadingDataSource::OnPropertiesChanged();
+    playQueue_->OnPropertiesChanged();
+}
+
+// What is kept over a restart.
+
+SectionPageState SectionPageDataSource::SaveState() const {
+    constexpr int mostSavedItems = 200;
+    State state;
+    if (!section_) return state;
+    state.section = ToState(*section_);
+    state.activePivot = activePivot_;
+    state.viewType = view_;
+    state.mediaFilters = mediaFilters_->SaveState();
+    if (hubContainer_) {
+        TavuContainer::Items hubs;
+        for (const auto& hub : *hubs_) hubs.push_back(hub->Parent());
+        state.hubs = ToState(TavuContainer(*hubContainer_, std::move(hubs)));
+    }
+    if (const auto container = List() ? List()->LastContainer() : nullptr) {
+        TavuContainer::Items items;
+        for (int row = 0; row < std::min(List()->Count(), mostSavedItems); ++row) {
+            const auto* shown = dynamic_cast<const ITavuItemDataSource*>(List()->ExistingObjectAt(row));
+            if (!shown || !shown->Item()) break;
+            items.push_back(shown->Item());
+        }
+        state.items = ToState(TavuContainer(*container, std::move(items)));
+        state.totalLibraryItems = totalLibraryItems_;
+        state.letters = jumpList_.letters;
+    }
+    return state;
+}
+
+bool SectionPageDataSource::RestoreState(const State& state) {
+    auto section = ToItem(state.section);
+    if (!section) return false;
+    SetSection(std::move(section));
+    if (state.viewType >= 0 && state.viewType < std::ssize(Kind().viewTypes)) view_ = state.viewType;
+    mediaFilters_->RestoreState(state.mediaFilters);
+    filteredView_ = view_;
+    activePivot_ = state.activePivot;
+    hubContainer_ = ToContainer(state.hubs);
+    if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
+    if (const auto items = ToContainer(state.items)) {
+        const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+        const auto list = MakeWindowedList(address);
+        list->Restore(state.totalLibraryItems, items);
+        ShowList(address, list);
+        SetLetters({state.letters});
+    }
+    return true;
+}
+
+// The section, and what people see of it.
+
+void SectionPageDataSource::SetSection(std::shared_ptr<TavuItem> section) {
+    section_ = std::move(section);
+    mediaFilters_->SetItem(section_);
+}
+
+std::shared_ptr<TavuContainer> SectionPageDataSource::Container() const {
+    if (!IsInBrowseMode()) return hubContainer_;
+    return List() ? List()->LastContainer() : nullptr;
+}
+
+void SectionPageDataSource::SetBreadcrumbs() {
+    if (!section_ || !Page()) return;
+    ShowTrail({NavigationItem(ToLibrarySectionTitle(*section_), section_)});
+    Page()->Wishes().SetSection(section_);
+}
+
+bool SectionPageDataSource::AreHubsSupported() const {
+    const auto client = section_ ? TavuClient::FromItem(*section_) : nullptr;
+    return !client || IsSupported(client->Connection(), ConnectionCapability::Hubs);
+}
+
+bool SectionPageDataSource::HasNoHubs() const {
+    return hubContainer_ && std::ranges::none_of(*hubs_, [](const auto& hub) { return hub->HasItems(); });
+}
+
+QString SectionPageDataSource::Subtitle() const {
+    const bool isCounted = List() && List()->LastContainer();
+    return Kind().GetSubtitle(View(), isCounted ? std::optional(totalLibraryItems_) : std::nullopt);
+}
+
+SectionPageDataSource::TileShape SectionPageDataSource::GetTileShape() const {
+    switch (View().tile) {
+        case SectionTile::Music:
+        case SectionTile::Photo: return TileShape::Cover;
+        case SectionTile::Video: {
+            const bool isPoster =
+                LibraryType() == TavuItemType::MovieSection && !(section_ && IsHomeVideoSection(*section_));
+            return isPoster ? TileShape::Poster : TileShape::Scene;
+        }
+        default: return TileShape::Poster;
+    }
+}
+
+/// Texts under the pictures.
+int SectionPageDataSource::TileLines() const {
+    const auto field = mediaFilters_->SortField();
+    const bool isSortedByTitle = !field || field->Key() == "titleSort";
+    const bool hasOwnLine = View().tile == SectionTile::Show || View().tile == SectionTile::Episode ||
+                            MetadataType() == MetadataType::Album || MetadataType() == MetadataType::Track;
+    return hasOwnLine || !isSortedByTitle ? 2 : 1;
+}
+
+QString SectionPageDataSource::Glyph() const { return ToLibrarySectionIconGlyph(LibraryType()); }
+
+// The two sides.
+
+void SectionPageDataSource::SetActivePivot(LibraryPivot pivot) {
+    if (!AreHubsSupported()) pivot = LibraryPivot::Browse;
+    if (!section_ || !SetProperty(activePivot_, pivot, &SectionPageDataSource::activePivotChanged)) return;
+    SectionMemory(*section_).Set({{SectionMemory::ActivePivotName, IsInBrowseMode() ? NameOf(pivot) : QString()}});
+    OnPropertiesChanged();
+    if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
+    else if (hubs_->IsEmpty()) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
+}
+
+Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token token) {
+    if (IsInBrowseMode() || !AreHubsSupported()) co_return;
+    const ProgressBarScope busy(Page());
+    try {
+        const auto client = TavuClient::FromItem(*section_);
+        hubContainer_ = co_await TavuHubClient::DownloadSectionAsync(client, section_->Get("key"), token);
+        SmartRefresh(*hubs_, *hubContainer_);
+        haveHubsFailed_ = false;
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        haveHubsFailed_ = hubs_->IsEmpty();
+        TavuTrace::Error("[{0}] - {1} getting Section hubs: {2}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    OnPropertiesChanged();
+}
+
+// The forms of the list.
+
+/// Small servers have only some of them.
+bool SectionPageDataSource::IsAvailable(const Tavu::ViewType& viewType) const {
+    const auto client = section_ ? TavuClient::FromItem(*section_) : nullptr;
+    if (!client || !client->IsSecondaryServer()) return true;
+    switch (viewType.viewType) {
+        case LibraryViewType::RecentlyViewed:
+        case LibraryViewType::Folder: return false;
+        case LibraryViewType::All: return viewType.metadataType != MetadataType::Track;
+        default: return true;
+    }
+}
+
+QStringList SectionPageDataSource::AvailableViewTypes() const {
+    QStringList titles;
+    for (const auto& viewType : Kind().viewTypes)
+        if (IsAvailable(viewType)) titles << Kind().GetTitle(viewType);
+    return titles;
+}
+
+void SectionPageDataSource::SelectViewType(const QString& title) {
+    const auto& viewTypes = Kind().viewTypes;
+    const auto chosen = std::ranges::find(viewTypes, title, [this](const auto& type) { return Kind().GetTitle(type); });
+    const int place = int(chosen - viewTypes.begin());
+    if (chosen == viewTypes.end() || place == view_ || !section_) return;
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Setting view type ({1})", ClassName(), chosen->ToString());
+    view_ = place;
+    // Such a list begins in its own order.
+    SectionMemory(*section_).Set({{SectionMemory::SortField, {}},
+                                  {SectionMemory::ViewType, NameOf(ViewType())},
+                                  {SectionMemory::MetadataType, NameOf(MetadataType())}});
+    LogExceptionIfFaulted(TryLoadViewTypeAsync(run_.Begin()));
+    emit viewTypeChanged();
+}
+
+// Loading. A new run ends the one before.
+
+void SectionPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
+    SetSection(GetItem(parameter));
+    SetBreadcrumbs();
+    RestoreChoice();
+}
+
+Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    return LoadSectionAsync(parameter, token);
+}
+
+/// What fails is told, and everything stays.
+Async::Task<> SectionPageDataSource::RefreshStateAsync(std::stop_token token) {
+    isListStale_ = true;
+    const auto hubs = RetrieveSectionHubsAsync(token);
+    co_await TryLoadViewTypeAsync(run_.Begin());
+    co_await hubs;
+}
+
+/// As the user left it.
+void SectionPageDataSource::RestoreChoice() {
+    const SectionMemory memory(*section_);
+    const auto viewType = ParseEnum<LibraryViewType>(memory.Get(SectionMemory::ViewType).toStdString());
+    const auto metadataType = ParseEnum<TavuNet::MetadataType>(memory.Get(SectionMemory::MetadataType).toStdString());
+    const auto& viewTypes = Kind().viewTypes;
+    const auto saved = std::ranges::find_if(viewTypes, [&](const Tavu::ViewType& type) {
+        return type.viewType == viewType && type.metadataType == metadataType && IsAvailable(type);
+    });
+    view_ = saved == viewTypes.end() ? 0 : int(saved - viewTypes.begin());
+
+    const bool isBrowsing = memory.Get(SectionMemory::ActivePivotName) == NameOf(LibraryPivot::Browse);
+    activePivot_ = isBrowsing || !AreHubsSupported() ? LibraryPivot::Browse : LibraryPivot::Discover;
+    emit activePivotChanged();
+    OnPropertiesChanged();
+}
+
+/// Each side waits for its own answers only.
+Async::Task<> SectionPageDataSource::LoadSectionAsync(NavigationParameter parameter, std::stop_token token) {
+    const auto hubs = RetrieveSectionHubsAsync(token);
+    // Who chooses another view type meanwhile sees that.
+    co_await AwaitAndIgnoreCancellation(LoadViewTypeAsync(parameter, run_.Begin()));
+    co_await hubs;
+}
+
+Async::Task<> SectionPageDataSource::TryLoadViewTypeAsync(std::stop_token run) {
+    emit loadingOutOfBand();
+    try {
+        co_await LoadViewTypeAsync({}, run);
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (!IsOperationCanceledException(exception)) {
+            TavuTrace::Error("[{0}] - {1} applying filters during TrySetViewType: {2}", ClassName(),
+                             GetInnerExceptionChainText(exception), failure.what());
+            emit errorLoadingOutOfBand(exception);
+            co_return;
+        }
+    }
+    emit loadedOutOfBand();
+}
+
+/// What there is to choose for this form of the list, with the choice of the last visit; then the list.
+Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run) {
+    OnPropertiesChanged();
+    {
+        ++filterLoads_;
+        const auto end = qScopeGuard([this] { --filterLoads_; });
+        co_await mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
+        filteredView_ = view_;
+        const SectionMemory memory(*section_);
+        mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
+        co_await mediaFilters_->SetEnabledFilterFieldsAsync(memory.Get(SectionMemory::EnabledFilterFields));
+        co_await ApplySelectedFiltersFromParameterAsync(parameter);
+    }
+    co_await LoadListAsync(run);
+}
+
+/// These take the place of the user's own choice for this visit.
+Async::Task<> SectionPageDataSource::ApplySelectedFiltersFromParameterAsync(NavigationParameter parameter) {
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    const auto* context = more ? std::any_cast<NavigationParamsFilterContext>(&more->additionalContext) : nullptr;
+    if (!context || context->filterName.isEmpty() || context->filterId.isEmpty()) co_return;
+    SetProperty(activePivot_, LibraryPivot::Browse, &SectionPageDataSource::activePivotChanged);
+    const auto filter = mediaFilters_->FindFilter(context->filterName);
+    if (!filter) co_return;
+    co_await filter->LoadValuesAsync();
+    mediaFilters_->RemoveFilters();
+    filter->GetOrAddValue(context->filterId, context->filterTitle)->SetEnabled(true);
+}
+
+void SectionPageDataSource::LoadNewList() {
+    listAddress_.clear();
+    LogExceptionIfFaulted(LoadChosenAsync());
+}
+
+/// The list as it is chosen now.
+Async::Task<> SectionPageDataSource::LoadChosenAsync() {
+    if (filterLoads_ > 0) co_return;  // it comes after them
+    if (filteredView_ != view_) co_return co_await TryLoadViewTypeAsync(run_.Begin());
+    co_await AwaitAndIgnoreCancellation(LoadListAsync(run_.Begin()));
+}
+
+/// What is shown stays until there is something else.
+Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
+    OnPropertiesChanged();
+    if (!IsInBrowseMode()) co_return;
+    const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    const ProgressBarScope busy(Page());
+    const bool isStale = std::exchange(isListStale_, false);
+    if (address == listAddress_ && List()->Count() > 0) {
+        if (isStale) co_await RefreshListAsync(run);
+        co_return;
+    }
+    const auto list = MakeList(address);
+    RegisterIncrementalLoadingCollection(*list);
+    const auto forget = qScopeGuard([&] {
+        if (list.get() != List()) UnregisterIncrementalLoadingCollection(*list);
+    });
+    const auto letters = LoadLettersAsync(run);
+    co_await list->LoadMoreItemsAsync(run);
+    ShowList(address, list);
+    SetLetters(co_await letters);
+}
+
+/// Everybody stays where he is.
+Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
+    const auto letters = LoadLettersAsync(run);
+    if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
+        co_await windowed->RefreshAsync(run);
+    } else if (auto* list = dynamic_cast<IncrementalLoadingList*>(List())) {
+        list->Refresh(MakeListing(listAddress_));
+        co_await list->LoadMoreItemsAsync(run);
+    }
+    SetLetters(co_await letters);
+}
+
+/// A small server sends its lists as a whole, and for each filter another one.
+std::shared_ptr<Listing> SectionPageDataSource::MakeListing(const QString& address) const {
+    const auto client = TavuClient::FromItem(*section_);
+    if (!client || !client->IsSecondaryServer()) return Async::Make<IncrementalLoadingContainer>(client, address);
+    return Async::Make<IntersectingContainer>(client, mediaFilters_->GetFilterAddresses(address));
+}
+
+std::shared_ptr<FetchedList> SectionPageDataSource::MakeList(const QString& address) {
+    const auto client = TavuClient::FromItem(*section_);
+    const bool isSecondary = client && client->IsSecondaryServer();
+    if (!isSecondary && !unwindowedAddresses_.contains(address)) return MakeWindowedList(address);
+    const auto list = Async::Make<IncrementalLoadingCollection<SectionItemDataSource>>(MakeRowFactory());
+    list->Show(MakeListing(address));
+    return list;
+}
+
+std::shared_ptr<WindowedItems> SectionPageDataSource::MakeWindowedList(const QString& address) {
+    const auto list = Async::Make<WindowedItems>(TavuClient::FromItem(*section_), address, MakeRowFactory());
+    connect(list.get(), &WindowedItems::windowsRefuted, this, [this, address] {
+        unwindowedAddresses_.insert(address);
+        LoadNewList();
+    });
+    return list;
+}
+
+SectionPageDataSource::RowFactory SectionPageDataSource::MakeRowFactory() const {
+    const auto field = mediaFilters_->SortField();
+    return [tile = View().tile, sortKey = field ? field->Key() : QString()](const std::shared_ptr<TavuItem>& item) {
+        return Async::Make<SectionItemDataSource>(item, tile, sortKey);
+    };
+}
+
+void SectionPageDataSource::ShowList(const QString& address, std::shared_ptr<FetchedList> list) {
+    listAddress_ = address;
+    jumpList_ = {};
+    connect(list.get(), &FetchedList::containerAvailable, this, &SectionPageDataSource::OnContainerAvailable);
+    SetItemList(list);
+    OnContainerAvailable();
+}
+
+void SectionPageDataSource::OnContainerAvailable() {
+    const auto container = List()->LastContainer();
+    if (container) totalLibraryItems_ = TotalOf(*container);
+    SetLetters(std::move(jumpList_));
+}
+
+// The letters that lead through a long list.
+
+/// It has to be in the order of its titles.
+bool SectionPageDataSource::CanHaveLetters() const {
+    if (LibraryType() == TavuItemType::PhotoSection || ViewType() != LibraryViewType::All) return false;
+    const auto field = mediaFilters_->SortField();
+    if (MetadataType() == MetadataType::Album || MetadataType() == MetadataType::Track)
+        return field && field->Key() == "titleSort" && field->IsAscending();
+    return !field || field->IsDefaultWithDefaultOrientation();
+}
+
+Async::Task<JumpList> SectionPageDataSource::LoadLettersAsync(std::stop_token run) {
+    if (!CanHaveLetters()) co_return JumpList();
+    const auto client = TavuClient::FromItem(*section_);
+    const QString name = "firstCharacter";
+    const QString address = client->IsSecondaryServer()
+                                ? CombinePaths(section_->Address(), name)
+                                : mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType(), name);
+    try {
+        co_return JumpList::FromContainer(*co_await client->GetContainerAsync(address, run));
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} getting firstCharacter for library section {2}: {3}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
+    }
+    co_return JumpList();
+}
+
+void SectionPageDataSource::SetLetters(JumpList letters) {
+    jumpList_ = std::move(letters);
+    if (const int expected = jumpList_.Total(); expected > 0 && expected != totalLibraryItems_) {
+        TavuTrace::Error(
+            "[{0}] - Disabling Semantic Zoom because we were expecting {1} items and it turns out there "
+            "are {2}",
+            ClassName(), expected, totalLibraryItems_);
+        jumpList_ = {};
+    }
+    QStringList offered;
+    if (jumpList_.Total() >= FewestItemsForLetters())
+        for (const auto& letter : jumpList_.letters) offered << letter.letter;
+    SetProperty(letters_, offered, &SectionPageDataSource::lettersChanged);
+    OnPropertiesChanged();
+}
+
+/// A short list is faster to look through.
+int SectionPageDataSource::FewestItemsForLetters() const {
+    const auto* frame = Page() ? Page()->Frame() : nullptr;
+    const bool isWide = frame && frame->WindowSize().width() >= 1440;
+    if (section_ && IsHomeVideoSection(*section_)) return isWide ? 30 : 15;
+    return isWide ? 75 : 50;
+}
+
+Async::Task<> SectionPageDataSource::RetryLastIncrementalLoad(std::stop_token token) {
+    if (isListStale_ || filteredView_ != view_ || !List() || !List()->Count()) return LoadChosenAsync();
+    return IncrementalLoadingDataSource::RetryLastIncrementalLoad(token);
+}
+
+// What happens to items, here or elsewhere in the application.
+
+void SectionPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+    // Watching it again does not make more of a show seen.
+    const int change = viewCount == 1 ? 1 : viewCount == 0 && item->ViewCount() > 0 ? -1 : 0;
+    ChangeTiles(*hubs_, *item, [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; });
+    ChangeShow(*item, [change](TavuItem& show) {
+        const int seen = show.Get<int>("viewedLeafCount") + change;
+        show.Set("viewedLeafCount", std::clamp(seen, 0, std::max(0, show.Get<int>("leafCount"))));
+    });
+    IncrementalLoadingDataSource::OnItemWatched(item, viewCount);
+}
+
+void SectionPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
+    ChangeTiles(*hubs_, *item, [offset](TavuItem& shown) { return SetViewed(shown, offset); });
+    IncrementalLoadingDataSource::OnItemViewed(item, offset);
+}
+
+void SectionPageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
+    ChangeTiles(*hubs_, *item, [newRating](TavuItem& shown) { return shown.SetRating(newRating), true; });
+    IncrementalLoadingDataSource::OnItemRated(item, newRating);
+}
+
+void SectionPageDataSource::OnItemDeleted(const EventManager::Item& item) {
+    for (const auto& hub : *hubs_) TryRemoveItem(hub->Tiles(), *item);
+    const int row = List() ? GetMatchingRow(*List(), *item) : -1;
+    if (row >= 0) {
+        List()->RemoveItem(row);
+        jumpList_.RemoveRow(row);
+        --totalLibraryItems_;
+    }
+    const bool wasSeen = item->ViewCount() > 0;
+    const auto show = ChangeShow(*item, [wasSeen](TavuItem& show) {
+        const int episodes = std::max(0, show.Get<int>("leafCount") - 1);
+        show.Set("leafCount", episodes);
+        show.Set("viewedLeafCount", std::clamp(show.Get<int>("viewedLeafCount") - int(wasSeen), 0, episodes));
+    });
+    // With its last episode the show has gone, too.
+    if (show && !show->Get<int>("leafCount"))
+        LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    OnPropertiesChanged();
+}
+
+std::shared_ptr<TavuItem> SectionPageDataSource::ChangeShow(const TavuItem& episode,
+                                                            const std::function<void(TavuItem&)>& change) {
+    const auto show = episode.Get<int>("grandparentRatingKey");
+    for (int row = 0; show > 0 && List() && row < List()->Count(); ++row) {
+        auto* shown = dynamic_cast<ITavuItemDataSource*>(List()->ExistingObjectAt(row));
+        if (!shown || !shown->Item() || shown->Item()->Get<int>("ratingKey") != show) continue;
+        change(*shown->Item());
+        shown->OnPropertiesChanged();
+        return shown->Item();
+    }
+    return nullptr;
+}
+
+}  // namespace Tavu
