@@ -135,6 +135,7 @@ Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuCont
     SetBreadcrumbs();
     ShowBackgroundArt();
     co_await Items()->LoadMoreItemsAsync(token);
+    playQueue_->OnPropertiesChanged();
 }
 
 void GenericContainerPageDataSource::ShowBackgroundArt() const {
