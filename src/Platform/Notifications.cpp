@@ -15,6 +15,10 @@ namespace {
 const QString notificationService = QStringLiteral("org.freedesktop.Notifications");
 const QString notificationPath = QStringLiteral("/org/freedesktop/Notifications");
 
+QDBusMessage Call(const char* method) {
+    return QDBusMessage::createMethodCall(notificationService, notificationPath, notificationService, method);
+}
+
 }  // namespace
 
 Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_token token) {
@@ -22,8 +26,7 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
     co_await *connection_;
     QVariantMap hints{{"desktop-entry", "com.tavuapp.Tavu"}};
     if (!notification.imageFile.isEmpty()) hints["image-path"] = notification.imageFile;
-    QDBusMessage wish =
-        QDBusMessage::createMethodCall(notificationService, notificationPath, notificationService, "Notify");
+    QDBusMessage wish = Call("Notify");
     // The text may come from a server, and the desktop reads markup in it.
     wish << "Tavu" << 0u << "" << notification.title << notification.text.toHtmlEscaped() << QStringList{"default", ""}
          << hints << -1;
@@ -31,6 +34,8 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     const QDBusPendingReply<uint> id = answer;
     if (id.isError()) throw std::runtime_error(id.error().message().toStdString());
+    shown_.push_back(id.value());
+    if (shown_.size() > MostShown) bus_.send(Call("CloseNotification") << shown_.takeFirst());
     while (!ends_.contains(id.value())) co_await Async::Emitted(this, &Notifications::ended, token);
     co_return ends_.take(id.value());
 }

@@ -19,6 +19,9 @@ struct Notification {
 class Notifications : public QObject, public Async::Object {
     Q_OBJECT
 public:
+    /// The newest push the oldest out: others in the network can give us more to tell than anybody would read.
+    static constexpr qsizetype MostShown = 10;
+
     /// Ends when it is gone: true when the user clicked it. Fails when the desktop has nobody who shows notifications.
     Async::Task<bool> ShowAsync(Notification notification, std::stop_token token);
 
@@ -33,6 +36,7 @@ private:
 
     std::optional<Async::Task<>> connection_;
     QDBusConnection bus_{QString()};
+    QList<uint> shown_;       ///< the latest, and maybe gone already
     QHash<uint, bool> ends_;  ///< whether they were clicked; an end may come before we know the number
 };
 

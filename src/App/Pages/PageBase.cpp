@@ -71,6 +71,11 @@ bool PageBase::IsPopupOpen() const {
     return popups && popups->IsPopupOpen();
 }
 
+bool PageBase::IsCovered() const {
+    const auto* popups = PopupHost::Current();
+    return popups && popups->Cover();
+}
+
 QPointF PageBase::GetDialogLocation(const QRectF& button) {
     const double aside = Desktop::IsRightToLeft() ? -25 : 25;
     return {button.center().x() + aside, button.top() + 50};

@@ -68,6 +68,8 @@ public:
     bool CanShowPopup() const;
     /// Panels beside the page do not count.
     bool IsPopupOpen() const;
+    /// The question who is there hides it. What began to play now would be heard, but not seen.
+    bool IsCovered() const;
     /// Where a popup hangs that the button at `button` opens, both in the window: its `buttonOriginPoint`. It belongs
     /// to `HorizontalPosition::LeftOfButton`.
     static QPointF GetDialogLocation(const QRectF& button);

@@ -135,7 +135,7 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
     }
     if (!co_await MayServeAsync(first)) co_return false;
     if (!flags.testFlag(PagePlayMediaFlag::Quiet) && !co_await MayCastPartAsync(queue)) co_return false;
-    if (!page.IsInPage()) co_return false;
+    if (!page.IsInPage() || page.IsCovered()) co_return false;
 
     auto* manager = PlayQueueManager::Get();
     manager->SetCurrentPlayQueue(queue);

@@ -118,7 +118,7 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
     if (!current) return Done();
     // TODO(music): a queue of tracks.
     // TODO(photos): a queue of pictures.
-    if (!current->IsVideoItem()) return Refuse();
+    if (!current->IsVideoItem() || PageOf(*this).IsCovered()) return Refuse();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
     if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
@@ -136,6 +136,7 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
 /// Ends at once: the user may have questions to answer, and the controller does not wait for him.
 Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
+    if (PageOf(*this).IsCovered()) return Refuse();
     if (item->IsVideoItem())
         LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
                                              {.container = container,

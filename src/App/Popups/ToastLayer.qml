@@ -18,6 +18,7 @@ Item {
             MessageBar {
                 required property ModelessMessageDataSource item
                 anchors.horizontalCenter: parent?.horizontalCenter
+                width: Math.min(implicitWidth, stage.width - 2 * Theme.pageMargin)
                 floating: true
                 message: item
             }

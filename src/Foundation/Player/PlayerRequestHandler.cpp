@@ -163,8 +163,9 @@ TavuHttpAnswer PlayerRequestHandler::Subscribe(const PlayerCommand& command) {
 
 ControllerSubscriptions::Subscription PlayerRequestHandler::Renew(const PlayerCommand& command) {
     const qint64 commandId = GetInteger(command.query, "commandID");
-    auto subscription =
-        subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier), GetHeader(command, XTavuDeviceName));
+    const QString name = GetHeader(command, XTavuDeviceName).simplified();
+    auto subscription = subscriptions_->Subscribe(GetHeader(command, XTavuClientIdentifier),
+                                                  name.isEmpty() ? command.peer.toString() : name);
     LogExceptionIfFaulted(RecordAsync(subscription, commandId));
     return subscription;
 }

@@ -5,6 +5,7 @@
 #include <App/Pages/NavigationObjects.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Account/SwitchHomeUserAccountPopup.h>
 #include <App/Views/Home/MainPage.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
@@ -174,6 +175,22 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     ASSERT_TRUE(IsPlaying(2));
     EXPECT_EQ(starts[1].queue->SelectedItem(), queue->Children().back());
     EXPECT_EQ(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video), starts[1].queue);
+}
+
+TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
+    auto wish = HalfWatchedFilm();
+    wish.offset = 0ms;
+    std::stop_source answer;
+    const auto question = Async::Make<SwitchHomeUserAccountPopup>(SwitchHomeUserAccountPopup::Initiative::User)
+                              ->ShowAsync(answer.get_token());
+    auto* target = dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current());
+    EXPECT_THROW(Await(target->PlayVideoAsync(wish.container, wish.selectedItem, 1, 0ms)), TavuErrorException);
+    EXPECT_FALSE(Await(PlayMediaAsync(Page(), wish, {})));
+
+    answer.request_stop();
+    ASSERT_TRUE(Eventually([&] { return question.IsDone(); }));
+    EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish, {})));
+    EXPECT_EQ(starts.size(), 1u);
 }
 
 TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {

@@ -35,6 +35,7 @@ public:
 
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
+        if (message.member() == "CloseNotification") return ++withdrawn;
         shown = message.arguments().value(4).toString();
         bus.send(message.createReply(5u));
         bus.send(QDBusMessage::createSignal(path, name, "ActionInvoked") << 5u << "default");
@@ -42,6 +43,7 @@ public:
     }
 
     QString shown;
+    int withdrawn = 0;
 
 private:
     static inline const QString path = "/org/freedesktop/Notifications";
@@ -302,5 +304,7 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     EXPECT_TRUE(Eventually([&] { return isActivated.has_value(); }));
     EXPECT_TRUE(isActivated) << "the user clicked it";
     EXPECT_EQ(desktop.shown, "Controlling Den");
+    for (int i = 0; i < 20; ++i) Toast::Show(news);
+    EXPECT_TRUE(Eventually([&] { return desktop.withdrawn == 21 - Platform::Notifications::MostShown; }));
     EXPECT_EQ(toast->Messages()->Count(), 0);
 }

@@ -188,8 +188,10 @@ TEST_F(TimelineSenderTest, ControllersComeAndGo) {
     EXPECT_EQ(ToText(Await(poll)), "200 <MediaContainer commandID=\"6\" disconnected=\"1\" />")
         << "what plays there is not ours to tell";
 
-    Subscribe("ann");
-    heard.clear();
+    PlayerCommand nameless = Command("/player/timeline/subscribe?port=1&commandID=1", "ann");
+    nameless.headers.Set("X-Tavu-Device-Name", "\r\n");
+    Ask(nameless);
+    EXPECT_EQ(std::exchange(heard, {}).value(2), "+127.0.0.5");
     preferences->ListenForRemoteControlCommands.Set(false);
     EXPECT_TRUE(Eventually([&] { return heard == QStringList({"-all", "none"}); }))
         << "he wants nobody to know any more";

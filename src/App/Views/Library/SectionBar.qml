@@ -1,6 +1,5 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
 import Tavu.App
 
 // Above a section: its two sides, and how the list is filtered, sorted and listed. What finds no room beside the sides

@@ -78,7 +78,7 @@ FocusScope {
         text: hasFailed ? qsTr("The server did not answer as expected.")
             : isFiltered ? "" : isBrowsing ? section.dataSource.emptyText : qsTr("What is new in this library, and what you have begun, appears here.")
         action: hasFailed ? qsTr("Retry") : isBrowsing ? "" : qsTr("Browse")
-        onActionRequested: if (hasFailed) section.page.OnRefreshPress(); else section.dataSource.isInBrowseMode = true
+        onActionRequested: if (hasFailed) section.page.Retry(); else section.dataSource.isInBrowseMode = true
     }
     ActionButton {
         id: zoom

@@ -37,7 +37,8 @@ struct SectionPageState : PageDataSourceState {
 
 /// One section of a library: what its server recommends of it, and everything in it, in the form, order and choice that
 /// the user wants. All of that is kept for the next visit. The newest wish wins, however slow the server is.
-class SectionPageDataSource : public IncrementalLoadingDataSource, public IPlayQueueableDataSource {
+class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qmllint finds no base without its namespace
+                              public IPlayQueueableDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
