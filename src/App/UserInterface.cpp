@@ -142,8 +142,8 @@ Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
     return ShowNoticeAsync(std::move(title), std::move(content));
 }
 
-void UserInterface::ShowPreferences(PreferencesPageSection) {
-    // TODO(settings): open their panel at this section (see `FlyoutContainer`).
+void UserInterface::ShowPreferences(PreferencesPageSection section) {
+    if (auto* shell = dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) shell->ShowPreferences(section);
 }
 
 void UserInterface::ShowFolder(const QString& path) { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); }

@@ -19,6 +19,7 @@ public:
                                                      TavuNet::TavuDevice::TestUntil::AllAreDone, {});
     }
     Async::Task<> LookForServersAsync() override { return RefreshAsync(); }
+    Async::Task<> AskAccountServiceAsync() override { return RefreshAsync(); }
     void Resume(std::stop_token) override {}
 
     std::optional<Async::Completion<>> search;  ///< for one that takes its time

@@ -198,6 +198,11 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
             if (user.isInHome) AddDevice(list, device, user, Address(request.target).IsSet("includeRelay"));
         return Answer(document);
     });
+    onUser("GET /api/claim/token", [](State&, const HttpRequest&, const User& user) {
+        pugi::xml_document document;
+        AppendContainer(document, {{"token", "claim+" + user.Token()}});
+        return Answer(document);
+    });
     onUser("PUT /devices/*", [](State& state, const HttpRequest& request, const User&) {
         Device device{.identifier = QByteArray::fromPercentEncoding(request.wildcards[0]),
                       .name = request.Header("X-Tavu-Device-Name"),
@@ -258,6 +263,15 @@ void AccountService::List(const MediaServer& server, Device::Way::Kind kind, Dev
           .ways = {{server.Url(), kind}},
           .isBehindOurAddress = kind == Device::Way::Local,
           .owner = owner});
+}
+
+bool AccountService::Register(const MediaServer& server, const QByteArray& claimToken) {
+    {
+        std::scoped_lock lock(state_->mutex);
+        if (!state_->Find([&](const User& user) { return "claim+" + user.Token() == claimToken; })) return false;
+    }
+    List(server);
+    return true;
 }
 
 void AccountService::Remove(const QByteArray& identifier) {

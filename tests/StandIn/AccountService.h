@@ -41,6 +41,8 @@ public:
     void List(const MediaServer& server, Device::Way::Kind kind = Device::Way::Local,
               Device::Owner owner = Device::Jane);
     void Remove(const QByteArray& identifier);
+    /// Lists the server when the token is one that a user got to claim it with.
+    bool Register(const MediaServer& server, const QByteArray& claimToken);
 
     /// What others send to the devices of the home. With curl: `--data-binary @event "$ACCOUNT/events"`, and `-X
     /// DELETE` to hang up.

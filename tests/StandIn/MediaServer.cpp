@@ -20,7 +20,7 @@ namespace {
 
 using Shared = std::shared_ptr<Library>;
 
-void ServeIdentity(MediaServer& server) {
+void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
     const Attributes identity = {{"machineIdentifier", server.Identifier()}, {"version", server.Version()}};
     server.On("/identity", [=](const HttpRequest& request) { return Answer(request, {}, identity); });
     const auto isAtLeast = [version = QVersionNumber::fromString(server.Version())](const QVersionNumber& other) {
@@ -31,6 +31,7 @@ void ServeIdentity(MediaServer& server) {
         pugi::xml_node root = AppendContainer(document, identity);
         Add(root,
             {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "0"}});
+        Add(root, account());
         if (isAtLeast({0, 9, 13, 0}))  // the older ones do not mention it
             for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
                 Add(root, {{("transcoder" + QByteArray(kind)).constData(), "1"}});
@@ -203,10 +204,16 @@ HttpAnswer Details(Library& library, const HttpRequest& request) {
     const Items items = library.ItemsAt(address.path);
     if (items.empty()) return {.status = 404};
     pugi::xml_document document;
-    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(items.size()))}});
+    const Item section = SectionOf(items.front());
+    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(items.size()))},
+                                                     {"librarySectionID", Text(section, "key")},
+                                                     {"librarySectionTitle", Text(section, "title")},
+                                                     {"librarySectionUUID", Text(section, "uuid")}});
     const ItemWriter writer(address, ItemWriter::Whole);
     for (Item item : items) {
         pugi::xml_node element = writer.Write(root, item);
+        // Where people without this server find it.
+        if (Text(item, "type") == "movie") Add(element, {{"url", "https://films.example/" + Text(item, "ratingKey")}});
         const auto add = [&](const char* name, const Items& children) {
             if (children.empty()) return;
             pugi::xml_node group = element.append_child(name);
@@ -334,7 +341,16 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     const auto library = std::make_shared<Library>(traits_.films);
     const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
     const auto transcoder = std::make_shared<Transcoder>(library, studio_, instructions_);
-    ServeIdentity(*this);
+    const auto isClaimed = std::make_shared<std::atomic<bool>>(false);
+    ServeIdentity(*this, [isClaimed, canBeClaimed = bool(traits_.registration)] {
+        return canBeClaimed ? Attributes{{"myTavu", "1"}, {"myTavuSigninState", *isClaimed ? "ok" : "none"}}
+                            : Attributes();
+    });
+    if (traits_.registration)
+        On("POST /mytavu/claim", [this, isClaimed](const HttpRequest& request) {
+            *isClaimed = traits_.registration(*this, Address(request.target).Value("token"));
+            return *isClaimed ? HttpAnswer::Xml("<MediaContainer/>") : HttpAnswer{.status = 401};
+        });
     ServeSections(*this, library);
     ServeChoices(*this, library);
     ServeItems(*this, library);

@@ -5,6 +5,7 @@
 namespace StandIn {
 
 class Instructions;
+class MediaServer;
 class Studio;
 
 /// What distinguishes one media server from another.
@@ -13,6 +14,9 @@ struct Traits {
     QByteArray name = "Attic";        // each name is another server
     QByteArray version = "3.2.0.14";  // before 0.9.13 it has no rows, before 0.9.9.11 no play queues
     int queueWindow = 100;            // so many entries of a play queue come at once
+    // It belongs to nobody until this says that it belongs to the account which gave out the token
+    // (`AccountService::Register`).
+    std::function<bool(const MediaServer& server, const QByteArray& claimToken)> registration = {};
 };
 
 /// A media server with the library of `library/library.xml`. As any `HttpServer` it keeps what it was asked, can be

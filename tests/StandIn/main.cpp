@@ -27,6 +27,9 @@ int main(int argc, char** argv) {
                                      "Also runs the account service on 127.0.0.3, at this port, and a second server "
                                      "away from home.",
                                      "port");
+    const QCommandLineOption unclaimed(
+        "unclaimed",
+        "With the account service, also runs a server on 127.0.0.6 that belongs to nobody yet, at this port.", "port");
     const QCommandLineOption metrics(
         "metrics", "Also collects usage events on 127.0.0.5, at this port, and prints each list.", "port");
     const QCommandLineOption player("player", "Also runs a player on 127.0.0.7, at this port.", "port");
@@ -35,7 +38,7 @@ int main(int argc, char** argv) {
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, secure, announced, films, age, account, metrics, player, refused});
+    options.addOptions({address, port, secure, announced, films, age, account, unclaimed, metrics, player, refused});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
@@ -48,11 +51,15 @@ int main(int argc, char** argv) {
                                                                          .version = options.value(age).toLatin1()});
     std::optional<StandIn::MediaServer> cabin;
     std::optional<StandIn::AccountService> home;
+    std::optional<StandIn::MediaServer> cellar;
     if (options.isSet(account)) {
         cabin.emplace(at("127.0.0.4", port), StandIn::Traits{.name = "Cabin"});
         home.emplace(at("127.0.0.3", account));
         home->List(server);
         home->List(*cabin, StandIn::AccountService::Device::Way::Remote);
+        const auto claim = [&](const auto& server, const QByteArray& token) { return home->Register(server, token); };
+        if (options.isSet(unclaimed))
+            cellar.emplace(at("127.0.0.6", unclaimed), StandIn::Traits{.name = "Cellar", .registration = claim});
     }
     std::optional<StandIn::Collector> collector;
     if (options.isSet(metrics)) {

@@ -54,7 +54,7 @@ Async::Task<> SuspendResumePageBase::OnPrimaryServerConnectivityLostAsync() {
 /// Goes on with this device's own server or from the home page, unless it was a false alarm.
 Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     auto* manager = TavuServerManager::Current();
-    if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell()) co_return;
+    if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell() || !NeedsPrimaryServer()) co_return;
     const Server lost = manager->PrimaryServer();
     const Server self = FindSelfServer();
     if (self && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {

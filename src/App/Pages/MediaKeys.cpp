@@ -131,6 +131,7 @@ MediaKeys::MediaKeys(AcceleratorDispatcher& keys, const Platform::MediaControls&
 bool MediaKeys::OnKey(const QKeyEvent& event) {
     const auto* page = PageNavigation::Current();
     if (event.type() != QEvent::KeyPress || !page) return false;
+    if (event.key() == Qt::Key_Space && page->HasChoice()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     const auto shortcut = std::ranges::find_if(mediaShortcuts, [&](const MediaShortcut& known) {
         return known.key == event.key() && known.modifiers == modifiers &&

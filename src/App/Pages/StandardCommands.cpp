@@ -21,7 +21,6 @@ void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarB
     // TODO(search): ChannelStore, for an owned primary server.
     // TODO(sync): Sync, toggled for an item that is synced.
     // TODO(status): Status, behind the dots.
-    // TODO(settings): Servers, behind the dots.
     for (const auto button : {NowPlaying, Players, ChannelStore, Sync, Status, Servers, Refresh})
         if (buttons.testFlag(button) && registered.contains(button)) registered[button](commands, page);
 }

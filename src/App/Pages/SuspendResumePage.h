@@ -40,6 +40,9 @@ protected:
     void CreateState(const QString& parameterKey) override;
     void LoadState(NavigationMode mode) override;
 
+    /// Whoever loses the primary server is led home, to choose another one. Not from pages that have nothing of it.
+    virtual bool NeedsPrimaryServer() const { return true; }
+
     /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
     /// more.
     Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure);
@@ -144,7 +147,8 @@ private:
 }  // namespace Tavu
 
 // Moc knows no templates, and qmllint knows only what moc tells it. So where a page or its data derives such a
-// template, moc reads the plain base. These classes stand in namespace Tavu.
+// template, moc reads the plain base. These classes stand in namespace Tavu, and their constructors name the template
+// only in sources: in a header, moc would take everything behind that for private, and QML would not find it.
 #ifdef Q_MOC_RUN
 #define SuspendResumePage Tavu::SuspendResumePageBase, private Data
 #endif

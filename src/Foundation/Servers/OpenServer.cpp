@@ -1,22 +1,98 @@
 #include "OpenServer.h"
 
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
-#include <Net/TavuException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
+#include <Net/Tools/LenientNumber.h>
+#include <Net/Tools/VersionParser.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
+
+namespace {
+
+using Connection = std::shared_ptr<TavuConnection>;
+
+QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
+    const QString host = address.host();
+    const auto isNetworkError = [&](QNetworkReply::NetworkError code) {
+        return HasInside<HttpRequestException>(failure, [&](const auto& error) { return error.code == code; });
+    };
+    if (isNetworkError(QNetworkReply::HostNotFoundError))
+        return QObject::tr("There is no computer called %1 in the network").arg(host);
+    if (isNetworkError(QNetworkReply::ConnectionRefusedError))
+        return QObject::tr("%1 is there, but nothing answers at port %2").arg(host).arg(address.port());
+    if (HasInside<TavuHttpException>(failure, [](const auto& error) { return error.statusCode == 401; }))
+        return QObject::tr("%1 does not let you in. Sign in with the account that the server belongs to.").arg(host);
+    const bool isSilent = IsTimeoutException(failure) ||
+                          HasInside<HttpRequestException>(
+                              failure, [](const auto& error) { return error.code != QNetworkReply::ProtocolFailure; });
+    return (isSilent ? QObject::tr("%1 does not answer") : QObject::tr("There is no media server at %1")).arg(host);
+}
+
+/// Its answer says which server it is.
+Async::Task<TavuClient::Container> AskServerAsync(Connection connection, std::stop_token token) {
+    try {
+        const TavuClient client(connection, TavuNet::Timeouts::TestLocalConnection);
+        const auto answer = co_await client.GetContainerAsync("/", token);
+        if (answer->Get("machineIdentifier").isEmpty()) throw TavuException("Any server could have said this");
+        co_return answer;
+    } catch (const TavuException&) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        throw TavuException(ExplainFailure(std::current_exception(), connection->address));
+    }
+}
+
+}  // namespace
+
+Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QString port, QString serverId,
+                                                               std::stop_token token) {
+    const auto portNumber = ParseLenient<int>(port.toStdString());
+    if (!portNumber || !IsValidPort(*portNumber)) throw TavuException(QObject::tr("Please enter a valid port"));
+    const QUrl address = TryCreateUri("http", host.trimmed(), *portNumber);
+    if (address.isEmpty()) throw TavuException(QObject::tr("Please provide a valid hostname"));
+    const auto connection = std::make_shared<TavuConnection>(address);
+    connection->ownership = ConnectionOwnership::Owned;
+
+    const auto answer = co_await AskServerAsync(connection, token);
+    const QString id = answer->Get("machineIdentifier");
+    if (!serverId.isEmpty() && id != serverId)
+        throw TavuException(QObject::tr("The connection does not resolve to the same server"));
+
+    auto* manager = TavuServerManager::Current();
+    auto server = manager->FindServer(id);
+    if (server) {
+        const auto isSame = [&](const Connection& known) { return known->address == connection->address; };
+        if (std::ranges::any_of(server->Connections(), isSame))
+            throw TavuException(QObject::tr("That connection is already known"));
+    } else {
+        const auto version = VersionParser::TryParse(answer->Get("version"));
+        if (!version) throw TavuException(QObject::tr("Unable to read version information from server."));
+        server = std::make_shared<TavuServer>(id);
+        server->name = answer->Get("friendlyName");
+        server->version = *version;
+    }
+    manager->ChangeTogether([&] {
+        if (!manager->FindServer(id)) manager->AddServer(server);
+        manager->AddConnection(connection, server);
+        connection->SetConnectionState(ConnectionState::Available, answer.get());
+        manager->SelectBestPrimaryServer();  // the user may have had none
+    });
+    co_return server;
+}
 
 Async::Task<> OpenServerAsync(QString address, std::stop_token token) {
     auto* manager = TavuServerManager::Current();
     const auto connection =
         std::make_shared<TavuConnection>(QUrl(address).adjusted(QUrl::RemovePath | QUrl::RemoveQuery));
     connection->ownership = ConnectionOwnership::Owned;
-    const auto root = co_await TavuClient(connection).GetContainerAsync("/", token);
+    const auto root = co_await AskServerAsync(connection, token);
     const QString id = root->Get("machineIdentifier");
-    if (id.isEmpty()) throw TavuException("There is no media server at " + address);
 
     manager->MergeConnection(std::make_shared<TavuServer>(id), connection);
     const auto server = manager->FindServer(id);

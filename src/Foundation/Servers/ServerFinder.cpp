@@ -44,4 +44,8 @@ Async::Task<> ServerFinder::LookForServersAsync() {
     return discovery_->RefreshDeviceInfoAsync(DiscoverServers | DiscoverMyTavuDevices);
 }
 
+Async::Task<> ServerFinder::AskAccountServiceAsync() {
+    return discovery_->RefreshDeviceInfoAsync(RefreshDeviceInfoFlag::DiscoverMyTavuDevices);
+}
+
 }  // namespace Tavu

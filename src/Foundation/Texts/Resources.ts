@@ -36,9 +36,27 @@
     <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_Always</source><translation>Always</translation></message>
 
+    <!-- The settings -->
+    <message><source>PreferencesPageDataSource_GetHeader_Settings</source><translation>Settings</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Huge</source><translation>Huge</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Large</source><translation>Large</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Normal</source><translation>Normal</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Small</source><translation>Small</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Tiny</source><translation>Tiny</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_None</source><translation>None</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Small</source><translation>A little</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Large</source><translation>Much</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Huge</source><translation>Very much</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Automatic</source><translation>Automatic</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_OnlyImageFormats</source><translation>Only pictures</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Always</source><translation>Always</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableMusicTranscodeBitrates_Original</source><translation>Original</translation></message>
+
     <!-- Commands that many pages have, and their tool tips -->
     <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
+    <message><source>PageBase_AddServersButton_Servers</source><translation>Servers</translation></message>
+    <message><source>PageBase_AddServersButton_Manage_Servers</source><translation>Manage servers</translation></message>
 
     <!-- Pages that always have the same name -->
     <message><source>ChannelsPageDataSource_Title_Channels</source><translation>Channels</translation></message>
@@ -98,6 +116,19 @@
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Switching</source><translation>Switching user…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
+
+    <!-- A server that belongs to nobody yet -->
+    <message><source>ServerClaimingPopup_Title</source><translation>%1 belongs to nobody yet</translation></message>
+    <message><source>ServerClaimedMessage_Title</source><translation>The server is yours</translation></message>
+    <message><source>ServerClaimedMessage_Content</source><translation>%1 belongs to the account of %2 now. You find it on all your devices.</translation></message>
+    <message><source>ServerClaimingErrorDialog_Title</source><translation>The server could not be claimed</translation></message>
+    <message><source>ServerClaimingErrorDialog_Content</source><translation>You can try again now, or use the server as it is and claim it another time.</translation></message>
+    <message><source>ServerClaimingErrorDialog_Button_TryAgain</source><translation>Try again</translation></message>
+    <message><source>ServerClaimingErrorDialog_Button_ConnectAnyway</source><translation>Connect anyway</translation></message>
+
+    <!-- How a server is reached -->
+    <message><source>ConnectionItemData_GetConnectionDescription_Secure</source><translation>secure</translation></message>
+    <message><source>ConnectionItemData_GetConnectionDescription_Indirect</source><translation>indirect</translation></message>
 
     <!-- Why a server has to convert a video, or cannot just copy a stream of it -->
     <message><source>MediaDecisionEngine_TranscodeReason_VideoResolutionExceedsPreferredResolution</source><translation>The video’s resolution (%1) is higher than the preferred resolution (%2)</translation></message>

@@ -39,8 +39,13 @@ std::partial_ordering Compare(const TavuConnection& a, const TavuConnection& b, 
     const auto type = [](const TavuConnection& c) { return static_cast<int>(c.type); };
     if (preferLocal)
         if (const auto order = PreferLower(a, b, type); order != 0) return order;
-    const auto isSafer = [](const TavuConnection& c, const TavuConnection& rival) {
-        return IsSecure(c) && !IsSecure(rival) && rival.Device() && AllowDowngradeToInsecureConnection(*rival.Device());
+    // What does not leave this machine is no way for another one.
+    const auto isSecure = [loopback](const TavuConnection& c) {
+        return loopback == TavuDevice::Loopback::Last ? IsHttpsScheme(c.address) : IsSecure(c);
+    };
+    const auto isSafer = [&](const TavuConnection& c, const TavuConnection& rival) {
+        return isSecure(c) && !isSecure(rival) && rival.Device() &&
+               AllowDowngradeToInsecureConnection(*rival.Device(), rival);
     };
     if (const auto order = PreferTrue(a, b, isSafer); order != 0) return order;
     const auto isRelay = [](const TavuConnection& c) { return c.type == TavuConnectionType::Relay; };

@@ -13,6 +13,20 @@
 
 namespace TavuNet {
 
+namespace {
+
+/// By the setting alone.
+bool IsPlainHttpAllowed(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
+    Invariant::Assert(setting != AutoDowngradeToInsecureConnection::Invalid, "the user's choice is known");
+    if (dynamic_cast<const TavuPlayer*>(&device)) return true;
+    const auto* server = dynamic_cast<const TavuServer*>(&device);
+    if (server && server->isHttpsRequired) return false;
+    return setting == AutoDowngradeToInsecureConnection::Always ||
+           (setting == AutoDowngradeToInsecureConnection::OnSameNetwork && device.isOnOurNetwork);
+}
+
+}  // namespace
+
 bool IsOnThisMachine(const QUrl& address) {
     return IsSelfServer(address) || address.host() == "localhost" || QHostAddress(address.host()).isLoopback();
 }
@@ -66,22 +80,19 @@ bool CanTranscode(const TavuConnection& connection, MediaType mediaType) {
 
 bool WasTypedInByHand(const TavuDevice& device) {
     const auto connections = device.Connections();
-    return !connections.isEmpty() && std::all_of(connections.begin(), connections.end(), [](const auto& connection) {
-        return connection->origin == ConnectionOrigin::Manual;
-    });
+    const auto isOfOrigin = [&](ConnectionOrigin origin) {
+        return std::ranges::any_of(connections, [&](const auto& connection) { return connection->origin == origin; });
+    };
+    return isOfOrigin(ConnectionOrigin::Manual) && !isOfOrigin(ConnectionOrigin::MyTavu);
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
-    Invariant::Assert(setting != AutoDowngradeToInsecureConnection::Invalid, "the user's choice is known");
-    if (dynamic_cast<const TavuPlayer*>(&device)) return true;
-    const auto* server = dynamic_cast<const TavuServer*>(&device);
-    const bool isHttpsRequired = server && server->isHttpsRequired;
-    switch (setting) {
-        case AutoDowngradeToInsecureConnection::Never: return WasTypedInByHand(device);
-        case AutoDowngradeToInsecureConnection::OnSameNetwork: return device.isOnOurNetwork && !isHttpsRequired;
-        case AutoDowngradeToInsecureConnection::Always: return !isHttpsRequired;
-        default: return false;
-    }
+    return IsPlainHttpAllowed(device, setting) || WasTypedInByHand(device);
+}
+
+bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection) {
+    return IsPlainHttpAllowed(device, allowInsecureConnections) ||
+           (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device));
 }
 
 void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection) {
@@ -90,7 +101,8 @@ void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<Tavu
     const auto active = device->ActiveConnection();
     const bool isNeedless = active && active->State() == ConnectionState::Available && active->type == connection->type;
     const bool isAllowed = active == connection || IsSecure(*connection) ||
-                           AllowDowngradeToInsecureConnection(*device) || device->id != manager.PrimaryServerId();
+                           AllowDowngradeToInsecureConnection(*device, *connection) ||
+                           device->id != manager.PrimaryServerId();
     manager.SetConnectionChangeApproved(connection, !isNeedless && isAllowed);
 }
 

@@ -34,12 +34,15 @@ bool IsSupported(const TavuDevice& device, ConnectionCapabilities asked);
 /// For video, music or photos.
 bool CanTranscode(const TavuConnection& connection, MediaType mediaType);
 
-/// The user gave us every address of it that we have.
+/// We know it from the user, and not from the account service. What is announced in its name changes nothing: anybody
+/// can do that.
 bool WasTypedInByHand(const TavuDevice& device);
 
 /// Whether the device may be reached over plain http when https fails.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device,
                                         AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
+/// The same for one of its addresses: who typed in another one has not allowed this one with it.
+bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection);
 
 /// Answers the request to use a connection that waits for approval. The primary server is reached over plain http only
 /// as far as the user has allowed it.

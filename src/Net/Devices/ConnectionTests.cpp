@@ -7,6 +7,7 @@
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QHostInfo>
@@ -24,23 +25,6 @@ namespace {
 
 constexpr auto connectionTag = "TavuConnection";
 
-/// Whether the exception, or one inside it, is a `Wanted` for which `condition` holds.
-template <class Wanted, class Condition>
-bool HasInside(std::exception_ptr exception, Condition condition) {
-    while (exception) {
-        try {
-            std::rethrow_exception(exception);
-        } catch (const std::exception& error) {
-            if (const auto* wanted = dynamic_cast<const Wanted*>(&error)) return condition(*wanted);
-            const auto* outer = dynamic_cast<const std::nested_exception*>(&error);
-            exception = outer ? outer->nested_ptr() : nullptr;
-        } catch (...) {
-            return false;
-        }
-    }
-    return false;
-}
-
 ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* device) {
     const auto isRefusal = [](const TavuHttpException& error) { return error.statusCode == 401; };
     if (HasInside<TavuHttpException>(failure, isRefusal)) return ConnectionState::Unauthorized;
@@ -57,7 +41,8 @@ ConnectionState StateAfter(const std::exception_ptr& failure, const TavuDevice* 
 /// Plain http that the user does not allow, or the server.
 bool IsClosed(const TavuConnection& connection, const TavuDevice* device) {
     const auto* server = dynamic_cast<const TavuServer*>(device);
-    return server && !IsSecure(connection) && (server->isHttpsRequired || !AllowDowngradeToInsecureConnection(*server));
+    return server && !IsSecure(connection) &&
+           (server->isHttpsRequired || !AllowDowngradeToInsecureConnection(*server, connection));
 }
 
 /// Whether the answer is that of the device, and not of another one that has its address now.

@@ -73,7 +73,7 @@ TavuServerManager::Connection TavuServerManager::MergeWithKnownDevice(const Devi
     }
     AddConnection(connection, known);
     RemoveOtherPlayersAt(*connection);
-    if (wasActive && (IsSecure(*connection) || AllowDowngradeToInsecureConnection(*known)))
+    if (wasActive && (IsSecure(*connection) || AllowDowngradeToInsecureConnection(*known, *connection)))
         known->TrySetActiveConnection(connection);
     return connection;
 }

@@ -47,8 +47,8 @@ bool TavuServerManager::CanBePrimaryServer(const TavuServer& server) const {
 }
 
 bool TavuServerManager::CanServerBeAutoSelectedAsPrimary(const TavuServer& server) const {
-    return CanBePrimaryServer(server) &&
-           (IsSecure(*server.ActiveConnection()) || AllowDowngradeToInsecureConnection(server));
+    const auto active = server.ActiveConnection();
+    return CanBePrimaryServer(server) && (IsSecure(*active) || AllowDowngradeToInsecureConnection(server, *active));
 }
 
 /// The best first; among equals the one of which something was heard last.

@@ -36,7 +36,7 @@ bool IsSafeToSendAccessToken(const TavuConnection& connection, const QUrl& url) 
     if (IsAnnouncedByAnybody(connection, device.get())) return false;
     if (IsSecure(connection) && IsSecure(url)) return true;
     if (!IsSecure(url) && MyTavuHosts::IsMyTavuHost(url.host())) return false;
-    if (device) return AllowDowngradeToInsecureConnection(*device);
+    if (device) return AllowDowngradeToInsecureConnection(*device, connection);
     return connection.DeviceId().isEmpty() && !IsSecure(connection);  // an address that came with a token of its own
 }
 

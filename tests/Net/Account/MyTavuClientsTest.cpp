@@ -3,6 +3,7 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuRelayClient.h>
 #include <Net/Account/MyTavuResourcesClient.h>
+#include <Net/Account/MyTavuServerClaimingClient.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHttpException.h>
@@ -78,6 +79,23 @@ TEST_F(MyTavuClientsTest, ReadTimesThatTheClocksHereSkip) {
     service.On("GET /users/account.xml", HttpAnswer::Xml("<user><authentication-token>jane-1</authentication-token>"
                                                          "<joined-at>2014-03-30 02:30:00 UTC</joined-at></user>"));
     EXPECT_EQ(Await(client.GetAccountAsync("jane-1")).joinedAt, QDateTime(QDate(2014, 3, 30), QTime(2, 30), Qt::UTC));
+}
+
+TEST_F(MyTavuClientsTest, ClaimAServer) {
+    const StandIn::MediaServer cellar({}, {.registration = [&](const auto& server, const QByteArray& token) {
+                                          return service.Register(server, token);
+                                      }});
+    const MyTavuServerClaimingClient claiming;
+    const auto server = std::make_shared<TavuServer>(cellar.Identifier());
+    EXPECT_EQ(Failure(claiming.ClaimServerAsync(server, "x")), Resources::GetString("UserNotSignedIn"));
+    server->AddOrReplaceConnection(std::make_shared<TavuConnection>(cellar.Url()));
+    EXPECT_THROW(Await(claiming.ClaimServerAsync(server, "  ")), std::invalid_argument);
+    EXPECT_TRUE(cellar.Log().empty());
+
+    Await(claiming.ClaimServerAsync(server, Await(claiming.GetServerClaimTokenAsync("jane-1"))));
+    EXPECT_EQ(cellar.Log().back().Line(), "POST /mytavu/claim?token=claim%2Bjane-1 HTTP/1.1");
+    EXPECT_EQ(Failure(claiming.GetServerClaimTokenAsync("jane-0")), "401 Invalid token");
+    EXPECT_EQ(Failure(claiming.ClaimServerAsync(server, "x")), "401 HTTP error code 401");
 }
 
 TEST_F(MyTavuClientsTest, CreateAnAccount) {

@@ -63,12 +63,16 @@ TEST(ConnectionRules, PlainHttpTakesTheUsersChoice) {
     EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, OnSameNetwork));
 
     server->isHttpsRequired = true;
-    Connect(server, "http://10.0.0.5");
     EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, OnSameNetwork));
     EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, Always));
-    EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, Never)) << "typed in by the user";
-    Connect(server, "http://10.0.0.6", ConnectionOrigin::Discovered);
-    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, Never));
+
+    allowInsecureConnections = Never;
+    const auto typed = Connect(server, "http://10.0.0.5");
+    const auto announced = Connect(server, "http://10.0.0.6", ConnectionOrigin::Discovered);
+    EXPECT_TRUE(AllowDowngradeToInsecureConnection(*server, *typed)) << "the user means it";
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, *announced)) << "anybody can say this";
+    Connect(server, "https://attic.example", ConnectionOrigin::MyTavu);
+    EXPECT_FALSE(AllowDowngradeToInsecureConnection(*server, *typed)) << "there is a token now";
 
     EXPECT_TRUE(AllowDowngradeToInsecureConnection(TavuPlayer("c3d4"), Never));
 }

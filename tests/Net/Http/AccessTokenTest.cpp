@@ -85,6 +85,7 @@ TEST(AccessToken, FollowsTheDeviceAndTheUser) {
     const auto server = std::make_shared<TavuServer>("a1b2");
     const auto plain = std::make_shared<TavuConnection>(QUrl("http://10.0.0.5:32400"));
     const auto other = std::make_shared<TavuConnection>(QUrl("https://attic.example"));
+    other->origin = ConnectionOrigin::MyTavu;
     other->accessToken = "a&b";
     server->AddOrReplaceConnection(plain);
     server->AddOrReplaceConnection(other);

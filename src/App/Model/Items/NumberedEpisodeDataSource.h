@@ -24,7 +24,8 @@ public:
         SetProperty(isCurrent_, isCurrent, &NumberedEpisodeDataSource::isCurrentPlayQueueItemChanged);
     }
     /// By which the server knows this line: the same episode may stand in the list twice. 0 when it does not say.
-    int PlayQueueOrPlaylistItemId() const;
+    int PlayQueueOrPlaylistItemId() const { return Item() ? GetPlayQueueOrPlaylistItemId(*Item()) : 0; }
+    static int GetPlayQueueOrPlaylistItemId(const TavuNet::TavuItem& item);
 
     std::optional<int> previousNumber;  ///< while the user moves it
     bool canEdit = false;               ///< the user may move and remove it

@@ -1,5 +1,8 @@
 #include "ServerChoice.h"
 
+#include "ServerClaiming.h"
+#include "ServerClaimingPopup.h"
+
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Popups/Dialogs.h>
@@ -86,7 +89,10 @@ Async::Task<> ServerChoice::RefreshDevicesAsync() {
     if (auto* finder = IServerFinder::Current()) co_await AwaitAndIgnoreCancellation(finder->RefreshAsync());
 }
 
-void ServerChoice::LookForServers() { LogExceptionIfFaulted(LookForServersAsync(Token())); }
+void ServerChoice::LookForServers() {
+    servers_->Arrange();
+    LogExceptionIfFaulted(LookForServersAsync(Token()));
+}
 
 /// Once the list stands still, so that it does not slide in and grow at the same time.
 Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
@@ -112,7 +118,8 @@ Async::Task<> ServerChoice::TrySetPrimaryServerAsync(Server server) {
 }
 
 Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token selection) {
-    // TODO(settings): offer to claim a server that belongs to nobody yet; its popup comes before everything else.
+    if (server->id != manager_.PrimaryServerId() && co_await CanClaimServerAsync(server, selection))
+        co_await Async::Make<ServerClaimingPopup>(server)->ShowAsync(selection);
     if (!server->IsAvailable() && co_await server->IsDnsRebindingProtectionPreventingConnectionAsync())
         co_return co_await ExplainDnsRebindingProtectionAsync(server->ActiveConnection());
     TavuTrace::Info("[{0}] - Attempting to set {1} as primary server", logTag, server->name);

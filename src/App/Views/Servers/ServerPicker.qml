@@ -33,6 +33,7 @@ SidePanel {
             title: item.name
             subtitle: item.subtitle
             current: item.id === picker.choice.primaryServerId
+            opacity: item.isSelectable ? 1 : Theme.disabledOpacity     // a press finds out whether that is still so
 
             Icon {
                 anchors.verticalCenter: parent?.verticalCenter

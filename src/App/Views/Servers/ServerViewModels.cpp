@@ -5,8 +5,6 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 
-#include <QCollator>
-
 namespace Tavu {
 
 using namespace TavuNet;
@@ -29,6 +27,11 @@ auto Rank(const TavuServer& server) {
     const bool isCloudSync = server.IsCloudSync();
     return std::tuple(!server.IsSelf(), !(IsOwnedOrInHome(server.Ownership()) && !isCloudSync), !isCloudSync,
                       !server.IsAvailable());
+}
+
+bool GoesBefore(const std::shared_ptr<TavuServer>& a, const std::shared_ptr<TavuServer>& b) {
+    const auto rankA = Rank(*a), rankB = Rank(*b);
+    return rankA == rankB ? a->name.localeAwareCompare(b->name) < 0 : rankA < rankB;
 }
 
 }  // namespace
@@ -68,7 +71,9 @@ bool TavuServerViewModel::IsSecured() const {
     return connection && IsSecure(*connection);
 }
 
-bool TavuServerViewModel::IsSelectable() const { return IsAvailable() || IsRelayRequiredFor(*server_); }
+bool TavuServerViewModel::IsSelectable() const {
+    return IsAvailable() || IsClosedByUser() || IsRelayRequiredFor(*server_);
+}
 
 bool TavuServerViewModel::IsWarningGlyphVisible() const {
     const auto connection = server_->ActiveConnection();
@@ -98,7 +103,7 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
 }
 
 TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manager) : manager_(manager) {
-    const auto refresh = [this] { RefreshServersList(); };
+    const auto refresh = [this] { RefreshServersList(Places::Kept); };
     // While a search tests connections, there are many at once.
     const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), Async::Clock::Current(), refresh);
     connect(&manager, &TavuServerManager::deviceAdded, this, refresh);
@@ -108,7 +113,7 @@ TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manage
     connect(&manager, &TavuServerManager::activeConnectionStateChanged, this, refreshSoon);
     // What was there before this search, and is not now.
     connect(&manager, &TavuServerManager::serverDiscoveryStopped, this, refresh);
-    RefreshServersList();
+    Arrange();
 }
 
 TavuServerViewModel* TavuServerViewModelManager::Find(const QString& id) const {
@@ -116,14 +121,26 @@ TavuServerViewModel* TavuServerViewModelManager::Find(const QString& id) const {
     return found == servers_->end() ? nullptr : found->get();
 }
 
-void TavuServerViewModelManager::RefreshServersList() {
+/// A server whose state has changed stays where people have just seen it. Only new ones look for their place.
+QList<TavuServerViewModelManager::Server> TavuServerViewModelManager::KeepPlaces(const QList<Server>& servers) const {
+    QList<Server> placed;
+    for (const auto& row : *servers_) {
+        const auto found = std::ranges::find(servers, row->Id(), &TavuServer::id);
+        if (found != servers.end()) placed.append(*found);
+    }
+    for (const auto& server : servers) {
+        if (Find(server->id)) continue;
+        const auto isBehind = [&](const auto& other) { return GoesBefore(server, other); };
+        placed.insert(std::ranges::find_if(placed, isBehind), server);
+    }
+    return placed;
+}
+
+void TavuServerViewModelManager::RefreshServersList(Places places) {
     auto servers = manager_.AllServers(ObsoleteServers::Included);
     servers.removeIf([](const auto& server) { return !IsVisible(*server); });
-    const QCollator collator;
-    std::ranges::sort(servers, [&](const auto& a, const auto& b) {
-        const auto rankA = Rank(*a), rankB = Rank(*b);
-        return rankA == rankB ? collator.compare(a->name, b->name) < 0 : rankA < rankB;
-    });
+    std::ranges::sort(servers, GoesBefore);
+    if (places == Places::Kept) servers = KeepPlaces(servers);
     SmartRefresh(*servers_, servers,
                  Merge{
                      .key = [](const auto& server) { return server->id; },

@@ -37,6 +37,7 @@ public:
     QString Glyph() const;
     bool IsAvailable() const { return server_->IsAvailable(); }
     bool IsSecured() const;
+    /// By what is known, it leads somewhere.
     bool IsSelectable() const;
     /// Something about it needs attention.
     bool IsWarningGlyphVisible() const;
@@ -62,8 +63,16 @@ public:
     /// Null for one that nobody can choose.
     TavuServerViewModel* Find(const QString& id) const;
 
+    /// Puts them in their order, for the moment before people look at them. After that each keeps its place, so that
+    /// nobody presses the wrong one.
+    void Arrange() { RefreshServersList(Places::New); }
+
 private:
-    void RefreshServersList();
+    using Server = TavuServerViewModel::Server;
+    enum class Places { New, Kept };
+
+    void RefreshServersList(Places places);
+    QList<Server> KeepPlaces(const QList<Server>& servers) const;
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<Servers> servers_ = Async::Make<Servers>();

@@ -4,6 +4,7 @@
 #include "VideoMediaControls.h"
 
 #include <App/Pages/PlayMedia.h>
+#include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
@@ -137,6 +138,18 @@ bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     const bool wereHidden = !controls_->IsInteractive();
     controls_->Interact();
     return wereHidden && IsForControls(event.key());
+}
+
+void VideoPlayerPage::OpenPlayQueue(QPointF place) { LogExceptionIfFaulted(ShowPlayQueueAsync(place)); }
+
+Async::Task<> VideoPlayerPage::ShowPlayQueueAsync(QPointF place) {
+    const auto popup = Async::Make<PlayQueuePopup>(*this);
+    popup->buttonOriginPoint = place;
+    popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
+    popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
+    SetProperty(isPlayQueueOpen_, true, &VideoPlayerPage::isPlayQueueOpenChanged);
+    co_await popup->ShowAsync(PageScope().Token()).Ended();
+    SetProperty(isPlayQueueOpen_, false, &VideoPlayerPage::isPlayQueueOpenChanged);
 }
 
 // After a video.

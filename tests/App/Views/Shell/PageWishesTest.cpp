@@ -65,7 +65,7 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     };
     ASSERT_TRUE(Eventually([&] { return IsShown("More") && placeOf("Shuffle").right() <= placeOf("More").x(); }));
     EXPECT_FALSE(IsShown("Trailer") || IsShown("Delete"));
-    Click(*Find("Shuffle"));
+    Press("Shuffle");
     EXPECT_EQ(button, placeOf("Shuffle"));
 
     shuffle->SetHidden(true);

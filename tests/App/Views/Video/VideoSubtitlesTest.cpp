@@ -55,7 +55,6 @@ struct VideoSubtitlesTest : MediaDecisionTest {
         decision->directPlay = true;
         decision->subtitles = SubtitleDecision::Sidecar;
         part = Async::Make<PartPlaybackQuality>(decision);
-        part->settings.subtitles = SubtitleDecision::Sidecar;
     }
 
     bool Shows(const QString& text) {

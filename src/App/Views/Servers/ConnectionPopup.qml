@@ -1,0 +1,65 @@
+import QtQuick
+import Tavu.App
+
+PopupFrame {
+    id: frame
+
+    required property var popup
+
+    // What is typed next takes the place of the wrong address.
+    Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) host.forceActiveFocus(Qt.TabFocusReason) } }
+
+    heading: popup.action
+    busy: popup.isConnecting
+    buttons: [
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isConnecting; onClicked: frame.popup.Close() },
+        ActionButton { id: connect; highlighted: true; text: qsTr("Connect"); enabled: frame.popup.canConnect; onClicked: frame.popup.Connect() }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s3
+        bottomPadding: Theme.s2
+
+        Row {
+            width: parent.width
+            spacing: Theme.s2
+
+            TextBox {
+                id: host
+                width: parent.width - port.width - parent.spacing
+                isReplaced: true
+                placeholderText: qsTr("Name or address")
+                text: frame.popup.host
+                inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText | Qt.ImhUrlCharactersOnly
+                readOnly: frame.popup.isConnecting
+                focus: true
+                onTextEdited: frame.popup.host = text
+                onAccepted: port.forceActiveFocus(Qt.TabFocusReason)
+                Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+            }
+            TextBox {
+                id: port
+                width: 92
+                isReplaced: true
+                placeholderText: qsTr("Port")
+                text: frame.popup.port
+                inputMethodHints: Qt.ImhDigitsOnly
+                readOnly: frame.popup.isConnecting
+                onTextEdited: frame.popup.port = text
+                onAccepted: connect.forceActiveFocus(Qt.TabFocusReason)
+            }
+        }
+        PlainText {
+            width: parent.width
+            leftPadding: 18
+            text: frame.popup.errorText
+            font: Theme.caption
+            color: Theme.danger
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+            Accessible.role: Accessible.AlertMessage
+        }
+    }
+}

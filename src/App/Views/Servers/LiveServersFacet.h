@@ -1,0 +1,26 @@
+#pragma once
+
+#include <Foundation/Pages/PageFacet.h>
+
+namespace Tavu {
+
+/// For pages that show how servers are reached: looks for servers when the user comes, and shows while he stays what
+/// that and all other tests find out.
+class LiveServersFacet : public PageFacet {
+public:
+    /// `show` asks no server; it reads what is known.
+    LiveServersFacet(std::chrono::milliseconds period, std::function<void()> show)
+        : period_(period), show_(std::move(show)) {}
+
+    void LookForServers();
+    void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
+
+private:
+    Async::Task<> LookForServersAsync();
+    Async::Task<> ShowNowAndThenAsync(std::stop_token visit);
+
+    const std::chrono::milliseconds period_;
+    const std::function<void()> show_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <App/Pages/StandardCommands.h>
+
+namespace Tavu {
+
+/// Leads to the page of all servers.
+struct ServersCommand {
+    static constexpr auto Button = StandardAppBarButton::Servers;
+    static void AddTo(PageCommands& commands, PageBase& page);
+};
+
+}  // namespace Tavu

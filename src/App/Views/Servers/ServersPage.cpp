@@ -1,0 +1,99 @@
+#include "ServersPage.h"
+
+#include "ConnectionPopup.h"
+#include "ServerPage.h"
+
+#include <App/Model/Lists/SmartRefresh.h>
+#include <App/Pages/NavigationHelper.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+using namespace TavuNet;
+
+Async::Task<> ServersPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
+    SetBreadcrumbs();
+    return RefreshStateAsync(std::move(token));
+}
+
+Async::Task<> ServersPageDataSource::RefreshStateAsync(std::stop_token) {
+    ShowKnownServers();
+    co_return;
+}
+
+void ServersPageDataSource::ShowKnownServers() {
+    SmartRefresh(Items(), TavuServerManager::Current()->AllServers(ObsoleteServers::Included),
+                 Merge{
+                     .key = [](const auto& server) { return server->id; },
+                     .rowKey = [](const ServerItemData& row) { return row.Shown()->id; },
+                     .make = [](const auto& server) { return Async::Make<ServerItemData>(server); },
+                     .update = [](ServerItemData& row, const auto& server) { row.Update(server); },
+                 });
+    OnPropertiesChanged();
+}
+
+bool ServersPageDataSource::IsLoopbackAdapterWarningVisible() const {
+    const auto isReachedHere = [](const auto& row) {
+        return !row->Shown()->IsSecondary() && std::ranges::any_of(row->Shown()->Connections(), [](const auto& way) {
+            return way->address.host() == "127.0.0.1" && way->State() == ConnectionState::Available;
+        });
+    };
+    return !HasNoServers() && std::ranges::none_of(Items(), isReachedHere);
+}
+
+void ServersPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(tr("Servers"))}); }
+
+ServersPage::ServersPage()
+    : liveServers_(Async::Make<LiveServersFacet>(2s, [this] { DataSource().ShowKnownServers(); })) {
+    const auto add = Async::Make<Command>("add", tr("Add a server"), "plus-lg");
+    Wishes().Commands()->Add(add);
+    AddStandardAppBar(StandardAppBarButton::Refresh);
+    AddFacet(liveServers_);
+    connect(add.get(), &Command::triggered, this, &ServersPage::AddServer);
+    connect(rowCommands_->edit.get(), &Command::triggered, this, &ServersPage::EditServer);
+    connect(rowCommands_->remove.get(), &Command::triggered, this, &ServersPage::DeleteServer);
+    connect(rowCommands_->test.get(), &Command::triggered, this, [this] { LogExceptionIfFaulted(TestServerAsync()); });
+}
+
+void ServersPage::RegisterPageScope(Async::Scope& scope) {
+    SuspendResumePage::RegisterPageScope(scope);
+    rowCommands_->Follow(DataSource().Items(), scope);
+}
+
+std::shared_ptr<TavuServer> ServersPage::ChosenServer() const {
+    const auto* row = dynamic_cast<ServerItemData*>(rowCommands_->Row());
+    return row ? row->Shown() : nullptr;
+}
+
+void ServersPage::AddServer() { LogExceptionIfFaulted(AddServerAsync()); }
+
+Async::Task<> ServersPage::AddServerAsync() {
+    if (!CanShowPopup()) co_return;
+    co_await Async::Make<ConnectionPopup>(tr("Add a new server"))->ShowAsync(PageScope().Token());
+    DataSource().ShowKnownServers();
+}
+
+void ServersPage::EditServer() {
+    if (const auto server = ChosenServer())
+        LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<ServerPage>(*this, server));
+}
+
+void ServersPage::DeleteServer() {
+    if (const auto server = ChosenServer()) TavuServerManager::Current()->RemoveServer(server);
+    DataSource().ShowKnownServers();
+}
+
+Async::Task<> ServersPage::TestServerAsync() {
+    const auto server = ChosenServer();
+    if (!server) co_return;
+    const ProgressBarScope busy(this);
+    const auto test = server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
+                                                      AppLifetimeStatus::Current()->CancellationToken());
+    DataSource().ShowKnownServers();  // it is being tested
+    co_await test;
+    DataSource().ShowKnownServers();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <exception>
+
+namespace TavuNet {
+
+/// Whether the exception, or one inside it, is a `Wanted` for which `condition` holds.
+template <class Wanted, class Condition>
+bool HasInside(std::exception_ptr exception, Condition condition) {
+    while (exception) {
+        try {
+            std::rethrow_exception(exception);
+        } catch (const std::exception& error) {
+            if (const auto* wanted = dynamic_cast<const Wanted*>(&error)) return condition(*wanted);
+            const auto* outer = dynamic_cast<const std::nested_exception*>(&error);
+            exception = outer ? outer->nested_ptr() : nullptr;
+        } catch (...) {
+            return false;
+        }
+    }
+    return false;
+}
+
+}  // namespace TavuNet

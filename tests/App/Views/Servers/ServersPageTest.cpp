@@ -1,0 +1,115 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Views/Servers/ServersPage.h>
+#include <App/Views/Shell/TavuShell.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <StandIn/MediaServer.h>
+#include <Support/OtherHost.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Where people look after their servers.
+class Servers : public WindowTest {
+protected:
+    void SetUp() override { Start(); }
+
+    void OpenServers() {
+        auto& shell = dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage());
+        Await(NavigationHelper::NavigateSafelyAsync(*shell.InnerFrame(), NavigationHelper::ToPageType<ServersPage>()));
+    }
+    bool IsOnServersPage() { return dynamic_cast<ServersPage*>(PageNavigation::Current()); }
+    void EnterAddress(const QByteArray& host) {
+        ASSERT_TRUE(Shows("Cancel"));
+        Type(host);
+        QTest::keyClick(&Window(), Qt::Key_Return);  // to the port, which is right as it is
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        QTest::keyClick(&Window(), Qt::Key_Return);
+    }
+    void TakePictureAt(QSize size, const QString& name) {
+        Window().resize(size);
+        QTest::qWait(400);  // until everything has come to rest, for people to look at
+        TakePicture(Window(), name);
+    }
+
+    StandIn::MediaServer server;
+};
+
+/// No account, nothing found in the network, no certificate: the address alone has to do.
+TEST_F(Servers, AddsOneByItsAddressForGood) {
+    const OtherHost attic("10.0.0.5", server);
+    LaunchShell();
+    ASSERT_TRUE(Shows("No server found"));
+    Press("More");
+    Press("Servers");
+    ASSERT_TRUE(Shows("No servers yet"));
+    TakePicture(Window(), "servers-none");
+    QTest::keyClick(&Window(), Qt::Key_Return);  // the button has the keyboard
+
+    EnterAddress("the.attic?");
+    EXPECT_TRUE(Shows("Please provide a valid hostname"));
+    TakePicture(Window(), "connection-popup");
+    EnterAddress("10.0.0.5");
+    EXPECT_TRUE(Shows("Continue watching")) << "it is the first one, so the way leads to it";
+
+    Start();
+    Await(program->process.RestoreAsync());
+    LaunchShell();
+    EXPECT_TRUE(Shows("Continue watching"));
+    OpenServers();
+    EXPECT_TRUE(Shows("Attic (Active)"));
+    EXPECT_TRUE(IsShown("10.0.0.5"));
+}
+
+TEST_F(Servers, HasCommandsForTheChosenOne) {
+    const StandIn::MediaServer old({.address = "127.0.0.4"}, {.name = "Old laptop", .version = "0.9.6.0"});
+    Await(AddServerAddressAsync("127.0.0.4", QString::number(old.Url().port()), {}, {}));
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    LaunchShell();
+    OpenServers();
+    ASSERT_TRUE(Shows("Available, secure, owned, 3.2.0.14, 1 connection, WAN"));
+    EXPECT_TRUE(IsShown("Server must be version 0.9.8.14 or higher to be used"));
+    EXPECT_TRUE(IsShown("No server on this computer can be reached."));
+    EXPECT_FALSE(IsShown("Delete"));
+    Press("Attic (Active)");
+    ASSERT_TRUE(Shows("Delete"));
+    TakePictureAt({1440, 900}, "servers");
+    TakePictureAt({420, 800}, "servers-narrow");
+    Window().resize(1440, 900);
+
+    Press("Edit");
+    ASSERT_TRUE(Shows("Connections for server Attic"));
+    Press("Available, secure, owned, local");
+    TakePictureAt({1440, 900}, "server");
+    Press("Edit");
+    EXPECT_TRUE(Shows("Add a new connection"));
+    EXPECT_FALSE(Find("Connect")->isEnabled()) << "it is there already";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    Press("Delete");
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Delete"); })) << "there is none to delete any more";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+
+    Press("Old laptop");
+    Press("Delete");
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Old laptop"); }));
+    EXPECT_FALSE(IsShown("Delete"));
+    EXPECT_FALSE(Manager().FindServer(old.Identifier()));
+}
+
+/// They are there to find out why it cannot be reached.
+TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
+    auto attic = std::make_optional<StandIn::MediaServer>(HttpServer::Place{.address = "127.0.0.4"});
+    Await(OpenServerAsync(attic->Url().toString(), {}));
+    LaunchShell();
+    OpenServers();
+    Press("Attic (Active)");
+    attic.reset();
+    program->clock.Turn(std::chrono::seconds(11));  // a moment ago it worked, which would do
+    Press("Test");
+    EXPECT_TRUE(Shows("Offline, secure, owned, 3.2.0.14, 1 connection, WAN"));
+    const auto lost = Manager().PrimaryServer();
+    Manager().RemoveConnection(lost->ActiveConnection());
+    EXPECT_TRUE(Shows("No connection"));
+    EXPECT_TRUE(IsOnServersPage());
+    EXPECT_FALSE(IsShown("Connection lost"));
+}

@@ -1,0 +1,82 @@
+#include <Foundation/Servers/OpenServer.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/TavuException.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Support/OtherHost.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+struct AddServerAddress : testing::Test {
+    AddServerAddress() { allowInsecureConnections = AutoDowngradeToInsecureConnection::Never; }
+
+    auto Add(const QString& host, const QString& port, const QString& serverId = {}) {
+        return Await(AddServerAddressAsync(host, port, serverId, {}));
+    }
+    std::string Failure(const QString& host, const QString& port, const QString& serverId = {}) {
+        try {
+            Add(host, port, serverId);
+            return {};
+        } catch (const TavuException& failure) {
+            return failure.what();
+        }
+    }
+
+    TavuServerManager manager;
+};
+
+TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
+    const StandIn::MediaServer attic;
+    const QString port = QString::number(attic.Url().port());
+    Add(" 127.0.0.2 ", port);
+
+    HttpServer other({.address = "127.0.0.4"});
+    const QString otherPort = QString::number(other.Url().port());
+    other.On("/", HttpAnswer::Html("<html>It works!</html>"));
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "There is no media server at 127.0.0.4");
+    other.On("/", HttpAnswer::Xml("<MediaContainer version='3.2.0.14'/>"));
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "There is no media server at 127.0.0.4");
+    other.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='b'/>"));
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "Unable to read version information from server.");
+    other.On("/", {.status = 401});
+    EXPECT_EQ(Failure("127.0.0.4", otherPort),
+              "127.0.0.4 does not let you in. Sign in with the account that the server belongs to.");
+    const QString closedPort = [] { return QString::number(HttpServer().Url().port()); }();
+    EXPECT_EQ(Failure("127.0.0.2", closedPort),
+              "127.0.0.2 is there, but nothing answers at port " + closedPort.toStdString());
+
+    EXPECT_EQ(Failure("127.0.0.2", "70000"), "Please enter a valid port");
+    EXPECT_EQ(Failure("127.0.0.2", "abc"), "Please enter a valid port");
+    EXPECT_EQ(Failure("the attic", port), "Please provide a valid hostname");
+    EXPECT_EQ(Failure("127.0.0.2", port), "That connection is already known");
+    EXPECT_EQ(Failure("127.0.0.2", port, "another"), "The connection does not resolve to the same server");
+    EXPECT_EQ(manager.AllServers().size(), 1);
+    EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);
+}
+
+/// Most servers have no certificate. Who types an address in means it, whatever the setting says.
+TEST_F(AddServerAddress, KeepsThePlainAddressThatWasTypedIn) {
+    const StandIn::MediaServer server;
+    const OtherHost host("10.0.0.5", server);
+    const auto attic = Add("10.0.0.5", "32400");
+    EXPECT_EQ(attic->name, "Attic");
+    EXPECT_EQ(manager.PrimaryServer(), attic) << "there was none";
+    const auto typed = attic->ActiveConnection();
+
+    // Anybody can announce an address in the name of a server, so it changes nothing, and nobody asks there.
+    const auto announced = std::make_shared<TavuConnection>(QUrl("http://10.0.0.66:32400"));
+    announced->origin = ConnectionOrigin::Discovered;
+    const auto device = std::make_shared<TavuServer>(attic->id);
+    device->name = attic->name;
+    manager.MergeConnection(device, announced);
+    using enum AutoDowngradeToInsecureConnection;
+    for (const auto setting : {Never, OnSameNetwork}) {
+        allowInsecureConnections = setting;
+        typed->ForgetLastSuccessfulCommunication();
+        EXPECT_TRUE(Await(attic->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {})));
+        EXPECT_EQ(attic->ActiveConnection(), typed);
+        EXPECT_EQ(typed->State(), ConnectionState::Available);
+        EXPECT_EQ(announced->State(), ConnectionState::Unavailable);
+    }
+}
