@@ -2,6 +2,7 @@
 
 #include "TavuShellDataSource.h"
 
+#include <App/Pages/BackgroundAudioElement.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Core/Application/IMainWindow.h>
@@ -61,8 +62,6 @@ protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
-    // TODO(music): one player for the theme music of shows, which can fade from page to page.
-
     /// Waits for the PIN of a locked account.
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
@@ -76,6 +75,7 @@ private:
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;
+    const std::shared_ptr<BackgroundAudioElement> backgroundAudio_ = Async::Make<BackgroundAudioElement>();
     QString backgroundArt_;  ///< of the page on show
     bool isMenuOpen_ = false;
     qint64 userId_ = 0;  ///< who was there when the shell was opened

@@ -11,12 +11,12 @@ FocusScope {
 
     property bool isPlayQueueOpen: false
     readonly property alias playButton: play
+    readonly property real bottomHeight: height - bottom.y
 
     signal backRequested
     signal playQueueRequested(place: point)
 
     component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
-    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
     // Its digits may change without moving anything.
     component Clock: PlainText {
         id: clock
@@ -31,18 +31,6 @@ FocusScope {
     readonly property bool isMenuOpen: volume.visible || choices.visible || isPlayQueueOpen
     onIsPointerOverChanged: controls.isPointerOver = isPointerOver
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
-
-    Rectangle {
-        width: parent.width
-        height: 176
-        gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
-    }
-    Rectangle {
-        anchors.bottom: parent.bottom
-        width: parent.width
-        height: 320
-        gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
-    }
 
     Item {
         id: top

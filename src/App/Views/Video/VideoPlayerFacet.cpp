@@ -139,8 +139,10 @@ void VideoPlayerFacet::FollowPlayer() {
     connect(player_.get(), &VideoPlayer::failed, this, [this](const QString& message) {
         if (playback_) LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(message), false));
     });
-    connect(player_.get(), &VideoPlayer::volumeChanged, this,
-            [this] { Preferences::Current()->VideoPlayerVolume.Set(int(player_->Volume() * 100)); });
+    connect(player_.get(), &VideoPlayer::volumeChanged, this, [this] {
+        constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
+        Preferences::Current()->VideoPlayerVolume.Set(int(player_->Volume() * 100 + rounding));
+    });
     emit playerChanged();
 }
 
@@ -199,6 +201,8 @@ void VideoPlayerFacet::OpenPart(Time position) {
 
 Async::Task<> VideoPlayerFacet::WatchStartAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(LongestStart, token);
+    const bool isOpen = stallWatch_ != nullptr;  // a slow server is on its way
+    if (isOpen) co_await Async::Clock::Current().DelayAsync(LongestStart, token);
     if (player_ && player_->State() == PlayerState::Opening)
         LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(tr("Playback failed to start on time")), true));
 }
@@ -399,6 +403,7 @@ Async::Task<> VideoPlayerFacet::TakeMessageAwayAsync(std::shared_ptr<ModelessMes
                                                      std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Medium, token);
     if (const Data data = GetData(); data->ModelessMessage() == message.get()) data->SetModelessMessage({});
+    OnBufferingProgressChanged();  // may have waited for its place
 }
 
 // What the user wants.

@@ -23,6 +23,7 @@ public:
 
     VideoPlayerInteractiveViewModel* Controls() const { return controls_.get(); }
 
+    bool HasChoice() const override { return DataSource().IsPostPlayShowing(); }
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
     std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override {
         return facet_->GetMediaTimelineData(targets);
@@ -68,6 +69,7 @@ private:
     Async::Task<> ShowPlayQueueAsync(QPointF place);
     Async::Task<> CountDownAsync(std::stop_token token);
     void HidePostPlay(const PostPlayItem* chosen);
+    Async::Task<> PlayRelatedAsync(std::shared_ptr<TavuNet::TavuItem> item);
     void HidePointer(bool isHidden);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
