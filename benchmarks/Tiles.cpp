@@ -2,11 +2,14 @@
 // a thousand tiles and prints what one of them costs:
 //
 //     TilesBenchmark fling PREFIX [PIXELS] [FRAMES]
+//     TilesBenchmark section LIST [PIXELS] [FRAMES]
 //     TilesBenchmark create
 //
-// PREFIX0.jpg to PREFIX499.jpg on a web server are the posters.
+// PREFIX0.jpg to PREFIX499.jpg on a web server are the posters. LIST is the address of such a list on a media server,
+// whose items come while the wall moves, as on the page of a section.
 #include <App/Binding/ObservableCollection.h>
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <App/Model/Lists/WindowedItems.h>
 #include <App/Pictures/PictureStore.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
@@ -49,6 +52,16 @@ std::shared_ptr<Films> MakeFilms(int count, const QByteArray& posters) {
     for (const auto& item : container->Children()) rows.push_back(Async::Make<DetailedItemDataSourceBase>(item));
     const auto films = Async::Make<Films>();
     films->Append(std::move(rows));
+    return films;
+}
+
+std::shared_ptr<Tavu::ListModel> ReadFilms(const QString& address) {
+    const auto films = Async::Make<Tavu::WindowedItems>(
+        TavuNet::TavuClient::FromAbsoluteUrl(address),
+        QUrl(address).toString(QUrl::RemoveScheme | QUrl::RemoveAuthority),
+        [](const auto& item) { return Async::Make<DetailedItemDataSourceBase>(item); });
+    const auto first = films->LoadMoreItemsAsync();
+    while (!first.IsDone()) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
     return films;
 }
 
@@ -160,7 +173,9 @@ int main(int argc, char** argv) {
         if (arguments.value(1) == "create") {
             Create(view);
         } else {
-            const auto films = MakeFilms(50'000, arguments.value(2).toUtf8());
+            const std::shared_ptr<Tavu::ListModel> films = arguments.value(1) == "section"
+                                                               ? ReadFilms(arguments.value(2))
+                                                               : MakeFilms(50'000, arguments.value(2).toUtf8());
             QQmlComponent wall(view.engine());
             wall.setData("import Tavu.App\nTileGrid { delegate: ItemTile {} }", {});
             view.setContent({}, &wall, wall.createWithInitialProperties({{"model", QVariant::fromValue(films.get())}}));

@@ -73,7 +73,12 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
             return TavuTrace::Warning("[{0}] - {1} is known already", managerTag, saved.name);
         if (const auto device = ToDevice(saved)) AddDevice(devices, device);
     };
-    for (const TavuServerState& server : state.servers) restore(server, servers_);
+    for (const TavuServerState& server : state.servers) {
+        // One that was found in the meantime lacks what the user chose for it.
+        if (const Server known = FindServer(server.id))
+            for (const auto& [name, value] : server.customProperties) known->SetCustomProperty(name, value);
+        restore(server, servers_);
+    }
     for (const TavuPlayerState& player : state.players) restore(player, players_);
     edit.HasChanged();  // at least the account, also without any device
 

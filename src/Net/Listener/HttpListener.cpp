@@ -3,6 +3,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QHash>
 #include <QTcpServer>
 
 #include <algorithm>
@@ -27,8 +28,7 @@ public:
 
 protected:
     void incomingConnection(qintptr descriptor) override {
-        if (connections_.size() == maximumConnections)
-            connections_.erase(std::ranges::min_element(connections_, {}, &HttpConnection::Importance));
+        if (connections_.size() == maximumConnections) EndLeastImportant();
         const auto connection = Async::Make<HttpConnection>(descriptor, handlers_);
         connect(&connection->Socket(), &QTcpSocket::disconnected, this, [this, ended = connection.get()] {
             std::erase_if(connections_, [ended](const auto& other) { return other.get() == ended; });
@@ -39,6 +39,16 @@ protected:
     }
 
 private:
+    /// Among those of the address that has most, so that no machine can push the others out.
+    void EndLeastImportant() {
+        const auto address = [](const auto& connection) { return connection->Socket().peerAddress(); };
+        QHash<QHostAddress, int> places;
+        for (const auto& connection : connections_) ++places[address(connection)];
+        connections_.erase(std::ranges::min_element(connections_, {}, [&](const auto& connection) {
+            return std::pair(-places[address(connection)], connection->Importance());
+        }));
+    }
+
     /// Looks every second, which is cheaper than a timer for each request.
     Async::Task<> EndOverdueAsync(std::stop_token token) {
         while (!connections_.empty()) {

@@ -37,7 +37,10 @@ struct TestHandler : IHttpRequestHandler {
 
 /// A client that says exactly what the test wants.
 struct Client {
-    explicit Client(const HttpListener& listener) { socket.connectToHost("127.0.0.1", listener.Port()); }
+    explicit Client(const HttpListener& listener, const char* address = "127.0.0.1") {
+        socket.bind(QHostAddress(address));
+        socket.connectToHost("127.0.0.1", listener.Port());
+    }
 
     Client& Send(const QByteArray& text) {
         socket.write(text);
@@ -176,11 +179,14 @@ TEST_F(HttpListenerTest, SurvivesWhatGoesWrong) {
 }
 
 TEST_F(HttpListenerTest, MakesRoomForTheNextClient) {
+    Client neighbour(listener, "127.0.0.9");
     std::list<Client> idle;
     for (int i = 0; i < HttpListener::maximumConnections + 20; ++i) idle.emplace_back(listener);
     const auto countClosed = [&] { return std::ranges::count_if(idle, &Client::IsClosed); };
     EXPECT_TRUE(Eventually([&] { return countClosed() >= 20; })) << countClosed();
-    EXPECT_EQ(StatusLine(Client(listener).Ask("GET /echo HTTP/1.1\r\n\r\n")), "HTTP/1.1 200 OK");
+    Client next(listener);
+    for (Client* client : {&next, &neighbour})
+        EXPECT_EQ(StatusLine(client->Ask("GET /echo HTTP/1.1\r\n\r\n")), "HTTP/1.1 200 OK");
 }
 
 TEST(HttpListener, WaitsForNobodyForever) {

@@ -11,7 +11,9 @@ Item {
     required property SectionPageDataSource dataSource
     readonly property bool hasTwoLines: tabs.visible && chips.visible && tabs.implicitWidth + row.width > width
 
-    implicitHeight: hasTwoLines ? 2 * Theme.control : tabs.visible || chips.visible ? Theme.control : 0
+    readonly property int line: Theme.control + Theme.s1       // with room for the ring of the keyboard
+
+    implicitHeight: hasTwoLines ? 2 * line : tabs.visible || chips.visible ? line : 0
 
     Tabs {
         id: tabs
@@ -19,7 +21,7 @@ Item {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
-        y: (Theme.control - height) / 2
+        y: (bar.line - height) / 2
         visible: bar.dataSource.areHubsSupported
         labels: [qsTr("Discover"), qsTr("Browse")]
         currentIndex: bar.dataSource.isInBrowseMode ? 1 : 0
@@ -29,7 +31,7 @@ Item {
         id: chips
         anchors { right: parent.right; bottom: parent.bottom }
         width: Math.min(row.width, parent.width)
-        height: Theme.control
+        height: bar.line
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width
         visible: bar.dataSource.isInBrowseMode
@@ -39,6 +41,7 @@ Item {
             anchors.verticalCenter: parent.verticalCenter
             leftPadding: Theme.pageMargin - Theme.s4
             rightPadding: leftPadding
+            spacing: Theme.s1
             enabled: !bar.page.isZoomedOut
 
             FilterButton {

@@ -51,7 +51,7 @@ FocusScope {
         enabled: !section.page.isZoomedOut
         opacity: enabled ? 1 : 0.12
         clip: true
-        topPadding: Theme.s4
+        topPadding: Theme.s3
         margin: Theme.pageMargin
         itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth : shape === SectionPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
         model: section.dataSource.items

@@ -13,7 +13,10 @@ class SectionPageTest : public WindowTest {
 protected:
     explicit SectionPageTest(const StandIn::Traits& traits = {.films = 2'000}) : server({}, traits) {}
 
-    void SetUp() override {
+    void SetUp() override { Begin(); }
+
+    /// A run of the program, or the next.
+    void Begin() {
         Start();
         Await(OpenServerAsync(server.Url().toString(), {}));
         LaunchShell();
@@ -72,10 +75,20 @@ TEST_F(SectionPageTest, OpensAsItWasLeft) {
     EXPECT_TRUE(Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == "Eleven Lanterns"; }));
     EXPECT_TRUE(server.Log("/library/sections/1/all").back().target.contains("sort=addedAt%3Adesc"));
 
+    const auto isAsItWasLeft = [&] {
+        return Page() && Data().ViewType() == LibraryViewType::RecentlyAdded && Count() > 0 && ItemAt(0) &&
+               ItemAt(0)->GetTitle() == "Eleven Lanterns";
+    };
     Open(1);
     Open(0);
-    EXPECT_TRUE(Shows("Recently added"));
-    EXPECT_TRUE(Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == "Eleven Lanterns"; }));
+    EXPECT_TRUE(Eventually(isAsItWasLeft));
+
+    Begin();
+    EXPECT_TRUE(Eventually(isAsItWasLeft)) << "the page stands there again";
+    PageNavigation::Current()->GoBack();
+    Open(1);
+    Open(0);
+    EXPECT_TRUE(Eventually(isAsItWasLeft)) << "and a new one is the same";
 }
 
 TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyWishes) {
