@@ -1,9 +1,10 @@
 #include "ShareMenu.h"
 
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Mail.h>
+
 #include <QClipboard>
-#include <QDesktopServices>
 #include <QGuiApplication>
-#include <QUrlQuery>
 
 namespace Tavu {
 
@@ -13,11 +14,6 @@ QString ToMessage(const ShareData& data) {
     return data.webLink.isValid() ? data.text + '\n' + data.webLink.toString(QUrl::FullyEncoded) : data.text;
 }
 
-QUrl ToMail(const ShareData& data) {
-    const auto escape = [](const QString& text) { return QString::fromLatin1(QUrl::toPercentEncoding(text)); };
-    return QUrl("mailto:?subject=" + escape(data.title) + "&body=" + escape(ToMessage(data)));
-}
-
 }  // namespace
 
 TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data) {
@@ -25,7 +21,11 @@ TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data) {
     QObject::connect(copy.get(), &Command::triggered,
                      [text = ToMessage(data)] { QGuiApplication::clipboard()->setText(text); });
     const auto mail = Async::Make<Command>("mail", QObject::tr("Send by e-mail"), "envelope");
-    QObject::connect(mail.get(), &Command::triggered, [address = ToMail(data)] { QDesktopServices::openUrl(address); });
+    QObject::connect(
+        mail.get(), &Command::triggered,
+        [message = Platform::Mail{.recipient = {}, .subject = data.title, .body = ToMessage(data), .attachment = {}}] {
+            TavuNet::LogExceptionIfFaulted(Platform::ComposeMailAsync(message, {}));
+        });
     return {copy, mail};
 }
 

@@ -1,6 +1,7 @@
 #include "ChildDataSource.h"
 
 #include <App/Model/Items/FriendlyTexts.h>
+#include <App/Model/Items/LibraryItems.h>
 
 namespace Tavu {
 
@@ -9,8 +10,7 @@ using namespace TavuNet;
 QString ChildDataSource::Subtitle() const {
     if (!Item()) return {};
     if (Item()->Type() == TavuItemType::AlbumDirectory) return Item()->Get("year");
-    const int number = Item()->Get<int>("index");
-    return Item()->IsEpisodeItem() && number > 0 ? tr("Episode %1").arg(number) : QString();
+    return FormatEpisodeNumber(*Item());
 }
 
 QString TrackDataSource::Duration() const {

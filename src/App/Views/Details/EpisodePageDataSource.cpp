@@ -2,7 +2,6 @@
 
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Model/Items/LibraryItems.h>
-#include <App/Pictures/TranscodedImageSource.h>
 
 namespace Tavu {
 
@@ -21,10 +20,6 @@ QString EpisodePageDataSource::OriginallyAvailableAt() const {
     return Item() ? ToFriendlyDate(Item()->OriginallyAvailable()) : QString();
 }
 
-QString EpisodePageDataSource::SeasonImage() const {
-    return Item() ? ToTranscodedImageSource(*Item(), {"grandparentThumb"}).Key() : QString();
-}
-
 QString EpisodePageDataSource::AudioAddress() const { return GetThemeAddress(Item(), "grandparentTheme"); }
 
 void EpisodePageDataSource::SetBreadcrumbs() {
@@ -32,12 +27,11 @@ void EpisodePageDataSource::SetBreadcrumbs() {
     const auto orElse = [](const QString& title, const QString& other) {
         return title.trimmed().isEmpty() ? other : title;
     };
-    const QString number =
-        Item()->Get<int>("index") > 0 ? tr("Episode %1").arg(Item()->Get<int>("index")) : tr("Episode");
+    const QString number = FormatEpisodeNumber(*Item());
     ShowTrail({NavigationItem::ForSectionOf(*Container()),
                NavigationItem(Item(), orElse(ShowTitle(), tr("Show")), Attribute("grandparentKey")),
                NavigationItem(Item(), tr("Season %1").arg(Item()->Get<int>("parentIndex")), Attribute("parentKey")),
-               NavigationItem(orElse(Title(), number))});
+               NavigationItem(orElse(Title(), orElse(number, tr("Episode"))))});
 }
 
 }  // namespace Tavu

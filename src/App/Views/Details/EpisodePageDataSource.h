@@ -15,7 +15,6 @@ class EpisodePageDataSource : public VideoPreplayPageDataSource, public IBackgro
     Q_PROPERTY(QString episodeNumber READ EpisodeNumber NOTIFY propertiesChanged)
     Q_PROPERTY(QString originallyAvailableAt READ OriginallyAvailableAt NOTIFY propertiesChanged)
     Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
-    Q_PROPERTY(QString seasonImage READ SeasonImage NOTIFY propertiesChanged)
 
 public:
     using State = VideoPreplayPageState;
@@ -28,7 +27,6 @@ public:
     QString OriginallyAvailableAt() const;
     /// Its name.
     QString Studio() const { return Attribute("studio"); }
-    QString SeasonImage() const;
     QString AudioAddress() const override;
 
 protected:

@@ -97,13 +97,9 @@ RowsView {
     Repeater {
         model: movie.dataSource.relatedHubs
 
-        HubRow {
-            required property TavuHubDataSource item
+        ItemHubRow {
             width: movie.width
-            heading: item.title
-            model: item.items
             visible: item.hasItems && movie.isShown(movie.dataSource.relatedHubs)
-            delegate: ItemTile {}
             onItemClicked: item => movie.page.OpenRelated(item)
         }
     }

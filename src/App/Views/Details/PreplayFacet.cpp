@@ -68,6 +68,7 @@ Async::Task<> PreplayFacet::MarkAsWatchedAsync(bool isWatched) {
 }
 
 Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
+    const auto life = page_.KeepAlive();  // the user may go back meanwhile
     if (!Data().IsDataLoaded()) co_return;
     const ProgressBarScope busy(&page_);
     QString failure;

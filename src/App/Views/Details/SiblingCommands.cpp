@@ -30,6 +30,7 @@ Async::Task<> SiblingCommands::GoAsync(int offset, PageBase::PlayerType type) {
 Async::Task<> SiblingCommands::GoToSiblingAsync(int offset) {
     const auto* data = dynamic_cast<ITavuItemDataSource*>(page_.UntypedDataSource());
     if (!data || !data->Item()) co_return;
+    const auto life = page_.KeepAlive();
     const ProgressBarScope busy(&page_);
     try {
         const auto sibling = co_await GetSiblingAsync(data->Item(), offset, page_.PageScope().Token());

@@ -53,6 +53,7 @@ void StreamSelector::Select(int row) {
 }
 
 Async::Task<> StreamSelector::SelectAsync(int id) {
+    const auto life = page_.KeepAlive();
     const Item item = item_;
     const Media media = media_;
     bool isAccepted = true;

@@ -60,7 +60,9 @@ void VideoPreplayFacet::Update() {
     PreplayFacet::Update();
     const auto item = Item();
     const bool isLoaded = Data().IsDataLoaded();
-    play_->SetEnabled(isLoaded && Video().IsPlayable());
+    play_->SetEnabled(isLoaded);
+    play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
+    play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
     queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
@@ -69,6 +71,11 @@ void VideoPreplayFacet::Update() {
 
 void VideoPreplayFacet::Play() {
     if (!Data().IsDataLoaded()) return;
+    if (!Video().IsPlayable())
+        return LogExceptionIfFaulted(ShowSimpleDialogAsync(
+            QObject::tr("Media unavailable"),
+            QObject::tr("The media associated with this video is not available. Please check that this file exists and "
+                        "the necessary drive is mounted.")));
     LogExceptionIfFaulted(
         PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
 }
@@ -94,6 +101,7 @@ Async::Task<> VideoPreplayFacet::PlayPrimaryExtraAsync() {
     const auto item = Item();
     const QString key = item ? item->Get("primaryExtraKey") : QString();
     if (!trailer_ || key.isEmpty()) co_return;
+    const auto life = page_.KeepAlive();
     std::shared_ptr<TavuContainer> extras;
     {
         const ProgressBarScope busy(&page_);
