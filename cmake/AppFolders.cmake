@@ -1,12 +1,14 @@
-# tavu_add_to_app([PAGES <page>...] [COMMANDS <command>...] [SOURCES ...] [QML ...] [RESOURCES ...] [ICONS ...]): what a
-# folder of src/App adds to the window's module. Of a page "HomePage" there are HomePage.h, which has the class, and
-# HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a standard command on pages, each in a
-# header of its name (see App/Pages/StandardCommands.h). Icons are names of Debian's `bootstrap-icons`.
+# tavu_add_to_app([PAGES <page>...] [COMMANDS <command>...] [SETTINGS <section>...] [SOURCES ...] [QML ...]
+# [RESOURCES ...] [ICONS ...]): what a folder of src/App adds to the window's module. Of a page "HomePage" there are
+# HomePage.h, which has the class, and HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a
+# standard command on pages, each in a header of its name (see App/Pages/StandardCommands.h), and SETTINGS in the same
+# way sections of the settings (see App/Views/Settings/SettingsFlyoutDataSourceBase.h). Icons are names of Debian's
+# `bootstrap-icons`.
 function(tavu_add_to_app)
-    cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;COMMANDS;SOURCES;QML;RESOURCES;ICONS")
+    cmake_parse_arguments(PARSE_ARGV 0 arg "" "" "PAGES;COMMANDS;SETTINGS;SOURCES;QML;RESOURCES;ICONS")
     cmake_path(RELATIVE_PATH CMAKE_CURRENT_SOURCE_DIR BASE_DIRECTORY ${CMAKE_SOURCE_DIR}/src/App OUTPUT_VARIABLE folder)
     tavu_write_mocs(${CMAKE_CURRENT_BINARY_DIR}/Mocs.cpp ${arg_SOURCES})
-    foreach(kind PAGES COMMANDS SOURCES QML RESOURCES)
+    foreach(kind PAGES COMMANDS SETTINGS SOURCES QML RESOURCES)
         list(TRANSFORM arg_${kind} PREPEND ${folder}/)
         set_property(GLOBAL APPEND PROPERTY TAVU_APP_${kind} ${arg_${kind}})
     endforeach()
@@ -30,11 +32,12 @@ function(tavu_write_mocs file)
     file(CONFIGURE OUTPUT ${file} @ONLY CONTENT "// Made by the build.\n@includes@")
 endfunction()
 
-# tavu_write_page_list(<file>): the function that tells the window of all pages and standard commands, as their folders
-# name them.
+# tavu_write_page_list(<file>): the function that tells the window of all pages, standard commands and sections of the
+# settings, as their folders name them.
 function(tavu_write_page_list file)
     get_property(pages GLOBAL PROPERTY TAVU_APP_PAGES)
     get_property(commands GLOBAL PROPERTY TAVU_APP_COMMANDS)
+    get_property(settings GLOBAL PROPERTY TAVU_APP_SETTINGS)
     set(includes "")
     set(lines "")
     foreach(page ${pages})
@@ -47,13 +50,19 @@ function(tavu_write_page_list file)
         string(APPEND includes "#include <App/${command}.h>\n")
         string(APPEND lines "    RegisterStandardCommand<${type}>();\n")
     endforeach()
+    foreach(section ${settings})
+        cmake_path(GET section FILENAME type)
+        string(APPEND includes "#include <App/${section}.h>\n")
+        string(APPEND lines "    RegisterSettingsSection<${type}>();\n")
+    endforeach()
     get_property(sources GLOBAL PROPERTY TAVU_APP_SOURCES)
     file(CONFIGURE OUTPUT ${file} @ONLY CONTENT [[
-// Made by the build from what the folders of src/App name as their PAGES and COMMANDS.
+// Made by the build from what the folders of src/App name as their PAGES, COMMANDS and SETTINGS.
 // It also changes with each new file, since moc only looks for one when something else has changed: @sources@
 #include <App/Views/RegisterPages.h>
 
 @includes@#include <App/Pages/NavigationHelper.h>
+#include <App/Views/Settings/SettingsSections.h>
 
 void Tavu::RegisterPages() {
     using NavigationHelper::RegisterPage;

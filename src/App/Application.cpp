@@ -9,6 +9,7 @@
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/MetricsSession.h>
+#include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
 #include <Core/Application/RemoteControlBehaviors.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
@@ -74,6 +75,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(std::make_shared<ApplicationPubSubBehavior>(preferences, serverManager, pubSub_));
     behaviors.Add(std::make_shared<CompanionPubSubApplicationBehavior>(
         preferences, pubSub_, Async::Make<PubSubPlayerRequestHandler>(player_, pubSub_)));
+    behaviors.Add(std::make_shared<KeepDisplayActiveAccordingToPreferenceApplicationBehavior>(preferences));
     behaviors.Add(std::make_shared<ManageBcnAnnouncementStatusApplicationBehavior>(preferences, serverFinder));
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
     behaviors.Add(
@@ -85,6 +87,8 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
         std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(serverManager, *playQueues_));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
+    behaviors.Add(
+        std::make_shared<UpdateSentryWithActiveServerConnectionStatusApplicationBehavior>(preferences, serverManager));
     behaviors.Add(
         std::make_shared<MetricsSessionApplicationBehavior>(preferences, serverManager, marker_.Previous(), clock));
 }

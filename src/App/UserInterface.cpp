@@ -136,14 +136,19 @@ void UserInterface::BringToFront() {
     window_->requestActivate();
 }
 
-void UserInterface::Hide() { window_->hide(); }
+void UserInterface::Hide() {
+    window_->hide();
+    // The process may have work for a while yet, and nobody wants to hear a film that he has closed.
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (page && page->IsVideoPlayerPage()) TavuNet::LogExceptionIfFaulted(page->StopAsync(TavuNet::MediaType::Video));
+}
 
 Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
     return ShowNoticeAsync(std::move(title), std::move(content));
 }
 
-void UserInterface::ShowPreferences(PreferencesPageSection) {
-    // TODO(settings): open their panel at this section (see `FlyoutContainer`).
+void UserInterface::ShowPreferences(PreferencesPageSection section) {
+    if (auto* shell = dynamic_cast<TavuShell*>(rootFrame_->CurrentPage())) shell->ShowPreferences(section);
 }
 
 void UserInterface::ShowFolder(const QString& path) { QDesktopServices::openUrl(QUrl::fromLocalFile(path)); }

@@ -7,6 +7,7 @@
 #include "Popups/ModalDialog.h"
 #include "Popups/Toast.h"
 #include "Views/Account/HomeUserSelection.h"
+#include "Views/PlayQueues/PlaylistPopups.h"
 #include "Window/AcceleratorDispatcher.h"
 #include "Window/WindowPlacement.h"
 
@@ -64,6 +65,7 @@ private:
     const std::shared_ptr<Dialogs> dialogs_ = Async::Make<Dialogs>();
     const std::shared_ptr<Toast> toast_;
     const std::shared_ptr<HomeUserSelection> homeUsers_ = Async::Make<HomeUserSelection>();
+    PlaylistPopups playlists_;
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     QQmlApplicationEngine engine_;

@@ -1,5 +1,7 @@
 #include "Mpv.h"
 
+#include "MemoryPressure.h"
+
 #include <Async/Cancellation.h>
 
 #include <stdexcept>
@@ -90,7 +92,11 @@ Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
         const MpvLibrary* library = MpvLibrary::Get();
         if (!library) throw std::runtime_error(tr("The package libmpv2 is not installed").toStdString());
         const auto end = [library](mpv_handle* handle) {
-            if (handle) Async::Home().Post([library, handle] { library->terminate_destroy(handle); });
+            if (!handle) return;
+            Async::Home().Post([library, handle] {
+                library->terminate_destroy(handle);
+                ReleaseFreeMemory();  // a film leaves hundreds of megabytes in small pieces
+            });
         };
         const Handle handle(library->create(), end);
         if (!handle) throw std::runtime_error("libmpv refuses to start");

@@ -53,7 +53,9 @@ void Add(pugi::xml_node element, const Attributes& attributes) {
 
 pugi::xml_node AppendContainer(pugi::xml_document& document, const Attributes& attributes) {
     pugi::xml_node root = document.append_child("MediaContainer");
-    Add(root, {{"identifier", "com.tavuapp.plugins.library"}});
+    Add(root, {{"identifier", "com.tavuapp.plugins.library"},
+               {"mediaTagPrefix", "/system/bundle/media/flags/"},
+               {"mediaTagVersion", "1425059000"}});
     Add(root, attributes);
     return root;
 }

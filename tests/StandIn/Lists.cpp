@@ -63,15 +63,18 @@ void ServePlaylists(HttpServer& server, std::shared_ptr<Library> library) {
         server.On(route,
                   [library](const HttpRequest& request) { return Answer(request, library->ItemsAt(request.target)); });
     server.On("POST /playlists", [library](const HttpRequest& request) { return CreatePlaylist(*library, request); });
+    server.On("GET /playlists/*/items", [library](const HttpRequest& request) {
+        const Item playlist = library->Find(request.wildcards[0]);
+        return playlist ? AnswerPlaylist(*library, playlist, request) : HttpAnswer{.status = 404};
+    });
     const auto onPlaylist = [&](const QString& route, auto change) {  // which says whether it could
         server.On(route, [library, change](const HttpRequest& request) {
             const Item playlist = library->Find(request.wildcards[0]);
             if (!playlist || !change(*library, playlist, request)) return HttpAnswer{.status = 404};
             library->Changed();
-            return AnswerPlaylist(*library, playlist, request);
+            return Answer(request, {playlist});
         });
     };
-    onPlaylist("GET /playlists/*/items", [](Library&, Item, const HttpRequest&) { return true; });
     onPlaylist("PUT /playlists/*/items", [](Library& library, Item playlist, const HttpRequest& request) {
         Append(playlist, ItemsOf(library, Address(request.target).Value("uri")));
         return true;

@@ -85,6 +85,13 @@ void ServePictures(HttpServer& server, std::shared_ptr<Library> library) {
         const QString file = PictureFile(request.target);
         return file.isEmpty() ? HttpAnswer{.status = 404} : HttpAnswer{.file = file};
     });
+    // "Lantern Row" is lanternrow.png.
+    server.On("/system/bundle/media/flags/*/*", [](const HttpRequest& request) {
+        QString name = QString::fromUtf8(request.wildcards[1]).toLower();
+        name.remove(QRegularExpression("%20|\\?.*|[^a-z0-9]"));
+        const QString file = STAND_IN_LIBRARY "/flags/" + name + ".png";
+        return QFile::exists(file) ? HttpAnswer{.file = file} : HttpAnswer{.status = 404};
+    });
     server.On("/library/parts/*/indexes/sd/*", [=](const HttpRequest& request) {
         const QImage picture = Read(library.get(), request.target, std::identity());
         return picture.isNull() ? HttpAnswer{.status = 404}

@@ -11,13 +11,13 @@ Item {
 
     implicitHeight: Math.max(52, texts.implicitHeight + 2 * Theme.s3)
     // A screen reader has no eyes for what stands before the control.
-    Component.onCompleted: Array.from(slot.children).forEach(control => control.Accessible.name = Qt.binding(() => [title, control.displayText].filter(Boolean).join(", ")))
-    opacity: enabled ? 1 : Theme.disabledOpacity
+    Component.onCompleted: Array.from(slot.children).forEach(control => control.Accessible.name = Qt.binding(() => [title, control.displayText || control.text].filter(Boolean).join(", ")))
 
     Column {
         id: texts
         anchors { left: parent.left; right: slot.left; rightMargin: Theme.s5; verticalCenter: parent.verticalCenter }
         spacing: 2
+        opacity: enabled ? 1 : Theme.disabledOpacity           // the control sees to its own
 
         PlainText { id: name; width: parent.width; font: Theme.strong; color: Theme.text; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft }
         PlainText { id: words; width: parent.width; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft; visible: text }

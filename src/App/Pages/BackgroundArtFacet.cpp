@@ -11,6 +11,10 @@ void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::T
     RefreshBackgroundArt();
 }
 
+void BackgroundArtFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
+    Preferences::Current()->DimBackgroundArt.Follow(page.PageScope().Context(), [this] { RefreshBackgroundArt(); });
+}
+
 void BackgroundArtFacet::RefreshBackgroundArt() {
     const bool isDimmed = Preferences::Current()->DimBackgroundArt();
     art_.filterOptions = isDimmed ? TranscodedImageSource::DimOptions : TranscodedImageSource::SuperBlurOptions;

@@ -14,12 +14,11 @@ public:
     /// it has none of them, it is one of our own again.
     void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
                           ImageAttributes attributes);
-    /// Again, since the user changed his mind about how it looks.
-    void RefreshBackgroundArt();
-
-    void OnNavigatedTo(NavigationMode, IPageBase&) override { RefreshBackgroundArt(); }
+    void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
 
 private:
+    void RefreshBackgroundArt();
+
     TranscodedImageSource art_;  ///< empty for one of our own
 };
 

@@ -14,7 +14,7 @@ Item {
         MouseArea {
             id: around
             required property TavuMenuFlyout modelData
-            readonly property rect place: mapFromItem(null, modelData.place)
+            readonly property rect place: mapFromItem(null, modelData?.place ?? Qt.rect(0, 0, 0, 0))   // it may go first
 
             anchors.fill: parent
             acceptedButtons: Qt.AllButtons
@@ -29,7 +29,7 @@ Item {
                 y: hasRoomBelow ? around.place.bottom : around.place.y - height
                 commands: around.modelData?.commands ?? []
                 onCommandChosen: command => command.triggered(around.modelData.place)
-                onClosed: around.modelData.Close()
+                onClosed: around.modelData?.Close()
                 Component.onCompleted: open()
             }
         }

@@ -44,6 +44,9 @@ Async::Task<NavigationItem::Target> FindSectionAsync(TavuClient::Pointer client,
 NavigationItem::NavigationItem(QString title, std::shared_ptr<TavuItem> item)
     : title_(std::move(title)), item_(std::move(item)) {}
 
+NavigationItem::NavigationItem(QString title, std::shared_ptr<PlayQueue> queue)
+    : title_(std::move(title)), queue_(std::move(queue)) {}
+
 NavigationItem::NavigationItem(const std::shared_ptr<TavuItem>& item, QString title, QString containerKey)
     : title_(std::move(title)), containerKey_(std::move(containerKey)), client_(TavuClient::FromItem(*item)) {}
 
@@ -61,7 +64,7 @@ Async::Task<NavigationItem::Target> NavigationItem::GetNavigationItemAsync() con
     if (!sectionId_.isEmpty()) return FindSectionAsync(client_, sectionId_);
     if (!containerKey_.isEmpty()) return FindFirstItemAsync(client_, containerKey_);
     const auto known = [](Target target) -> Async::Task<Target> { co_return target; };
-    return known(item_ ? Target(item_) : Target());
+    return known(item_ ? Target(item_) : queue_ ? Target(queue_) : Target());
 }
 
 bool NavigationItem::IsLogicallyIdentical(const NavigationItem& other) const {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <Foundation/Pages/NavigationPage.h>
+#include <Foundation/PlayQueues/PlayQueue.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 
@@ -17,6 +18,8 @@ public:
     /// A page that always has the same name.
     NavigationItem(NavigationPage page, QString title) : title_(std::move(title)), staticPageType_(page) {}
     NavigationItem(QString title, std::shared_ptr<TavuNet::TavuItem> item);
+    /// Leads to the page that plays it.
+    NavigationItem(QString title, std::shared_ptr<PlayQueue> queue);
     /// The first item of the container at `containerKey`, on the server of `item`.
     NavigationItem(const std::shared_ptr<TavuNet::TavuItem>& item, QString title, QString containerKey);
     /// The library section that the container belongs to.
@@ -36,6 +39,7 @@ private:
     QString sectionId_;
     QString containerKey_;
     std::shared_ptr<TavuNet::TavuItem> item_;  ///< the target, or what belongs to the server of the other two
+    std::shared_ptr<PlayQueue> queue_;
     TavuNet::TavuClient::Pointer client_;
 };
 

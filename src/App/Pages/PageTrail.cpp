@@ -1,6 +1,7 @@
 #include "PageTrail.h"
 
 #include "PageFrame.h"
+#include "PlayMedia.h"
 
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -17,8 +18,11 @@ Async::Task<> GoToAsync(NavigationItem place) {
         co_return;
     }
     const auto target = co_await place.GetNavigationItemAsync();
-    // TODO(library): a play queue goes on where it was, quietly and with the origin "playqueue".
     if (const auto item = GetItem(target); item && page()) co_await NavigateByItemAsync(*page(), item);
+    const auto* queue = std::any_cast<std::shared_ptr<PlayQueue>>(&target);
+    if (auto* shown = dynamic_cast<PageBase*>(page()); queue && shown)
+        co_await PlayPlayQueueAsync(*shown, {.queue = *queue, .playbackOrigin = "playqueue"}, {},
+                                    PagePlayMediaFlag::Quiet);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "RemoteControlTarget.h"
 
+#include "BackgroundAudioElement.h"
 #include "PageBase.h"
 #include "PlayMedia.h"
 
@@ -182,10 +183,12 @@ Async::Task<> RemoteControlTarget::SeekToAsync(Time, PlayerType type) { return C
 Async::Task<> RemoteControlTarget::SetShuffleAsync(ShuffleType, PlayerType type) { return CommandMusicPlayer(type); }
 Async::Task<> RemoteControlTarget::SetRepeatAsync(RepeatType, PlayerType type) { return CommandMusicPlayer(type); }
 
-/// The next video begins with it.
+/// The next video begins with it; the theme of a show that plays now follows it.
 Async::Task<> RemoteControlTarget::SetVolumeAsync(double level, PlayerType type) {
     if (type && Includes(type, MediaType::Video))
         Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
+    auto* theme = BackgroundAudioElement::Current();
+    if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) theme->SetVolume(level);
     return type == MediaType::Video ? Done() : CommandMusicPlayer(type);
 }
 

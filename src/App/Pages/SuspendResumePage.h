@@ -147,7 +147,8 @@ private:
 }  // namespace Tavu
 
 // Moc knows no templates, and qmllint knows only what moc tells it. So where a page or its data derives such a
-// template, moc reads the plain base. These classes stand in namespace Tavu.
+// template, moc reads the plain base. These classes stand in namespace Tavu, and their constructors name the template
+// only in sources: in a header, moc would take everything behind that for private, and QML would not find it.
 #ifdef Q_MOC_RUN
 #define SuspendResumePage Tavu::SuspendResumePageBase, private Data
 #endif

@@ -31,6 +31,8 @@ class BetterImage : public QQuickItem, private PictureViewer {
     /// In milliseconds. With one, the item sees to its own opacity: 0 without a picture, rising to 1 when that comes.
     Q_PROPERTY(int fadeDuration READ FadeDuration WRITE SetFadeDuration NOTIFY lookChanged)
     Q_PROPERTY(bool isOpened READ IsOpened NOTIFY isOpenedChanged)
+    /// Of the picture as it is: width to height. 0 without one.
+    Q_PROPERTY(qreal shape READ Shape NOTIFY isOpenedChanged)
     /// The picture of this source did not come.
     Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY hasFailedChanged)
 
@@ -43,6 +45,7 @@ public:
     int FadeDuration() const { return fadeDuration_.value_or(0); }
     void SetFadeDuration(int milliseconds);
     bool IsOpened() const { return !picture_.isNull(); }
+    qreal Shape() const { return IsOpened() ? qreal(picture_.width()) / picture_.height() : 0; }
     bool HasFailed() const { return hasFailed_; }
 
 signals:

@@ -34,12 +34,9 @@ TavuClient::Pointer FindClient(const QString& deviceId) {
     return TavuClient::Restore(deviceId, Timeouts::ClientDefault);
 }
 
-/// A stranger's server stands in the address itself.
-TranscodedImageSource At(const TavuClient& client, const QString& path, const TranscodeFilterOptions& filterOptions) {
-    if (path.isEmpty()) return {};
-    if (client.DeviceId().isEmpty() && !client.IsMyTavu())
-        return {.address = client.MakeAbsoluteUrl(path), .filterOptions = filterOptions};
-    return {client.ConnectionDeviceId(), path, filterOptions};
+/// False for a server that somebody else has led us to, like the one of a guest who plays his films here.
+bool CanBeFoundAgain(const TavuClient& client) {
+    return client.IsMyTavu() || client.IsSelf() || TavuServerManager::Published()->FindDevice(client.DeviceId());
 }
 
 }  // namespace
@@ -88,16 +85,23 @@ TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item,
     const auto hasPicture = [&](std::string_view name) { return !item.Get(name).isEmpty(); };
     const auto attribute = std::ranges::find_if(attributes, hasPicture);
     if (attribute == attributes.end() || !item.Client()) return {};
-    return At(*TavuClient::FromItem(item), item.GetFullPath(*attribute), filterOptions);
+    return ToTranscodedImageSource(*TavuClient::FromItem(item), item.GetFullPath(*attribute), filterOptions);
+}
+
+TranscodedImageSource ToTranscodedImageSource(const TavuClient& client, const QString& path,
+                                              const TranscodeFilterOptions& filterOptions) {
+    if (path.isEmpty()) return {};
+    if (!CanBeFoundAgain(client)) return {.address = client.MakeAbsoluteUrl(path), .filterOptions = filterOptions};
+    return {client.ConnectionDeviceId(), path, filterOptions};
 }
 
 TranscodedImageSource ToTranscodedImageSource(const PropertyContainer& object, const TavuClient& client,
                                               ImageAttributes attributes, const TranscodeFilterOptions& filterOptions) {
-    return At(client, object.GetFirstOf(attributes), filterOptions);
+    return ToTranscodedImageSource(client, object.GetFirstOf(attributes), filterOptions);
 }
 
 TranscodedImageSource ToOriginalImageSource(const TavuClient& client, const QString& path) {
-    TranscodedImageSource source = At(client, path, {});
+    TranscodedImageSource source = ToTranscodedImageSource(client, path);
     source.isOriginal = true;
     return source;
 }

@@ -50,7 +50,11 @@ TranscodedImageSource ToTranscodedImageSource(const TavuNet::TavuAddressableObje
                                               ImageAttributes attributes = defaultImageAttributes,
                                               const TavuNet::TranscodeFilterOptions& filterOptions = {});
 
-/// The same for something that belongs to a server without an address of its own, like a role with the actor's picture.
+/// The picture at a path on a server.
+TranscodedImageSource ToTranscodedImageSource(const TavuNet::TavuClient& client, const QString& path,
+                                              const TavuNet::TranscodeFilterOptions& filterOptions = {});
+
+/// For something that belongs to a server without an address of its own, like a role with the actor's picture.
 TranscodedImageSource ToTranscodedImageSource(const TavuNet::PropertyContainer& object,
                                               const TavuNet::TavuClient& client,
                                               ImageAttributes attributes = defaultImageAttributes,

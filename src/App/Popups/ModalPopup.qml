@@ -31,7 +31,9 @@ Popup {
         const width = Math.min(implicitWidth, room.width - 2 * margin)
         if (panel)
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
-        const height = Math.min(implicitHeight, room.height - 2 * margin)
+        const isAbove = dialog.isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
+        const bottom = isAbove ? parent.mapFromItem(null, dialog.buttonOriginPoint).y : room.height - margin
+        const height = Math.min(implicitHeight, bottom - margin)
         const wanted = dialog.isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
         const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))
         return Qt.rect(inside(wanted.x, room.width - width), inside(wanted.y, room.height - height), width, height)

@@ -43,14 +43,6 @@ void MarkSelected(const TavuItem& item, const TavuMedia& media, TavuStreamType t
     }
 }
 
-void CopySelection(const TavuItem& from, const TavuItem& to, TavuStreamType type) {
-    std::map<int, bool> selected;
-    ForEachStream(from, type, [&](const TavuStream& stream) { selected[stream.Id()] = stream.IsSelected(); });
-    ForEachStream(to, type, [&](TavuStream& stream) {
-        if (const auto known = selected.find(stream.Id()); known != selected.end()) stream.SetSelected(known->second);
-    });
-}
-
 bool KeepsChoices(const TavuItem& item) {
     const auto client = TavuClient::FromItem(item);
     const bool isOurs = client && (client->IsMultiuserServer() || IsOwnedOrInHome(client->Connection().ownership));
@@ -75,7 +67,7 @@ Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> ite
     try {
         const auto container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
         if (container->Children().size() != 1) co_return item;
-        CopySelection(*container->Children().front(), *item, type);
+        CopySelectedStreams(*container->Children().front(), *item, type);
         co_return container->Children().front();
     } catch (const TavuException& failure) {
         TavuTrace::Error("[StreamSelection] - Selected, but {0}", failure.what());
@@ -84,6 +76,14 @@ Async::Task<std::shared_ptr<TavuItem>> SelectAsync(std::shared_ptr<TavuItem> ite
 }
 
 }  // namespace
+
+void CopySelectedStreams(const TavuItem& from, const TavuItem& to, TavuStreamType type) {
+    std::map<int, bool> selected;
+    ForEachStream(from, type, [&](const TavuStream& stream) { selected[stream.Id()] = stream.IsSelected(); });
+    ForEachStream(to, type, [&](TavuStream& stream) {
+        if (const auto known = selected.find(stream.Id()); known != selected.end()) stream.SetSelected(known->second);
+    });
+}
 
 int GetSelectedStreamId(const TavuMedia& media, TavuStreamType type) {
     const auto stream = media.Parts().empty() ? nullptr : media.Parts().front()->GetSelectedStream(type);

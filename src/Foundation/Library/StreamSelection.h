@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Async/Task.h>
-#include <Net/Model/TavuMedia.h>
+#include <Net/Model/TavuItem.h>
 
 /// Which sound and subtitles a video is played with. The choice holds for all files of the item, and the server keeps
 /// it for the next time. Main thread only.
@@ -9,6 +9,8 @@ namespace Tavu {
 
 /// `TavuStream::NoStreamId` when there is none.
 int GetSelectedStreamId(const TavuNet::TavuMedia& media, TavuNet::TavuStreamType type);
+/// What is chosen in `from` is then chosen in `to`, which is the same thing in another document.
+void CopySelectedStreams(const TavuNet::TavuItem& from, const TavuNet::TavuItem& to, TavuNet::TavuStreamType type);
 
 /// `media` is one of the versions of `item`. Ends with the item that has the choice in it, and may have come from the
 /// server anew. Where the server keeps no choice of this user, it is made on this device alone. Tells everybody

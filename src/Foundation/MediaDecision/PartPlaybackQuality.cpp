@@ -173,7 +173,7 @@ Async::Task<QString> PartPlaybackQuality::GetSubtitlesTranscodeUriAsync(QString 
 
 Async::Task<TavuClient::Pointer> PartPlaybackQuality::GetClientForSubtitlesAsync(std::stop_token token) {
     Invariant::Assert(decision->part->IsVideo(), "subtitles belong to a video");
-    if (settings.subtitles != SubtitleDecision::Sidecar)
+    if (decision->subtitles != SubtitleDecision::Sidecar)
         throw std::logic_error("the subtitles are not beside the video");
     if (decision->directPlay) co_return TavuClient::FromItem(*decision->item);
     co_return co_await GetClientForTranscodeAsync(token);

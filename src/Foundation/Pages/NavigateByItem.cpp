@@ -1,5 +1,7 @@
 #include "NavigateByItem.h"
 
+#include "IPlaylistView.h"
+
 #include <Foundation/Servers/LibrarySections.h>
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tools/EnumNames.h>
@@ -33,7 +35,7 @@ std::optional<NavigationPage> PageFor(const TavuItem& item) {
         case TavuItemType::SeasonDirectory: return NavigationPage::SeasonPage;
         case TavuItemType::ArtistDirectory: return NavigationPage::ArtistPage;
         case TavuItemType::AlbumDirectory: return NavigationPage::AlbumPage;
-        case TavuItemType::PlaylistDirectory: return {};  // TODO(library): open its queue.
+        case TavuItemType::PlaylistDirectory: return {};
         case TavuItemType::MovieSection: return NavigationPage::MovieSectionPage;
         case TavuItemType::ShowSection: return NavigationPage::ShowSectionPage;
         case TavuItemType::MusicSection: return NavigationPage::MusicSectionPage;
@@ -63,6 +65,8 @@ Async::Task<bool> NavigateByItemAsync(IPageBase& page, const std::shared_ptr<Tav
                                       NavigationParameter parameter) {
     const auto kind = item ? PageFor(*item) : std::nullopt;
     if (kind) return page.NavigateSafelyAsync(*kind, std::move(parameter));
+    auto* playlists = IPlaylistView::Current();
+    if (item && item->Type() == TavuItemType::PlaylistDirectory && playlists) playlists->Open(page, item, {});
     const auto nowhere = []() -> Async::Task<bool> { co_return false; };
     return nowhere();
 }

@@ -11,12 +11,14 @@ using namespace TavuNet;
 using namespace std::chrono_literals;
 
 TimelineSendContext::TimelineSendContext(TimelineSenderManager& sender, std::shared_ptr<TavuItem> item)
-    : sender_(sender), item_(std::move(item)) {}
+    : sender_(&sender), item_(std::move(item)) {}
 
-TimelineSendContext::~TimelineSendContext() { sender_.OnTargetsChanged(); }
+TimelineSendContext::~TimelineSendContext() {
+    if (sender_) sender_->OnTargetsChanged();
+}
 
 void TimelineSendContext::SetIsPaused(bool isPaused) {
-    if (std::exchange(isPaused_, isPaused) != isPaused) sender_.OnTargetsChanged();
+    if (std::exchange(isPaused_, isPaused) != isPaused && sender_) sender_->OnTargetsChanged();
 }
 
 TavuClient::Pointer TimelineSendContext::Client() const {

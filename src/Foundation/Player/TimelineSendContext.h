@@ -3,6 +3,8 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Timelines/TimelineData.h>
 
+#include <QPointer>
+
 namespace Tavu {
 
 class TimelineSenderManager;
@@ -29,7 +31,7 @@ public:
 private:
     friend TimelineSenderManager;
 
-    TimelineSenderManager& sender_;
+    const QPointer<TimelineSenderManager> sender_;  ///< null when the process ends while something plays
     const std::shared_ptr<TavuNet::TavuItem> item_;
     bool isPaused_ = false;
     std::optional<TavuNet::TimelineData> lastTimeline_;  ///< that its server got

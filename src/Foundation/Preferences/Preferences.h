@@ -168,7 +168,8 @@ public:
     Preference<QString> CameraUploadServerName{*this, "_CameraUploadServerName", Local};
     Preference<bool> CameraUploadIsEnabled{*this, "CameraUploadIsEnabled", Local, false};
     Preference<QString> CameraUploadOwner{*this, "_CameraUploadOwner", Local};
-    SecurePreference<QString> CameraUploadEncryptedAccessToken{*this, "_CameraUploadEncryptedAccessToken", Local};
+    SecurePreference<QString> CameraUploadEncryptedAccessToken{*this, "_CameraUploadEncryptedAccessToken", Local,
+                                                               Sensitive::Yes};
     Preference<QString> CameraUploadAlbumName{*this, "_CameraUploadAlbumName", Local};
     Preference<bool> EnablePhotoAutoTags{*this, "EnablePhotoAutoTags", Local, false};
 

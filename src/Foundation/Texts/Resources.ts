@@ -36,6 +36,22 @@
     <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_Always</source><translation>Always</translation></message>
 
+    <!-- The settings -->
+    <message><source>PreferencesPageDataSource_GetHeader_Settings</source><translation>Settings</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Huge</source><translation>Huge</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Large</source><translation>Large</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Normal</source><translation>Normal</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Small</source><translation>Small</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleSizes_Tiny</source><translation>Tiny</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_None</source><translation>None</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Small</source><translation>A little</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Large</source><translation>Much</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableAudioBoosts_Huge</source><translation>Very much</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Automatic</source><translation>Automatic</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_OnlyImageFormats</source><translation>Only pictures</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Always</source><translation>Always</translation></message>
+    <message><source>MediaPreferencesFlyoutDataSource_availableMusicTranscodeBitrates_Original</source><translation>Original</translation></message>
+
     <!-- Commands that many pages have, and their tool tips -->
     <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>

@@ -43,6 +43,17 @@ Async::Task<TavuQueueItem> Queue(MyTavuQueueClient queue, QString url, QString a
 
 }  // namespace
 
+Async::Task<TavuQueueItem> MyTavuQueueClient::QueueAsync(std::shared_ptr<TavuItem> item, QString accessToken,
+                                                         std::stop_token token) const {
+    const QString url = item->CanQueue() ? item->Get("url") : QString();
+    if (!url.isEmpty()) return QueueAsync(url, std::move(accessToken), std::move(token));
+    const auto refuse = []() -> Async::Task<TavuQueueItem> {
+        throw TavuException(Resources::GetString("ItemCannotBeAddedToQueue"));
+        co_return {};
+    };
+    return refuse();
+}
+
 Async::Task<TavuQueueItem> MyTavuQueueClient::QueueAsync(QString url, QString accessToken,
                                                          std::stop_token token) const {
     return Queue(*this, std::move(url), std::move(accessToken), std::move(token));

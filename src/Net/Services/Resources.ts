@@ -38,6 +38,7 @@
     <message><source>UserNotSignedIn</source><translation>Not signed into a Tavu account</translation></message>
 
     <!-- Why something cannot be done with an item -->
+    <message><source>ItemCannotBeAddedToQueue</source><translation>This item cannot be added to what to watch later</translation></message>
     <message><source>ItemCannotBeDeleted</source><translation>This item cannot be deleted</translation></message>
     <message><source>ItemCannotBeMarkedUnwatched</source><translation>This item cannot be marked as unwatched</translation></message>
     <message><source>ItemCannotBeMarkedWatched</source><translation>This item cannot be marked as watched</translation></message>

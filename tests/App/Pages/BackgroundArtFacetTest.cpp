@@ -1,10 +1,10 @@
 #include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/PageBase.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/PageFrame.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Support/Await.h>
 #include <Support/Containers.h>
-
-#include <gtest/gtest.h>
 
 using namespace Tavu;
 
@@ -22,7 +22,9 @@ TEST(BackgroundArtFacetTest, ShowsWhatThePageNames) {
     const EventManager events;
     const TavuNet::TavuServerManager manager;
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
-    const auto page = Async::Make<EpisodePage>();
+    const auto frame = Async::Make<PageFrame>(PageFrame::Role::Other);
+    frame->Navigate({.name = "EpisodePage", .make = [] { return Async::Make<EpisodePage>(); }});
+    auto* page = static_cast<EpisodePage*>(frame->CurrentPage());
     const auto shown = [&] { return TranscodedImageSource::FromKey(page->Wishes().BackgroundArt()); };
     const auto episode =
         ReadItem("<Video thumb='/thumb' art='/art' parentArt='' grandparentArt='/show'/>", {}, Attic().Client());
@@ -31,9 +33,8 @@ TEST(BackgroundArtFacetTest, ShowsWhatThePageNames) {
     EXPECT_TRUE(shown().address.endsWith("/show")) << shown().address.toStdString();
     EXPECT_EQ(shown().filterOptions, TranscodedImageSource::SuperBlurOptions);
     preferences->DimBackgroundArt.Set(true);
-    page->art->RefreshBackgroundArt();
+    EXPECT_TRUE(Eventually([&] { return shown().filterOptions == TranscodedImageSource::DimOptions; }));
     EXPECT_TRUE(shown().address.endsWith("/show")) << shown().address.toStdString();
-    EXPECT_EQ(shown().filterOptions, TranscodedImageSource::DimOptions);
 
     page->art->SetBackgroundArt(episode, {"banner"});
     EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "one of our own";

@@ -45,6 +45,9 @@ TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {
     EXPECT_EQ(ToTranscodedImageSource(item, {"banner"}).address, "http://127.0.0.2:32400/banner");
     EXPECT_TRUE(ToTranscodedImageSource(item, {"thumb"}).Key().isEmpty());
     EXPECT_EQ(ToTranscodedImageSource(item, *client, {"art"}), ToTranscodedImageSource(item, {"art"}));
+
+    const TavuClient guest(TavuConnection::FromDeviceId(client->Address(), "a guest's server", ""));
+    EXPECT_EQ(ToTranscodedImageSource(guest, "/art").address, "http://127.0.0.2:32400/art") << "nobody can look it up";
 }
 
 TEST(BackgroundArt, IsLoadedWhereTheWayIsShortOrCheap) {

@@ -2,10 +2,9 @@
 
 namespace Tavu {
 
-int NumberedEpisodeDataSource::PlayQueueOrPlaylistItemId() const {
-    // A queue that was made of a playlist tells both, and knows its entries only by its own.
-    const bool isInQueue = Item() && Item()->Has("playQueueItemID");
-    return Item() ? Item()->Get<int>(isInQueue ? "playQueueItemID" : "playlistItemID") : 0;
+/// A queue that was made of a playlist tells both, and knows its entries only by its own.
+int NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(const TavuNet::TavuItem& item) {
+    return item.Get<int>(item.Has("playQueueItemID") ? "playQueueItemID" : "playlistItemID");
 }
 
 }  // namespace Tavu

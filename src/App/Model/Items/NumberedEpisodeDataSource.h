@@ -5,7 +5,7 @@
 namespace Tavu {
 
 /// A line of a play queue or playlist, with its number there. Main thread only.
-class NumberedEpisodeDataSource : public PlayQueueItemDataSource {
+class NumberedEpisodeDataSource : public Tavu::PlayQueueItemDataSource {  // qmllint finds no base without that
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -24,7 +24,8 @@ public:
         SetProperty(isCurrent_, isCurrent, &NumberedEpisodeDataSource::isCurrentPlayQueueItemChanged);
     }
     /// By which the server knows this line: the same episode may stand in the list twice. 0 when it does not say.
-    int PlayQueueOrPlaylistItemId() const;
+    int PlayQueueOrPlaylistItemId() const { return Item() ? GetPlayQueueOrPlaylistItemId(*Item()) : 0; }
+    static int GetPlayQueueOrPlaylistItemId(const TavuNet::TavuItem& item);
 
     std::optional<int> previousNumber;  ///< while the user moves it
     bool canEdit = false;               ///< the user may move and remove it

@@ -15,9 +15,10 @@ class Menu {
 public:
     explicit Menu(PlayQueueableDataSource& list) : list_(list) {}
 
+    /// Without a name for the usage metrics: what it begins says there what it is about.
     template <class Execute>
-    Command& Add(const char* name, const QString& text, const char* glyph, Execute execute) {
-        const auto command = Async::Make<Command>(name, text, glyph);
+    Command& Add(const QString& text, const char* glyph, Execute execute) {
+        const auto command = Async::Make<Command>(QString(), text, glyph);
         QObject::connect(command.get(), &Command::triggered, &list_, execute);
         return *commands_.emplace_back(command);
     }
@@ -34,16 +35,15 @@ void AddCommandsForPage(Menu& menu, PlayQueueableDataSource& list) {
     const bool canAdd = list.IsAddToUpNextEnabled();
 
     // Who has seen a part goes on with the rest.
-    if (list.IsPlayUnwatchedVisible())
-        menu.Add("playUnwatched", QObject::tr("Play"), "play-fill", play(What::Unwatched));
+    if (list.IsPlayUnwatchedVisible()) menu.Add(QObject::tr("Play"), "play-fill", play(What::Unwatched));
     if (list.IsPlayAllVisible()) {
-        menu.Add("playAll", QObject::tr("Play All"), "play-fill", play(What::Everything));
-        menu.Add("shuffle", QObject::tr("Shuffle"), "shuffle", play(What::Shuffled));
+        menu.Add(QObject::tr("Play All"), "play-fill", play(What::Everything));
+        menu.Add(QObject::tr("Shuffle"), "shuffle", play(What::Shuffled));
     }
     if (!list.IsAddToUpNextVisible()) return;
     if (!list.IsLibrarySectionPage())
-        menu.Add("playNext", QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
-    menu.Add("addToQueue", QObject::tr("Add to Queue"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
+        menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
+    menu.Add(QObject::tr("Add to Queue"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
     // TODO(search): "Add to Playlist" and, for a section, "Create Smart Playlist".
 }
 
@@ -51,11 +51,10 @@ void AddCommandsForSelection(Menu& menu, PlayQueueableDataSource& list) {
     const auto add = [&list](Place place) { return [&list, place] { list.AddSelectedItemsToUpNext(place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 
-    menu.Add("playSelected", QObject::tr("Play Selected"), "play-fill", [&list] { list.PlaySelectedItems(); });
+    menu.Add(QObject::tr("Play Selected"), "play-fill", [&list] { list.PlaySelectedItems(); });
     if (!list.IsAddToUpNextVisible()) return;
-    menu.Add("playSelectedNext", QObject::tr("Play Selected Next"), "skip-end-fill", add(Place::Next))
-        .SetEnabled(canAdd);
-    menu.Add("addSelected", QObject::tr("Add Selected to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
+    menu.Add(QObject::tr("Play Selected Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
+    menu.Add(QObject::tr("Add Selected to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
     // TODO(search): "Add Selected to Playlist".
 }
 
@@ -67,6 +66,15 @@ TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list) {
     return menu.Take();
 }
 
+std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list) {
+    Menu menu(list);
+    AddCommandsForSelection(menu, list);
+    menu.Add(QObject::tr("Clear selection"), "x-lg", [&list] { list.Selection().Clear(); });
+    auto commands = Async::Make<PageCommands>();
+    for (auto& command : menu.Take()) commands->Add(std::move(command));
+    return commands;
+}
+
 TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect) {
     const auto* shown = dynamic_cast<const ITavuItemDataSource*>(&tile);
     const auto item = shown ? shown->Item() : nullptr;
@@ -75,15 +83,15 @@ TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBas
     const bool canAdd = list.IsAddToUpNextEnabled();
 
     Menu menu(list);
-    menu.Add("play", QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
+    menu.Add(QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
     if (list.IsAddToUpNextVisible()) {
-        menu.Add("playNext", QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
-        menu.Add("addToUpNext", QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
+        menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
+        menu.Add(QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
         // TODO(search): "Add to Playlist".
     }
     if (canSelect) {
         const auto select = [&list, life = tile.KeepAlive(), &tile] { list.Selection().Select(&tile); };
-        menu.Add("select", QObject::tr("Select"), "ui-checks-grid", select).beginsGroup = true;
+        menu.Add(QObject::tr("Select"), "ui-checks-grid", select).beginsGroup = true;
     }
     return menu.Take();
 }

@@ -56,9 +56,13 @@ PlayQueueableDataSource::PlayQueueableDataSource(PageDataSource& page, const IPl
 }
 
 void PlayQueueableDataSource::OnSelectionChanged() {
-    if (PageBase* page = page_.Page(); page && NumberOfItemsSelected() == 1)
-        connect(page->PageScope().Context(), &QObject::destroyed, selection_.get(), &SelectedItems::Clear,
-                Qt::UniqueConnection);
+    PageBase* page = page_.Page();
+    if (page && HasSelectedItems() && !pageCommands_) {
+        pageCommands_ = page->Wishes().Commands();
+        page->Wishes().SetCommands(MakeSelectionCommands(*this));
+        connect(page->PageScope().Context(), &QObject::destroyed, selection_.get(), &SelectedItems::Clear);
+    }
+    if (page && !HasSelectedItems() && pageCommands_) page->Wishes().SetCommands(std::exchange(pageCommands_, nullptr));
     OnPropertiesChanged();
 }
 

@@ -8,6 +8,8 @@
 
 namespace Tavu {
 
+class PageCommands;
+
 /// Plays and queues what a page shows, or what the user has chosen there, and has the menus for that. The data source
 /// of the page implements `IPlayQueueableDataSource`, and has one of these:
 ///
@@ -107,6 +109,7 @@ private:
     const IPlayQueueableDataSource& source_;
     const QString origin_;
     const std::shared_ptr<SelectedItems> selection_ = Async::Make<SelectedItems>();
+    std::shared_ptr<PageCommands> pageCommands_;  ///< while those for what is chosen stand in their place
 };
 
 }  // namespace Tavu

@@ -1,43 +1,39 @@
 #include "MyTavuFlyoutDataSource.h"
 
-#include <Foundation/Preferences/Preferences.h>
+#include "HomeUserSelection.h"
+#include "JoinMyTavuPopup.h"
+#include "SignInMyTavuPopup.h"
+
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Tools/Cancellation.h>
-#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
-using namespace TavuNet;
+using TavuNet::TavuServerManager;
 
 namespace {
 
-const MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
+const TavuNet::MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
 
 }  // namespace
 
-MyTavuFlyoutDataSource::MyTavuFlyoutDataSource(RefreshAccount refreshAccount)
-    : refreshAccount_(std::move(refreshAccount)) {
-    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this,
-            &MyTavuFlyoutDataSource::OnPropertiesChanged);
+MyTavuFlyoutDataSource::MyTavuFlyoutDataSource()
+    : SettingsFlyoutDataSourceBase(PreferencesPageSection::MyTavu, tr("Account"), "person") {
+    Preferences::Current()->MyTavuAutomaticSignIn.Follow(this, [this] { OnPropertiesChanged(); });
 }
 
-Async::Task<> MyTavuFlyoutDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
-    try {
-        co_await refreshAccount_(token);
-    } catch (const std::exception& failure) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Warning("[{0}] - {1} thrown from TryRefreshMyTavuAccountAsync: {2}", ClassName(),
-                           GetInnerExceptionChainText(std::current_exception()), failure.what());
-    }
-    OnPropertiesChanged();
+Async::Task<> MyTavuFlyoutDataSource::LoadStateAsync(NavigationParameter, std::stop_token) {
+    co_await TavuServerManager::Current()->Session().TryRefreshMyTavuAccountAsync();
 }
 
-Async::Task<> MyTavuFlyoutDataSource::RefreshStateAsync(std::stop_token) {
-    OnPropertiesChanged();
-    co_return;
+void MyTavuFlyoutDataSource::OnPropertiesChanged() {
+    const auto before = std::exchange(user_, Account().IsSignedIn() ? Async::Make<UserDataSource>(Account()) : nullptr);
+    SettingsFlyoutDataSourceBase::OnPropertiesChanged();
 }
 
-bool MyTavuFlyoutDataSource::IsSignedIn() const { return Account().IsSignedIn(); }
+bool MyTavuFlyoutDataSource::CanSignIn() const { return !TavuNet::MyTavuHosts::MyTavuUrl().isEmpty(); }
 
 bool MyTavuFlyoutDataSource::IsInHome() const { return Account().isInHome; }
 
@@ -50,9 +46,22 @@ QString MyTavuFlyoutDataSource::EmailAddress() const { return tr("Email: %1").ar
 bool MyTavuFlyoutDataSource::MyTavuAutomaticSignIn() const { return Preferences::Current()->MyTavuAutomaticSignIn(); }
 
 void MyTavuFlyoutDataSource::SetMyTavuAutomaticSignIn(bool isAutomatic) {
-    if (isAutomatic == MyTavuAutomaticSignIn()) return;
-    Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic);
-    OnPropertiesChanged();
+    TavuNet::LogExceptionIfThrown([&] { Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic); });
+    OnPropertiesChanged();  // also when he may not
+}
+
+void MyTavuFlyoutDataSource::SignIn() {
+    TavuNet::LogExceptionIfFaulted(Async::Make<SignInMyTavuPopup>()->ShowAsync(Token()));
+}
+
+void MyTavuFlyoutDataSource::CreateAccount() {
+    TavuNet::LogExceptionIfFaulted(Async::Make<JoinMyTavuPopup>()->ShowAsync(Token()));
+}
+
+void MyTavuFlyoutDataSource::SwitchUser() { HomeUserSelection::Current()->SwitchUser(); }
+
+void MyTavuFlyoutDataSource::SignOut() {
+    if (IsSignedIn() && IsProtectedPreferenceEnabled()) TavuServerManager::Current()->Session().SignOutMyTavu();
 }
 
 }  // namespace Tavu

@@ -1,18 +1,19 @@
 #pragma once
 
-#include <App/Binding/BindableBase.h>
+#include "UsersDataSource.h"
 
-#include <functional>
+#include <App/Views/Settings/SettingsFlyoutDataSourceBase.h>
 
 namespace Tavu {
 
-/// The account in the settings: who is signed in, and whether he is again at the next start. Follows the account. Main
-/// thread only.
-class MyTavuFlyoutDataSource : public BindableBase {
+/// The account in the settings: who is signed in, and whether he is again at the next start. Follows the account.
+class MyTavuFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // for qmllint
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::UserDataSource* user READ User NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canSignIn READ CanSignIn CONSTANT)
     Q_PROPERTY(bool isInHome READ IsInHome NOTIFY propertiesChanged)
     Q_PROPERTY(QString username READ Username NOTIFY propertiesChanged)
     Q_PROPERTY(QString emailAddress READ EmailAddress NOTIFY propertiesChanged)
@@ -20,16 +21,18 @@ class MyTavuFlyoutDataSource : public BindableBase {
         bool myTavuAutomaticSignIn READ MyTavuAutomaticSignIn WRITE SetMyTavuAutomaticSignIn NOTIFY propertiesChanged)
 
 public:
-    /// Asks the account service who is signed in, so that the server manager knows.
-    using RefreshAccount = std::function<Async::Task<>(std::stop_token)>;
+    MyTavuFlyoutDataSource();
 
-    explicit MyTavuFlyoutDataSource(RefreshAccount refreshAccount);
-
-    /// Shows the account as it was when the service does not answer.
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Account/MyTavuPreferencesContent.qml"); }
+    /// Asks the account service for what is new. Until it answers, the account is shown as it was.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
-    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    void OnPropertiesChanged() override;
 
-    bool IsSignedIn() const;
+    /// With his picture; null while nobody is signed in.
+    UserDataSource* User() const { return user_.get(); }
+    bool IsSignedIn() const { return user_ != nullptr; }
+    /// The installation names an account service.
+    bool CanSignIn() const;
     /// The user shares a home with others.
     bool IsInHome() const;
     QString Username() const;
@@ -38,8 +41,13 @@ public:
     bool MyTavuAutomaticSignIn() const;
     void SetMyTavuAutomaticSignIn(bool isAutomatic);
 
+    Q_INVOKABLE void SignIn();
+    Q_INVOKABLE void CreateAccount();
+    Q_INVOKABLE void SwitchUser();
+    Q_INVOKABLE void SignOut();
+
 private:
-    const RefreshAccount refreshAccount_;
+    std::shared_ptr<UserDataSource> user_;
 };
 
 }  // namespace Tavu

@@ -3,6 +3,7 @@
 #include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
+#include <Foundation/Pages/IPlaylistView.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemTypes.h>
@@ -20,13 +21,17 @@ MainPage::MainPage() {
     AddFacet(Async::Make<BackgroundArtFacet>());
 }
 
-void MainPage::Open(BindableBase* shown) {
+void MainPage::Open(BindableBase* shown, const QRectF& place) {
     const auto* tile = dynamic_cast<HubDetailedItemDataSource*>(shown);
     if (!tile) return;
     const bool isPhoto = tile->Item()->Type() == TavuNet::TavuItemType::PhotoItem;
     const QString hub = TavuNet::ToTavuMetricsContext(tile->HubIdentifier()).value_or(QString());
     const QString origin = isPhoto ? "grid" : hub;
     ReportItemClick(*tile->Item(), hub);
+    if (tile->Item()->Type() == TavuNet::TavuItemType::PlaylistDirectory) {
+        SetSelectedItem(shown);
+        return IPlaylistView::Current()->Open(*this, tile->Item(), place);
+    }
     const TavuItemPageNavigationParams parameter{tile->Item(), origin};
     TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, shown, parameter));
 }

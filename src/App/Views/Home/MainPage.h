@@ -24,8 +24,8 @@ public:
         return PageBase::RefreshAsync();
     }
 
-    /// What can be known about it, or the playlist itself.
-    Q_INVOKABLE void Open(Tavu::BindableBase* tile);
+    /// What can be known about it, or the playlist itself. `place` is where the tile is in the window.
+    Q_INVOKABLE void Open(Tavu::BindableBase* tile, const QRectF& place);
     /// Goes on with it.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     // TODO(desktop): go where a notification leads that started Tavu, and bring the live tile up to date.

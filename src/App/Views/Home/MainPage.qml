@@ -30,8 +30,12 @@ RowsView {
         model: home.dataSource.hubs
 
         ItemHubRow {
+            id: row
             width: home.width
-            onItemClicked: item => home.page.Open(item)
+            onItemClicked: item => {
+                const tile = row.tiles.TileAt(row.tiles.currentIndex)
+                home.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
+            }
             onPlayRequested: item => home.page.Play(item)
         }
     }

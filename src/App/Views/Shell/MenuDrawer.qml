@@ -12,6 +12,8 @@ Item {
 
     signal toggled
     signal serversRequested
+    signal settingsRequested
+    signal accountRequested
 
     function takeKeyboard() {
         drawer.forceActiveFocus(Qt.PopupFocusReason)
@@ -58,6 +60,8 @@ Item {
             anchors.fill: parent
             dataSource: cover.dataSource
             onServersRequested: cover.serversRequested()
+            onSettingsRequested: cover.settingsRequested()
+            onAccountRequested: cover.accountRequested()
         }
     }
 }

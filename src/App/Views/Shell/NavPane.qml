@@ -14,6 +14,8 @@ Item {
     readonly property bool compact: width < 120
 
     signal serversRequested
+    signal settingsRequested
+    signal accountRequested
 
     TavuMetricsBehavior.paneName: "sidebar"
 
@@ -115,33 +117,39 @@ Item {
             }
         }
 
-        // TODO(settings): their button, beside the account's.
-
-        // An item of its own, since arrow keys go to neighbours first, and the server's button is none.
+        // Side by side, or one above the other where the menu has no room for names. Without an account the settings have
+        // all of the room. An item of its own, since arrow keys go to neighbours first, and the server's button is none.
         Item {
+            id: foot
+            readonly property bool hasAccount: account.users.isSignedIn || account.users.canSignIn
+            readonly property bool isStacked: pane.compact && hasAccount
+
             Layout.fillWidth: true
-            implicitHeight: Theme.control
-            visible: account.users.isSignedIn || account.users.canSignIn
+            implicitHeight: isStacked ? 2 * Theme.control + 2 : Theme.control
 
             AbstractButton {
                 id: account
                 readonly property UsersDataSource users: pane.dataSource.users
 
-                anchors.fill: parent
+                anchors { left: parent.left; right: pane.compact ? parent.right : settings.left; bottom: parent.bottom }
+                height: Theme.control
+                visible: foot.hasAccount
                 text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
                 Accessible.name: !users.isSignedIn ? text : users.isInHome ? qsTr("%1. Switch user").arg(text) : qsTr("%1. Account").arg(text)
                 background: Item { StateLayer { control: account; radius: height / 2; toolTip: pane.compact ? account.text : ""; isToolTipBeside: true } }
-                onClicked: if (!pane.dataSource.ChooseUser()) menu.open()
+                onClicked: pane.accountRequested()
 
-                TapHandler { acceptedButtons: Qt.RightButton; enabled: account.users.isSignedIn; onTapped: menu.open() }
                 Picture { id: face; anchors { left: parent.left; leftMargin: pane.compact ? (parent.width - width) / 2 : Theme.s2; verticalCenter: parent.verticalCenter } width: 32; height: 32; source: account.users.activeUser?.image ?? ""; glyph: "person"; radius: 16 }
                 InnerText { anchors { left: face.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s3; verticalCenter: parent.verticalCenter } visible: !pane.compact; text: account.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
-                ActionMenu {
-                    id: menu
-                    x: account.mirrored ? account.width - width : 0
-                    y: -height - Theme.s1
-                    actions: Action { text: qsTr("Sign out"); onTriggered: pane.dataSource.SignOut() }
-                }
+            }
+            NavEntry {
+                id: settings
+                anchors { right: parent.right; top: parent.top }
+                width: pane.compact || !foot.hasAccount ? parent.width : implicitWidth
+                compact: pane.compact || foot.hasAccount
+                glyph: "gear"
+                text: qsTr("Settings")
+                onClicked: pane.settingsRequested()
             }
         }
     }

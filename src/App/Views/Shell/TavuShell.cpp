@@ -4,9 +4,12 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Servers/ServerPickerDataSource.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -72,7 +75,8 @@ void TavuShell::RegisterPageScope(Async::Scope& scope) {
 }
 
 void TavuShell::OnPageChanged() {
-    CloseFlyouts();
+    // Who signs in or out in the settings is led home, and goes on in the settings.
+    if (!IsMainPage() || !PreferencesPageDataSource::Shown()) CloseFlyouts();
     const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
     connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
     connect(&wishes, &PageWishes::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
@@ -120,6 +124,19 @@ void TavuShell::RefreshPage() {
 void TavuShell::ShowPrimaryServerList() {
     TavuNet::LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(
         Async::Make<ServerPickerDataSource>(DataSource().Servers()), {}, PageScope().Token()));
+}
+
+void TavuShell::ShowPreferences() { PreferencesPageDataSource::Show({}, PageScope().Token()); }
+
+void TavuShell::ShowPreferences(PreferencesPageSection section) {
+    TavuNet::CrashReportHelper::LeaveBreadCrumb(TavuNet::TavuEventLevel::Verbose,
+                                                "[{0}] - Open {1} preferences page section", "WindowsAppCore",
+                                                TavuNet::EnumName(section));
+    PreferencesPageDataSource::Show(section, PageScope().Token());
+}
+
+void TavuShell::ShowAccount() {
+    if (!DataSource().ChooseUser()) ShowPreferences(PreferencesPageSection::MyTavu);
 }
 
 void TavuShell::CloseFlyouts() {

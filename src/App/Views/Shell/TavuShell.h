@@ -2,8 +2,10 @@
 
 #include "TavuShellDataSource.h"
 
+#include <App/Pages/BackgroundAudioElement.h>
 #include <App/Pages/PageFrame.h>
 #include <App/Pages/SuspendResumePage.h>
+#include <Core/Application/IMainWindow.h>
 
 namespace Tavu {
 
@@ -40,6 +42,12 @@ public:
     /// Opens the panel with the servers to choose from, or closes it.
     Q_INVOKABLE void ShowPrimaryServerList();
 
+    /// Opens the settings at their first section, or closes them.
+    Q_INVOKABLE void ShowPreferences();
+    void ShowPreferences(PreferencesPageSection section);
+    /// Lets the user do with his account what he wants.
+    Q_INVOKABLE void ShowAccount();
+
     /// Closes what is open over the page, the topmost first, or else goes back.
     Q_INVOKABLE bool OnBackPress() override;
     Q_INVOKABLE bool OnForwardPress() override;
@@ -54,8 +62,6 @@ protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
-    // TODO(music): one player for the theme music of shows, which can fade from page to page.
-
     /// Waits for the PIN of a locked account.
     void SetupInitialNavigation();
     Async::Task<> RefreshNowAndThenAsync(std::stop_token page);
@@ -69,6 +75,7 @@ private:
     bool OnKey(const QKeyEvent& event);
 
     std::shared_ptr<PageFrame> innerFrame_;
+    const std::shared_ptr<BackgroundAudioElement> backgroundAudio_ = Async::Make<BackgroundAudioElement>();
     QString backgroundArt_;  ///< of the page on show
     bool isMenuOpen_ = false;
     qint64 userId_ = 0;  ///< who was there when the shell was opened

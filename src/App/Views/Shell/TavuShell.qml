@@ -82,6 +82,8 @@ FocusScope {
         visible: width > 0
         dataSource: shell.dataSource
         onServersRequested: shell.page.ShowPrimaryServerList()
+        onSettingsRequested: shell.page.ShowPreferences()
+        onAccountRequested: shell.page.ShowAccount()
         Keys.onPressed: event => shell.walk(event, menu, shell.isSideways(event) ? area : null)
     }
     PageHeading {
@@ -129,6 +131,8 @@ FocusScope {
         open: shell.page.isMenuOpen
         onToggled: shell.toggleMenu()
         onServersRequested: { shell.page.ShowPrimaryServerList(); shell.page.isMenuOpen = false }
+        onSettingsRequested: { shell.page.ShowPreferences(); shell.page.isMenuOpen = false }
+        onAccountRequested: { shell.page.ShowAccount(); shell.page.isMenuOpen = false }
         Keys.onPressed: event => shell.walk(event, drawer, null)
     }
 }

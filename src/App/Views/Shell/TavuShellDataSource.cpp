@@ -2,7 +2,6 @@
 
 #include <App/Views/Account/HomeUserSelection.h>
 #include <App/Views/Account/SignInMyTavuPopup.h>
-#include <Net/Account/MyTavuSession.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -18,12 +17,8 @@ TavuShellDataSource::TavuShellDataSource()
 bool TavuShellDataSource::ChooseUser() {
     if (!users_->IsSignedIn()) TavuNet::LogExceptionIfFaulted(Async::Make<SignInMyTavuPopup>()->ShowAsync(Token()));
     else if (users_->IsInHome()) HomeUserSelection::Current()->SwitchUser();
-    else return false;  // TODO(settings): open them at the account instead.
+    else return false;
     return true;
-}
-
-void TavuShellDataSource::SignOut() {
-    if (users_->IsSignedIn()) manager_.Session().SignOutMyTavu();
 }
 
 }  // namespace Tavu

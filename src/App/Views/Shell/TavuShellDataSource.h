@@ -39,9 +39,8 @@ public:
     const std::shared_ptr<ServerChoice>& Servers() const { return servers_; }
     ShellRefresh& Refresh() const { return *refresh_; }
 
-    /// Lets somebody sign in, or another one of the home take over. False when the user has to say what he wants.
+    /// Lets somebody sign in, or another one of the home take over. False for who has the account to himself.
     Q_INVOKABLE bool ChooseUser();
-    Q_INVOKABLE void SignOut();
 
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token) override {
         return refresh_->RefreshStateAsync(PageRefreshReason::PageLoad);

@@ -18,6 +18,7 @@ namespace {
 
 constexpr auto mpvTag = "MpvVideoPlayer";
 constexpr auto tellPositionEvery = 250ms;
+constexpr auto longestQuietSeek = 1s;
 /// A file's length is not exact, so its end comes a little early now and then.
 constexpr auto endTolerance = 5s;
 
@@ -81,8 +82,10 @@ void MpvVideoPlayer::Open(Source source) {
 
 void MpvVideoPlayer::Load() {
     mpv_->Set("pause", isPaused_ ? "yes" : "no");
-    file_.loading = mpv_->Load(file_.source.address, TavuNet::ProxyFor(file_.source.address),
-                               {{"start", ToSeconds(file_.source.startPosition)}, {"aid", "auto"}});
+    Platform::Mpv::Options options{{"aid", "auto"}};
+    // To the beginning it would go as to any other place, and have a server convert the first piece twice.
+    if (file_.source.startPosition > 0ms) options.emplace_back("start", ToSeconds(file_.source.startPosition));
+    file_.loading = mpv_->Load(file_.source.address, TavuNet::ProxyFor(file_.source.address), std::move(options));
 }
 
 void MpvVideoPlayer::Stop() {
@@ -101,11 +104,14 @@ void MpvVideoPlayer::Leave() {
 }
 
 Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) {
+    const bool isLong = seek_ && seek_->isLong;  // who moves on still waits
     EndSeek(false);
     const Async::Completion<bool> end;
     if (phase_ == Phase::Playing) {
-        seek_ = {.command = mpv_->Command({"seek", ToSeconds(position), "absolute+exact"}), .end = end};
+        seek_ = {
+            .command = mpv_->Command({"seek", ToSeconds(position), "absolute+exact"}), .isLong = isLong, .end = end};
         file_.position = position;
+        TavuNet::LogExceptionIfFaulted(WaitForSeekAsync(waiting_.Begin()));
     } else {
         end.Set(false);
     }
@@ -113,7 +119,23 @@ Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) 
 }
 
 void MpvVideoPlayer::EndSeek(bool hasArrived) {
+    waiting_.End();
     if (const auto seek = std::exchange(seek_, {})) seek->end.Set(hasArrived);
+}
+
+void MpvVideoPlayer::OnSeekOver(bool hasArrived) {
+    const PlayerState before = State();
+    EndSeek(hasArrived);
+    if (State() != before) emit stateChanged();
+}
+
+/// Meanwhile people see the old picture, and wonder.
+Async::Task<> MpvVideoPlayer::WaitForSeekAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(longestQuietSeek, token);
+    seek_->isLong = true;
+    file_.bufferingProgress = 0;
+    emit stateChanged();
+    emit bufferingProgressChanged();
 }
 
 PlayerState MpvVideoPlayer::State() const {
@@ -124,7 +146,7 @@ PlayerState MpvVideoPlayer::State() const {
         case Phase::Playing: break;
     }
     if (isPaused_) return PlayerState::Paused;
-    return file_.isBuffering ? PlayerState::Buffering : PlayerState::Playing;
+    return file_.isBuffering || (seek_ && seek_->isLong) ? PlayerState::Buffering : PlayerState::Playing;
 }
 
 void MpvVideoPlayer::SetPhase(Phase phase) {
@@ -193,7 +215,7 @@ void MpvVideoPlayer::OnCommandReply(const mpv_event& event) {
     if (event.reply_userdata == file_.loading)
         file_.entry = Platform::Mpv::Value(event).toMap().value("playlist_entry_id").toLongLong();
     if (!seek_ || event.reply_userdata != seek_->command) return;
-    if (event.error < 0) EndSeek(false);
+    if (event.error < 0) OnSeekOver(false);
     else seek_->isAccepted = true;
 }
 
@@ -275,7 +297,7 @@ void MpvVideoPlayer::OnRestart() {
     if (phase_ == Phase::Opening) {
         mpv_->Ask("vo-configured");
     } else if (seek_ && seek_->isAccepted) {
-        EndSeek(true);
+        OnSeekOver(true);
         file_.toldPosition = file_.position;
         emit positionChanged();
         emit seekCompleted();

@@ -80,6 +80,7 @@ private:
     struct Seek {
         quint64 command;
         bool isAccepted = false;  ///< so the next restart of the player is due to it
+        bool isLong = false;      ///< the server has to send what is there
         Async::Completion<bool> end;
     };
 
@@ -90,6 +91,8 @@ private:
     /// Ends what goes on in the file; its events are no longer ours.
     void Leave();
     void EndSeek(bool hasArrived);
+    void OnSeekOver(bool hasArrived);
+    Async::Task<> WaitForSeekAsync(std::stop_token token);
     void Fail(const MediaFoundationError& error);
 
     void OnTold(const mpv_event& event);
@@ -119,6 +122,7 @@ private:
     bool isZoomed_ = false;
     File file_;
     std::optional<Seek> seek_;
+    Async::Latest waiting_{Token()};   ///< for its end
     Async::Latest question_{Token()};  ///< to the server, what was wrong
 };
 

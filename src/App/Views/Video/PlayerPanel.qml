@@ -9,12 +9,14 @@ FocusScope {
     required property VideoPlayerInteractiveViewModel controls
     required property VideoPlayerPageDataSource dataSource
 
+    property bool isPlayQueueOpen: false
     readonly property alias playButton: play
+    readonly property real bottomHeight: height - bottom.y
 
     signal backRequested
+    signal playQueueRequested(place: point)
 
     component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
-    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
     // Its digits may change without moving anything.
     component Clock: PlainText {
         id: clock
@@ -26,21 +28,9 @@ FocusScope {
 
     // While the user is here they stay.
     readonly property bool isPointerOver: overTop.hovered || overBottom.hovered
-    readonly property bool isMenuOpen: volume.visible || choices.visible
+    readonly property bool isMenuOpen: volume.visible || choices.visible || isPlayQueueOpen
     onIsPointerOverChanged: controls.isPointerOver = isPointerOver
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
-
-    Rectangle {
-        width: parent.width
-        height: 176
-        gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
-    }
-    Rectangle {
-        anchors.bottom: parent.bottom
-        width: parent.width
-        height: 320
-        gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
-    }
 
     Item {
         id: top
@@ -166,7 +156,12 @@ FocusScope {
                 x: Theme.narrow ? (parent.width - width) / 2 : parent.width - width + Theme.s3
                 y: Theme.narrow ? 64 : 8
 
-                // TODO(library): the play queue, where dataSource.isPlayQueueButtonVisible.
+                Key {
+                    glyph: "list-ol"
+                    text: qsTr("Play queue")
+                    visible: panel.dataSource.isPlayQueueButtonVisible
+                    onClicked: panel.playQueueRequested(bottom.mapToItem(null, Qt.point(bottom.width, -Theme.s4)))
+                }
                 Key {
                     id: volumeButton
                     glyph: panel.controls.isMuted ? "volume-mute" : "volume-up"

@@ -78,7 +78,7 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             tryAgain = media.TryAgain(refusal.mediaDecision);
             title = QObject::tr("Server error");
             message = refusal.what();
-        } catch (const TavuException& failure) {
+        } catch (const std::exception& failure) {  // a mistake of ours, too: nobody should look at a black page
             if (IsOperationCanceledException(std::current_exception())) throw;
             TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());

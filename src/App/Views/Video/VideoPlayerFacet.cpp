@@ -100,6 +100,17 @@ void VideoPlayerFacet::OnResumedState() {
     if (player_) Start();
 }
 
+void VideoPlayerFacet::OnSuspending() {
+    isSuspended_ = playback_ != nullptr;
+    Stop();
+}
+
+void VideoPlayerFacet::OnAppResumed() {
+    if (!std::exchange(isSuspended_, false) || !player_) return;
+    isPlayWanted_ = false;  // nobody may be in the room
+    Start();
+}
+
 void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     start_.End();
     const bool wasCompleted = stopReason_ == MediaStopReason::Completed;
@@ -139,8 +150,10 @@ void VideoPlayerFacet::FollowPlayer() {
     connect(player_.get(), &VideoPlayer::failed, this, [this](const QString& message) {
         if (playback_) LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(message), false));
     });
-    connect(player_.get(), &VideoPlayer::volumeChanged, this,
-            [this] { Preferences::Current()->VideoPlayerVolume.Set(int(player_->Volume() * 100)); });
+    connect(player_.get(), &VideoPlayer::volumeChanged, this, [this] {
+        constexpr double rounding = 1e-6;  // 0.57 * 100 is a little less than 57
+        Preferences::Current()->VideoPlayerVolume.Set(int(player_->Volume() * 100 + rounding));
+    });
     emit playerChanged();
 }
 
@@ -168,6 +181,7 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     if (!display_) display_.emplace();
     OpenPart(playback->startPosition);
     LogExceptionIfFaulted(PreparePostPlayAsync());
+    suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] { OnSuspending(); });
 }
 
 void VideoPlayerFacet::Restart(const QString& reason, ServerDecision serverDecision) {
@@ -199,6 +213,8 @@ void VideoPlayerFacet::OpenPart(Time position) {
 
 Async::Task<> VideoPlayerFacet::WatchStartAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(LongestStart, token);
+    const bool isOpen = stallWatch_ != nullptr;  // a slow server is on its way
+    if (isOpen) co_await Async::Clock::Current().DelayAsync(LongestStart, token);
     if (player_ && player_->State() == PlayerState::Opening)
         LogExceptionIfFaulted(OnFailedAsync(MediaFoundationError(tr("Playback failed to start on time")), true));
 }
@@ -399,6 +415,7 @@ Async::Task<> VideoPlayerFacet::TakeMessageAwayAsync(std::shared_ptr<ModelessMes
                                                      std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(ModelessMessageDuration::Medium, token);
     if (const Data data = GetData(); data->ModelessMessage() == message.get()) data->SetModelessMessage({});
+    OnBufferingProgressChanged();  // may have waited for its place
 }
 
 // What the user wants.

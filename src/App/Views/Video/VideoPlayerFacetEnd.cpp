@@ -210,7 +210,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     try {
         co_await data->InitializeFromNavigationParameterAsync(parameter, token);
         if (mediaBefore) co_await KeepLanguagesAsync(mediaBefore, token);
-    } catch (const TavuException& exception) {
+    } catch (const std::exception& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
     }

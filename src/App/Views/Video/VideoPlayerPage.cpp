@@ -4,6 +4,7 @@
 #include "VideoMediaControls.h"
 
 #include <App/Pages/PlayMedia.h>
+#include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
@@ -139,6 +140,18 @@ bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     return wereHidden && IsForControls(event.key());
 }
 
+void VideoPlayerPage::OpenPlayQueue(QPointF place) { LogExceptionIfFaulted(ShowPlayQueueAsync(place)); }
+
+Async::Task<> VideoPlayerPage::ShowPlayQueueAsync(QPointF place) {
+    const auto popup = Async::Make<PlayQueuePopup>(*this);
+    popup->buttonOriginPoint = place;
+    popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
+    popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
+    SetProperty(isPlayQueueOpen_, true, &VideoPlayerPage::isPlayQueueOpenChanged);
+    co_await popup->ShowAsync(PageScope().Token()).Ended();
+    SetProperty(isPlayQueueOpen_, false, &VideoPlayerPage::isPlayQueueOpenChanged);
+}
+
 // After a video.
 
 void VideoPlayerPage::ChoosePostPlayItem(PostPlayItem* item) {
@@ -163,7 +176,13 @@ void VideoPlayerPage::OnPostPlayHidden() {
     const auto choice = std::exchange(chosen_, {});
     if (!choice) return;
     if (choice->isOfQueue) facet_->PlayItem(choice->item, postPlayOrigin);
-    else LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, choice->item, postPlayOrigin));
+    else LogExceptionIfFaulted(PlayRelatedAsync(choice->item));
+}
+
+/// When that is impossible, people may choose again.
+Async::Task<> VideoPlayerPage::PlayRelatedAsync(std::shared_ptr<TavuItem> item) {
+    const bool isStarted = co_await PlayOnDeckVideoAsync(*this, item, postPlayOrigin);
+    if (!isStarted && IsInPage() && DataSource().PostPlay()) DataSource().ShowPostPlay();
 }
 
 }  // namespace Tavu

@@ -13,6 +13,7 @@ class VideoPlayerPage : public SuspendResumePage<VideoPlayerPageDataSource>, pub
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(Tavu::VideoPlayerInteractiveViewModel* controls READ Controls CONSTANT)
+    Q_PROPERTY(bool isPlayQueueOpen MEMBER isPlayQueueOpen_ NOTIFY isPlayQueueOpenChanged)
 
 public:
     static constexpr auto Name = NavigationPage::VideoPlayerPage;
@@ -22,6 +23,7 @@ public:
 
     VideoPlayerInteractiveViewModel* Controls() const { return controls_.get(); }
 
+    bool HasChoice() const override { return DataSource().IsPostPlayShowing(); }
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
     std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override {
         return facet_->GetMediaTimelineData(targets);
@@ -48,6 +50,9 @@ public:
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedFrom(NavigationMode mode) override;
 
+    /// Above its button: `place` is where its lower right corner comes to be in the window.
+    Q_INVOKABLE void OpenPlayQueue(QPointF place);
+
     // After a video. What was chosen begins when the screen with the choice has gone.
 
     Q_INVOKABLE void ChoosePostPlayItem(Tavu::PostPlayItem* item);
@@ -57,9 +62,14 @@ public:
     Q_INVOKABLE void StopPostPlayCountdown() { countdown_.End(); }
     Q_INVOKABLE void OnPostPlayHidden();
 
+signals:
+    void isPlayQueueOpenChanged();
+
 private:
+    Async::Task<> ShowPlayQueueAsync(QPointF place);
     Async::Task<> CountDownAsync(std::stop_token token);
     void HidePostPlay(const PostPlayItem* chosen);
+    Async::Task<> PlayRelatedAsync(std::shared_ptr<TavuNet::TavuItem> item);
     void HidePointer(bool isHidden);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
@@ -70,6 +80,7 @@ private:
         bool isOfQueue;
     };
     std::optional<Choice> chosen_;
+    bool isPlayQueueOpen_ = false;
     Async::Latest countdown_{Token()};
 };
 

@@ -18,6 +18,8 @@ FocusScope {
         panel.playButton.focus = true          // where it begins when the controls come
     }
 
+    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
+
     focus: true
     Keys.onSpacePressed: if (!hasPostPlay) controls.TogglePlayPause()
     Keys.onEscapePressed: page.OnBackPress()   // from the time line, which has all keys for itself
@@ -49,6 +51,7 @@ FocusScope {
         source: player.controls.hasPoster ? player.dataSource.art : ""
         fadeDuration: Theme.calm
     }
+    BusyLine { width: parent.width; running: player.controls.isOpening }
     BetterImage {
         readonly property VideoOverlay what: player.dataSource.overlay
         x: what?.isAtLeft ? what.marginAside : parent.width - width - (what?.marginAside ?? 0)
@@ -58,15 +61,35 @@ FocusScope {
         source: what?.image ?? ""
         isWhole: true
     }
-    SubtitleOverlay { anchors.fill: parent; subtitles: player.controls.subtitles }
+    Item {                                     // the controls can be read on every picture
+        anchors.fill: parent
+        opacity: panel.opacity
+        visible: panel.visible
+
+        Rectangle {
+            width: parent.width
+            height: 176
+            gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
+        }
+        Rectangle {
+            anchors.bottom: parent.bottom
+            width: parent.width
+            height: 320
+            gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
+        }
+    }
+    SubtitleOverlay { anchors.fill: parent; subtitles: player.controls.subtitles; covered: panel.visible ? panel.bottomHeight : 0 }
     PlayerPanel {
         id: panel
         anchors.fill: parent
         controls: player.controls
         dataSource: player.dataSource
+        isPlayQueueOpen: player.page.isPlayQueueOpen
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
+        enabled: !player.hasPostPlay           // no arrow key leads to what is fading away below it
         onBackRequested: player.page.GoBack()
+        onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
     }

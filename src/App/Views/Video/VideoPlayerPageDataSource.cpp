@@ -334,7 +334,7 @@ QString VideoPlayerPageDataSource::PreviewThumbnail(Time position) const {
     if (!HasVideoPreviewThumbnails() || !client) return {};
     const qint64 preview = position / PreviewInterval * Time(PreviewInterval).count();
     const QString path = QStringLiteral("/library/parts/%1/indexes/sd/%2").arg(decision_->part->Id()).arg(preview);
-    return TranscodedImageSource{client->ConnectionDeviceId(), path}.Key();
+    return ToTranscodedImageSource(*client, path).Key();
 }
 
 // What people choose.
@@ -354,7 +354,7 @@ void VideoPlayerPageDataSource::ComputeQualities() {
         const VideoQuality& quality = line.Quality();
         if (userSelectedVideoQuality) return quality == *userSelectedVideoQuality;
         const bool fits = !current.resolution.HasValue() || quality.resolution <= current.resolution;
-        return quality.quality == current.quality || (rate(quality) <= rate(current) && fits);
+        return quality == current || (rate(quality) <= rate(current) && fits);
     }));
 }
 

@@ -26,6 +26,7 @@ public:
         const QString address = item_->IsLibrarySection() ? item_->Address() + "/all" : item_->Address();
         container_ = co_await TavuNet::TavuClient::FromItem(*item_)->GetContainerAsync(address, token);
         for (const auto& child : container_->Children()) Items().Append(Async::Make<DetailedItemDataSourceBase>(child));
+        ShowTrail({NavigationItem(item_->GetTitle())});
         playQueue_->OnPropertiesChanged();
     }
 

@@ -70,9 +70,6 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     Data().viewType = LibraryViewType::All;
     Choose({4, 1, 7});
     EXPECT_EQ(List().NumberOfItemsSelected(), 3);
-    Press("Play queue");
-    QTest::qWait(250);  // until it has come to rest, for people to look at
-    TakePicture(Window(), "menu-of-chosen-items");
     Press("Play Selected");
     ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
     QStringList titles = TitlesOf(Queue()->GetContainer()->Children());
@@ -95,6 +92,51 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     EXPECT_EQ(LinesOfMenu(), (QStringList{"Play All", "Shuffle", "-Add to Queue"}));
     Choose({0, 1});
     EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next"}));
+}
+
+TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).FocusItem(Data().Items()[1].get());
+    ASSERT_TRUE(Eventually([&] { return Window().activeFocusItem()->property("index") == 1; }));
+    auto* tile = Window().activeFocusItem();
+    QTest::keyClick(&Window(), Qt::Key_Menu);
+    ASSERT_TRUE(Shows("Select"));
+    QTest::qWait(250);  // until it has come to rest, for people to look at
+    TakePicture(Window(), "menu-of-a-tile");
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, tile->mapToScene({10, 10}).toPoint());
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Select"); })) << "a press beside the menu only closes it";
+    EXPECT_EQ(Window().activeFocusItem(), tile);
+
+    QTest::keyClick(&Window(), Qt::Key_Menu);
+    Press("Select");
+    EXPECT_EQ(List().Selection()[0], Data().Items()[1]);
+    Click(*Find(Data().Items()[3]->Title()));
+    EXPECT_EQ(List().NumberOfItemsSelected(), 2) << "from now on a click chooses";
+    TakePicture(Window(), "commands-of-chosen-items");
+    Press("Clear selection");
+    EXPECT_FALSE(List().HasSelectedItems());
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Clear selection"); }));
+}
+
+TEST_F(PlayQueueableDataSourceTest, FindsWhatIsPlayedInTheEndWhereServersDoNot) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    Data().viewType = LibraryViewType::Folder;
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    EXPECT_TRUE(server.Log("POST /playQueues").at(0).target.endsWith("%252Flibrary%252Fsections%252F1%252Fall"));
+
+    const StandIn::MediaServer old({.address = "127.0.0.5"}, {.version = "0.9.8.1"});
+    Await(OpenServerAsync(old.Url().toString(), {}));
+    Open("/library/sections", "Shows");
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    EXPECT_TRUE(Queue()->IsLocal());
+    EXPECT_GT(Queue()->ItemCount(), 30);
+    for (const auto& item : Queue()->GetContainer()->Children()) EXPECT_TRUE(item->IsEpisodeItem());
 }
 
 TEST_F(PlayQueueableDataSourceTest, QueuesWhatIsChosenAndShowsTheQueueOnce) {

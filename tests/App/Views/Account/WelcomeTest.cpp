@@ -155,13 +155,12 @@ TEST_P(Pause, AsksForThePinAfterMoreThanFiveSeconds) {
     EXPECT_TRUE(Shows("Home"));
     EXPECT_FALSE(program->hasEnded);
 
-    ASSERT_TRUE(Shows("Tom"));
-    const QPoint account = Find("Tom")->mapToScene({9, 9}).toPoint();
-    QTest::mouseClick(&Window(), Qt::RightButton, {}, account);
-    ASSERT_TRUE(Shows("Sign out"));
+    Press("Settings");
+    Press("Account");
+    ASSERT_TRUE(Shows("Username: tom"));
     Sleep(6s);
     ASSERT_TRUE(Shows("Who’s watching?"));
-    EXPECT_TRUE(Eventually([&] { return !Find("Sign out"); })) << "its menu is gone, too";
+    EXPECT_TRUE(Eventually([&] { return !Find("Username: tom"); })) << "the settings are gone, too";
 }
 
 TEST_P(Pause, ShowsNothingOfThePageOverThePin) {

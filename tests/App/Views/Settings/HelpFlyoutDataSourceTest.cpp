@@ -7,12 +7,11 @@
 
 TEST(HelpFlyoutDataSource, SaysWhatIsKnownOfTheBuild) {
     QLocale::setDefault(QLocale::c());
-    const auto help = Async::Make<Tavu::HelpFlyoutDataSource>();
     TavuNet::ReleaseInformation::Initialize("4c142847aa", "1.2.0-beta.3", QDate(2026, 12, 26), "beta");
-    EXPECT_EQ(help->Version(), "1.2.0-beta.3-4c142847 (26 Dec 2026)");
+    EXPECT_EQ(Tavu::HelpFlyoutDataSource::Version(), "1.2.0-beta.3-4c142847 (26 Dec 2026)");
 }
 
 TEST(HelpFlyoutDataSource, MakesDoWithTheVersion) {
     TavuNet::ReleaseInformation::Initialize("", "1.2.0", {}, "");
-    EXPECT_EQ(Async::Make<Tavu::HelpFlyoutDataSource>()->Version(), "1.2.0");
+    EXPECT_EQ(Tavu::HelpFlyoutDataSource::Version(), "1.2.0");
 }

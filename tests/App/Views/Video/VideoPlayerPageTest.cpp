@@ -1,5 +1,6 @@
 #include "ScriptedPlayer.h"
 
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Pages/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
@@ -85,6 +86,71 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
+TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    program->clock.Turn(1min);
+    TakePicture(Window(), "player-choices");
+    EXPECT_TRUE(IsShown("Pause"));
+    Press("English (SRT)");
+    EXPECT_TRUE(Eventually([&] {
+        const bool isConverted = player->sources.size() > 1;  // in the quality of an earlier test: it begins anew
+        return isConverted || !server.Log("/subtitles/:/transcode/universal/start").empty();
+    }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(IsHidden("English (SRT)"));
+    EXPECT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
+    WaitForControlsToGo();
+}
+
+TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
+    player->End();
+    ASSERT_TRUE(Shows("Up next"));
+    EXPECT_TRUE(Eventually([&] {
+        program->clock.Turn(1s);
+        return !Page().DataSource().IsPostPlayShowing();
+    })) << "when the ring is full";
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
+    EXPECT_TRUE(IsHidden("Up next"));
+
+    player->Begin(54min);
+    player->End();
+    ASSERT_TRUE(Shows("Related"));
+    EXPECT_TRUE(Eventually([&] {
+        QTest::keyClick(&Window(), Qt::Key_Down);  // a row that has just come takes the keyboard with its first frame
+        const auto* focused = Window().activeFocusItem();
+        return focused && qobject_cast<TileView*>(focused->parentItem());
+    }));
+    TakePicture(Window(), "post-play");
+    program->clock.Turn(1min);
+    EXPECT_EQ(player->sources.size(), 2u);
+    Find("Watch The Varne Inquiry again")->forceActiveFocus();
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    EXPECT_TRUE(Eventually([&] { return player->sources.size() == 3; }));
+    EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
+}
+
+TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
+    player->End();
+    ASSERT_TRUE(Shows("Up next"));
+    PostPlayDataSource& postPlay = *Page().DataSource().PostPlay();
+    const ListModel& related = *postPlay.Suggestions();
+    ASSERT_TRUE(Eventually([&] { return related.Count() > 0; }));
+    server.On("/library/metadata/**", HttpAnswer{.status = 404});
+    Page().ChoosePostPlayItem(qobject_cast<PostPlayItem*>(related.ObjectAt(0)));
+    EXPECT_FALSE(postPlay.IsShowing());
+    EXPECT_TRUE(Eventually([&] { return postPlay.IsShowing(); }));
+    EXPECT_EQ(player->sources.size(), 1u);
+}
+
+TEST_F(VideoPlayerPageTest, EndsWithTheWindow) {
+    Window().close();
+    EXPECT_TRUE(Eventually([&] { return player->State() == PlayerState::Stopped; }));
+    program.reset();
+    EXPECT_TRUE(server.Log("/:/timeline").back().target.contains("state=stopped")) << "the server knows";
+}
+
 TEST_F(VideoPlayerPageTest, ObeysAController) {
     const auto type = [](TavuNet::MediaType type) { return std::optional(type); };
     Await(Page().PauseAsync(type(TavuNet::MediaType::Music)));
@@ -93,8 +159,9 @@ TEST_F(VideoPlayerPageTest, ObeysAController) {
     EXPECT_EQ(player->State(), PlayerState::Paused);
     Await(Page().SeekToAsync(10min, {}));
     EXPECT_EQ(player->Position(), 10min);
-    Await(Page().SetVolumeAsync(0.5, type(TavuNet::MediaType::Video)));
-    EXPECT_EQ(Page().Controls()->VolumePercent(), 50);
+    Await(Page().SetVolumeAsync(0.57, type(TavuNet::MediaType::Video)));
+    EXPECT_EQ(Page().Controls()->VolumePercent(), 57);
+    EXPECT_EQ(program->process.preferences->VideoPlayerVolume(), 57);
 
     const auto timelines = Page().GetTimelineData(TimelineDataTarget::Controller);
     EXPECT_EQ(timelines.location, TavuNet::PlayerLocation::FullScreenVideo);

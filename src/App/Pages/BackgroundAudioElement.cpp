@@ -1,0 +1,73 @@
+#include "BackgroundAudioElement.h"
+
+#include <Net/Http/Proxies.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+using TavuNet::TavuTrace;
+
+BackgroundAudioElement::BackgroundAudioElement() {
+    connect(&fading_, &QVariantAnimation::valueChanged, this,
+            [this](const QVariant& present) { SetVolume(present.toDouble()); });
+    connect(&fading_, &QVariantAnimation::finished, this, [this] {
+        if (!isPlaying_) mpv_->Command({"stop"});
+    });
+}
+
+void BackgroundAudioElement::Play(const QUrl& address, double volume) {
+    isPlaying_ = true;
+    TavuNet::LogExceptionIfFaulted(PlayAsync(address, volume, run_.Begin()));
+}
+
+Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std::stop_token /*run*/) {
+    try {
+        if (!mpv_) {
+            mpv_ = co_await Platform::Mpv::StartAsync({{"vid", "no"}, {"audio-fallback-to-null", "yes"}});
+            connect(mpv_.get(), &Platform::Mpv::told, this, [this](const mpv_event& event) {
+                if (event.event_id == MPV_EVENT_END_FILE) OnEnd(*static_cast<mpv_event_end_file*>(event.data));
+            });
+        }
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (TavuNet::IsOperationCanceledException(exception)) throw;
+        TavuTrace::Error("[{0}] - {1} playing foreground-only audio: {2}", "BackgroundAudioFacet",
+                         TavuNet::GetInnerExceptionChainText(exception), failure.what());
+        isPlaying_ = false;
+        co_return;
+    }
+    TavuTrace::Debug("[{0}] - Playing foreground-only audio at {1}", "BackgroundAudioFacet", address.toString());
+    fading_.stop();
+    SetVolume(0);
+    mpv_->Load(address, TavuNet::ProxyFor(address), {});
+    Fade(volume, 1500ms);
+}
+
+/// Another piece ends the one before, which says nothing about what plays now.
+void BackgroundAudioElement::OnEnd(const mpv_event_end_file& end) {
+    if (end.reason != MPV_END_FILE_REASON_STOP) isPlaying_ = false;
+}
+
+void BackgroundAudioElement::SetVolume(double volume) {
+    volume_ = volume;
+    if (mpv_) mpv_->Set("volume", QByteArray::number(volume * 100));
+}
+
+void BackgroundAudioElement::FadeOut() {
+    run_.End();
+    if (std::exchange(isPlaying_, false) && mpv_) Fade(0, 1s);
+}
+
+void BackgroundAudioElement::Fade(double volume, std::chrono::milliseconds time) {
+    fading_.stop();
+    fading_.setStartValue(volume_);
+    fading_.setEndValue(volume);
+    fading_.setDuration(int(time.count()));
+    fading_.start();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,38 @@
+#include "BackgroundAudioFacet.h"
+
+#include "BackgroundAudioElement.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Http/Paths.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::string_view attribute) {
+    const QString theme = item ? item->Get(attribute) : QString();
+    return theme.isEmpty() ? QString() : item->MakeAbsoluteUrl(theme);
+}
+
+void BackgroundAudioFacet::OnLoadedState() {
+    auto* preferences = Preferences::Current();
+    // TODO(music): not while music plays.
+    if (!preferences->EnableThemeMusic()) return;
+    const auto* control = Page() ? dynamic_cast<IBackgroundAudioControl*>(Page()->UntypedDataSource()) : nullptr;
+    const QUrl address = control ? TavuNet::ParseAddress(control->AudioAddress()) : QUrl();
+    auto* audio = BackgroundAudioElement::Current();
+    if (address.scheme() != "http" && address.scheme() != "https") {
+        TavuTrace::Verbose("[{0}] - No background audio track is available", "BackgroundAudioFacet");
+    } else if (audio && audio->IsPlaying()) {
+        TavuTrace::Verbose("[{0}] - Foreground-only player is already playing", "BackgroundAudioFacet");
+    } else if (audio) {
+        audio->Play(address, preferences->ThemeMusicVolume() / 100.0);
+    }
+}
+
+void BackgroundAudioFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
+    if (auto* audio = BackgroundAudioElement::Current()) audio->FadeOut();
+}
+
+}  // namespace Tavu

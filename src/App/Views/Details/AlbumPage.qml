@@ -1,0 +1,41 @@
+import QtQuick
+import Tavu.App
+
+// An album and its songs, by disc when there are several.
+TileGrid {
+    id: album
+
+    required property AlbumPage page
+    required property AlbumPageDataSource dataSource
+
+    focus: true
+    margin: Theme.pageMargin
+    columns: 1
+    rowSpacing: 0
+    spacing: Theme.s4
+    groups: dataSource.discs
+    selectedItems: dataSource.playQueue.selectedItems
+    delegate: TrackRow {
+        required property TrackDataSource item
+        number: item.index
+        title: item.title
+        duration: item.duration
+        hasVideo: item.hasMusicVideo
+        onVideoRequested: album.page.PlayMusicVideo(item)
+    }
+    onItemClicked: item => album.page.PlayTrack(item)
+    onMenuRequested: (item, tile, place) => album.page.OpenTrackMenu(item, tile.mapToItem(null, place))
+
+    head: ItemHead {
+        width: parent?.width ?? 0
+        margin: 0
+        page: album.page
+        picture: album.dataSource.image
+        ratio: 1
+        glyph: album.dataSource.glyph
+        over: album.dataSource.artist
+        title: album.dataSource.album
+        facts: [album.dataSource.yearAndGenre]
+        summary: album.dataSource.summary
+    }
+}

@@ -1,0 +1,46 @@
+#include "AlbumPageDataSource.h"
+
+#include <App/Model/Lists/ItemRows.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+QString AlbumPageDataSource::Artist() const {
+    return Container() ? Container()->Get("title1") : Attribute("parentTitle");
+}
+QString AlbumPageDataSource::Album() const { return Container() ? Container()->Get("title2") : Attribute("title"); }
+QString AlbumPageDataSource::YearAndGenre() const { return Container() ? Container()->Get("parentYear") : Year(); }
+
+void AlbumPageDataSource::ShowItems(const TavuContainer::Items& children) {
+    std::vector<std::pair<int, TavuContainer::Items>> discs;  // in order of first appearance
+    for (const auto& track : children) {
+        const int number = track->Get<int>("parentIndex");
+        auto disc = std::ranges::find(discs, number, &std::pair<int, TavuContainer::Items>::first);
+        if (disc == discs.end()) disc = discs.insert(disc, {number, {}});
+        disc->second.push_back(track);
+    }
+    SmartRefresh(*discs_, discs,
+                 Merge{
+                     .key = [](const auto& disc) { return disc.first; },
+                     .rowKey = [](const AlbumDiscDataSource& row) { return row.DiscNumber(); },
+                     .make = [](const auto& disc) { return Async::Make<AlbumDiscDataSource>(disc.first); },
+                     .update = [](const AlbumDiscDataSource&, const auto&) {},
+                 });
+    for (std::size_t i = 0; i < discs.size(); ++i) {
+        AlbumDiscDataSource& disc = *(*discs_)[int(i)];
+        disc.SetTitle(discs.size() > 1 ? tr("Disc %1").arg(disc.DiscNumber()) : QString());
+        SmartRefresh(disc.Songs(), discs[i].second,
+                     MergeItems([](const auto& track) { return Async::Make<TrackDataSource>(track); }));
+    }
+}
+
+void AlbumPageDataSource::SetBreadcrumbs() {
+    if (!Container()) return;
+    const auto orElse = [](const QString& title, const QString& other) { return title.isEmpty() ? other : title; };
+    ShowTrail({NavigationItem::ForSectionOf(*Container()),
+               NavigationItem(Item(), orElse(Artist(), tr("Artist")), Attribute("parentKey")),
+               NavigationItem(orElse(Album(), tr("Album")))});
+}
+
+}  // namespace Tavu

@@ -1,0 +1,42 @@
+#include "ArtistPageDataSource.h"
+
+#include <App/Model/Lists/ItemRows.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/TavuException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+void ArtistPageDataSource::ShowItems(const TavuContainer::Items& children) {
+    TavuContainer::Items albums;
+    allItems_ = nullptr;
+    for (const auto& child : children) {
+        if (child->IsAllLeavesItem()) allItems_ = child;
+        else albums.push_back(child);
+    }
+    if (!allItems_ && albums.size() == 1) allItems_ = albums.front();
+    SmartRefresh(*albums_, albums, MergeItems([](const auto& album) { return Async::Make<ChildDataSource>(album); }));
+}
+
+/// An artist without them is still one: a failure is only logged.
+Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {
+    const QString address = QStringLiteral("/library/metadata/%1/extras").arg(Container()->Get("key"));
+    try {
+        const auto videos = co_await TavuClient::FromItem(*Item())->GetContainerAsync(address, token);
+        SmartRefresh(*artistExtras_, videos->Children(),
+                     MergeItems([](const auto& video) { return Async::Make<ExtraDataSource>(video); }));
+    } catch (const TavuException& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Warning("[{0}] - No music videos: {1}", ClassName(), failure.what());
+    }
+}
+
+void ArtistPageDataSource::SetBreadcrumbs() {
+    if (!Container()) return;
+    ShowTrail({NavigationItem::ForSectionOf(*Container()), NavigationItem(Title().isEmpty() ? tr("Artist") : Title())});
+}
+
+}  // namespace Tavu

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <App/Model/Items/DetailedItemDataSourceBase.h>
+
+namespace Tavu {
+
+/// A season of a show, an episode of a season, an album of an artist, on the page of what it belongs to: its own name
+/// comes first there.
+class ChildDataSource : public DetailedItemDataSourceBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+
+public:
+    using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
+
+    QString Title() const override { return Item() ? Item()->GetTitle() : QString(); }
+    /// "Episode 5", and the year of an album.
+    QString Subtitle() const override;
+    QString Image() const override { return Item() ? Picture(defaultImageAttributes) : QString(); }
+};
+
+/// A song, as a line of its album.
+class TrackDataSource : public TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString index READ Index NOTIFY propertiesChanged)
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString duration READ Duration NOTIFY propertiesChanged)
+    Q_PROPERTY(bool hasMusicVideo READ HasMusicVideo NOTIFY propertiesChanged)
+
+public:
+    using TavuItemDataSource::TavuItemDataSource;
+
+    QString Index() const { return Item()->Get("index"); }
+    QString Title() const { return Item()->GetTitle(); }
+    QString Duration() const;
+    bool HasMusicVideo() const { return !Item()->Get("primaryExtraKey").isEmpty(); }
+    /// Lists of songs that it leads to: "Similar tracks".
+    std::vector<TavuNet::TavuDirectory> Related() const;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,37 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// One episode. Its still is the picture.
+RowsView {
+    id: episode
+
+    required property EpisodePage page
+    required property EpisodePageDataSource dataSource
+
+    focus: true
+    bottomPadding: Theme.s7
+
+    ItemHead {
+        width: episode.width
+        focus: true
+        page: episode.page
+        picture: episode.dataSource.image
+        pictureWidth: Theme.narrow ? 152 : 400
+        ratio: Theme.sceneRatio
+        glyph: episode.dataSource.glyph
+        itemProgress: episode.dataSource.itemProgress
+        over: episode.dataSource.showTitle
+        title: episode.dataSource.title
+        facts: [episode.dataSource.episodeNumber, episode.dataSource.originallyAvailableAt, episode.dataSource.runtime]
+        ratings: episode.dataSource.ratings
+        badges: [episode.dataSource.contentRating].concat(episode.dataSource.mediaFlags)
+        people: [[qsTr("Directed by"), episode.dataSource.director], [qsTr("Written by"), episode.dataSource.writer], [qsTr("Studio"), episode.dataSource.studio]]
+        summary: episode.dataSource.summary
+        namedCommands: 1
+        choices: [
+            StreamChoice { selector: episode.dataSource.audio; heading: qsTr("Audio"); glyph: "soundwave" },
+            StreamChoice { selector: episode.dataSource.subtitles; heading: qsTr("Subtitles"); glyph: "badge-cc" }
+        ]
+    }
+}

@@ -1,0 +1,37 @@
+#include "EpisodePageDataSource.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <App/Model/Items/LibraryItems.h>
+
+namespace Tavu {
+
+VideoPreplayPageState EpisodePageDataSource::SaveState() const {
+    VideoPreplayPageState state;
+    VideoPreplayPageDataSource::SaveState(state);
+    return state;
+}
+
+QString EpisodePageDataSource::EpisodeNumber() const {
+    if (!Item() || !Item()->Has("parentIndex") || !Item()->Has("index")) return {};
+    return tr("Season %1, Episode %2").arg(Item()->Get<int>("parentIndex")).arg(Item()->Get<int>("index"));
+}
+
+QString EpisodePageDataSource::OriginallyAvailableAt() const {
+    return Item() ? ToFriendlyDate(Item()->OriginallyAvailable()) : QString();
+}
+
+QString EpisodePageDataSource::AudioAddress() const { return GetThemeAddress(Item(), "grandparentTheme"); }
+
+void EpisodePageDataSource::SetBreadcrumbs() {
+    if (!Container()) return;
+    const auto orElse = [](const QString& title, const QString& other) {
+        return title.trimmed().isEmpty() ? other : title;
+    };
+    const QString number = FormatEpisodeNumber(*Item());
+    ShowTrail({NavigationItem::ForSectionOf(*Container()),
+               NavigationItem(Item(), orElse(ShowTitle(), tr("Show")), Attribute("grandparentKey")),
+               NavigationItem(Item(), tr("Season %1").arg(Item()->Get<int>("parentIndex")), Attribute("parentKey")),
+               NavigationItem(orElse(Title(), orElse(number, tr("Episode"))))});
+}
+
+}  // namespace Tavu

@@ -1,0 +1,143 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// The head of a page about one thing: picture, title, one line of facts, what one can do, and the story.
+// In a narrow window the picture moves beside the title, the rest runs below both, and what one can do
+// stands in the bar of the page.
+FocusScope {
+    id: head
+
+    required property PageBase page
+    property real margin: Theme.pageMargin
+    property string picture
+    property real ratio: Theme.posterRatio
+    property bool round: false
+    property string glyph: "film"
+    property ItemProgressDataSource itemProgress
+    property string over               // where it belongs: the show of a season, the artist of an album
+    property string title
+    property var facts: []             // short texts, joined by dots
+    property ItemRatings ratings
+    property var badges: []            // pictures
+    property var people: []            // pairs of label and names
+    property string summary
+    property int namedCommands: 2      // the first ones show their names
+    property alias choices: pickers.data
+
+    property int pictureWidth: Theme.narrow ? 112 : 256
+    readonly property PageCommands commands: page.wishes.commands
+
+    implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
+
+    Item {
+        id: frame
+        anchors { left: parent.left; leftMargin: head.margin; top: parent.top; topMargin: Theme.s3 }
+        width: head.pictureWidth
+        height: Math.round(width / head.ratio)
+
+        Picture { anchors.fill: parent; source: head.picture; glyph: head.glyph; radius: head.round ? width / 2 : Theme.radius }
+        ProgressLine {
+            anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s3 }
+            visible: head.itemProgress?.isProgressVisible ?? false
+            value: head.itemProgress?.progressRatio ?? 0
+        }
+    }
+
+    Column {
+        id: texts
+        anchors { left: frame.right; leftMargin: Theme.narrow ? Theme.s4 : Theme.s7; right: parent.right; rightMargin: head.margin; top: frame.top }
+        spacing: Theme.s2
+
+        PlainText { width: parent.width; text: head.over; font: Theme.strong; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; visible: text }
+        PlainText {
+            width: Math.min(parent.width, 840)
+            text: head.title
+            font: Theme.narrow ? Theme.headline : Theme.display
+            color: Theme.text
+            wrapMode: Text.Wrap
+            maximumLineCount: 2
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+            Accessible.role: Accessible.Heading
+        }
+        Flow {
+            width: parent.width
+            spacing: Theme.s3
+
+            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).join("  ·  "); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
+            Ratings { ratings: head.ratings }
+            Repeater {
+                model: head.badges.filter(badge => badge)
+                Badge { required property string modelData; source: modelData }
+            }
+        }
+        Flow {
+            width: parent.width
+            topPadding: Theme.s3
+            spacing: Theme.s3
+            visible: !Theme.narrow
+
+            Repeater {
+                model: head.commands?.narrowCommands ?? []
+
+                ActionButton {
+                    id: button
+                    required property Command modelData
+                    required property int index
+                    objectName: modelData?.name ?? ""
+                    focus: index === 0
+                    highlighted: index === 0
+                    glyph: modelData?.glyph ?? ""
+                    text: modelData?.text ?? ""
+                    toolTip: round ? modelData?.toolTip ?? "" : ""
+                    Accessible.name: modelData?.toolTip ?? ""
+                    display: index < head.namedCommands ? AbstractButton.TextBesideIcon : AbstractButton.IconOnly
+                    enabled: modelData?.isEnabled ?? false
+                    visible: !(modelData?.isHidden ?? true)
+                    foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text
+                    TavuMetricsBehavior.action: objectName
+                    onClicked: modelData.triggered(mapToItem(null, 0, 0, width, height))
+                }
+            }
+        }
+    }
+
+    Column {
+        id: story
+        anchors { left: Theme.narrow ? frame.left : texts.left; right: texts.right; top: Theme.narrow && frame.height > texts.height ? frame.bottom : texts.bottom; topMargin: Theme.s5 }
+        spacing: Theme.s3
+
+        PlainText {
+            width: Math.min(parent.width, 680)
+            text: head.summary
+            font: Theme.body
+            color: Theme.text
+            lineHeight: 1.4
+            wrapMode: Text.WordWrap
+            maximumLineCount: 4
+            elide: Text.ElideRight
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+        }
+        Repeater {
+            model: head.people.filter(line => line[1])
+
+            Row {
+                id: line
+                required property var modelData
+                width: parent.width
+                PlainText { id: label; width: 104; text: line.modelData[0]; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                PlainText { width: Math.min(parent.width, 680) - label.width; text: line.modelData[1]; font: Theme.caption; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+            }
+        }
+        Item {
+            width: parent.width
+            height: pickers.height
+            visible: pickers.children.length > 0
+
+            Flow { id: pickers; anchors { left: parent.left; right: parent.right; leftMargin: -Theme.s4 } }
+        }
+    }
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "MoviePageDataSource.h"
+#include "VideoPreplayPageBase.h"
+
+namespace Tavu {
+
+/// A film, a home video or a clip, with all that is around it.
+class MoviePage : public VideoPreplayPageBase<MoviePageDataSource> {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
+
+public:
+    static constexpr auto Name = NavigationPage::MoviePage;
+
+    MoviePage();
+
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override;
+
+    Q_INVOKABLE void PlayExtra(Tavu::ExtraDataSource* extra);
+    Q_INVOKABLE void OpenReview(Tavu::ReviewDataSource* review);
+    /// A tile among what is related.
+    Q_INVOKABLE void OpenRelated(Tavu::BindableBase* tile);
+    // TODO(search): a press on somebody of the cast looks for him, and is reported as a search.
+};
+
+}  // namespace Tavu

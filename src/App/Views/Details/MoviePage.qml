@@ -1,0 +1,106 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// One film: what it is, what one can do with it, and below that everything around it.
+RowsView {
+    id: movie
+
+    required property MoviePage page
+    required property MoviePageDataSource dataSource
+
+    focus: true
+    bottomPadding: Theme.s7
+    spacing: Theme.narrow ? Theme.s4 : Theme.s6
+
+    // In a narrow window only one of these is there at a time.
+    readonly property var sections: [
+        { name: qsTr("Cast"), list: dataSource.cast },
+        { name: qsTr("Extras"), list: dataSource.extras },
+        { name: qsTr("Reviews"), list: dataSource.reviews },
+        { name: qsTr("Related"), list: dataSource.relatedHubs }
+    ].filter(section => section.list.count > 0)
+    function isShown(list: var): bool { return !Theme.narrow || sections[tabs.currentIndex]?.list === list }
+
+    component Row: HubRow {
+        property string title
+        width: movie.width
+        heading: Theme.narrow ? "" : title
+        visible: model.count > 0 && movie.isShown(model)
+    }
+
+    ItemHead {
+        width: movie.width
+        focus: true
+        page: movie.page
+        picture: movie.dataSource.image
+        glyph: movie.dataSource.glyph
+        itemProgress: movie.dataSource.itemProgress
+        title: movie.dataSource.title
+        facts: [movie.dataSource.year, movie.dataSource.runtime, movie.dataSource.genre]
+        ratings: movie.dataSource.ratings
+        badges: [movie.dataSource.contentRating, movie.dataSource.studio]
+        people: [[qsTr("Directed by"), movie.dataSource.director], [qsTr("Written by"), movie.dataSource.writer], [qsTr("With"), movie.dataSource.castText]]
+        summary: movie.dataSource.summary
+        choices: [
+            StreamChoice { selector: movie.dataSource.audio; heading: qsTr("Audio"); glyph: "soundwave" },
+            StreamChoice { selector: movie.dataSource.subtitles; heading: qsTr("Subtitles"); glyph: "badge-cc" }
+        ]
+    }
+
+    Column {
+        x: Theme.pageMargin
+        spacing: Theme.s3
+        visible: movie.dataSource.haveExtrasFailed
+
+        PlainText { text: qsTr("Cast, extras and reviews could not be loaded."); font: Theme.caption; color: Theme.textSoft }
+        ActionButton { text: qsTr("Try again"); onClicked: movie.dataSource.LoadExtras() }
+    }
+
+    Tabs {
+        id: tabs
+        width: movie.width
+        visible: Theme.narrow && movie.sections.length > 1
+        labels: movie.sections.map(section => section.name)
+        Component.onCompleted: currentIndex = movie.dataSource.selectedPivotIndex
+        onCurrentIndexChanged: movie.dataSource.selectedPivotIndex = currentIndex
+    }
+    Row {
+        title: qsTr("Cast")
+        model: movie.dataSource.cast
+        tileWidth: Theme.personWidth
+        tiles.columnSpacing: Theme.s5
+        delegate: MediaTile {
+            required property CastDataSource item
+            ratio: 1
+            person: true
+            title: item.name
+            subtitle: item.role
+            picture: item.image
+            glyph: "person"
+        }
+    }
+    Row {
+        title: qsTr("Extras")
+        model: movie.dataSource.extras
+        tileWidth: Theme.sceneWidth
+        delegate: ExtraTile {}
+        onItemClicked: item => movie.page.PlayExtra(item)
+    }
+    Row {
+        title: qsTr("Reviews")
+        model: movie.dataSource.reviews
+        tileWidth: Theme.narrow ? 280 : 368
+        delegate: ReviewTile {}
+        onItemClicked: item => movie.page.OpenReview(item)
+    }
+    Repeater {
+        model: movie.dataSource.relatedHubs
+
+        ItemHubRow {
+            width: movie.width
+            visible: item.hasItems && movie.isShown(movie.dataSource.relatedHubs)
+            onItemClicked: item => movie.page.OpenRelated(item)
+        }
+    }
+}

@@ -1,0 +1,147 @@
+#include "MoviePageDataSource.h"
+
+#include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/PageBase.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/Text.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+QString ExtraDataSource::Subtitle() const {
+    const auto relation = Item()->GetEnum<TavuMetadataRelation>("extraType");
+    return relation == TavuMetadataRelation::Unknown ? QString() : ToMetadataRelationString(relation);
+}
+
+QString ExtraDataSource::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
+
+QString CastDataSource::Initials() const { return ToInitials(Name()); }
+
+QString CastDataSource::Image() const {
+    const auto client = TavuClient::FromItem(*film_);
+    return client ? ToTranscodedImageSource(tag_, *client, {"thumb"}).Key() : QString();
+}
+
+QUrl ReviewDataSource::Link() const {
+    const QUrl link = ParseAddress(tag_.Get("link"));
+    return link.scheme() == "https" || link.scheme() == "http" ? link : QUrl();
+}
+
+QString MoviePageDataSource::Genre() const {
+    QStringList genres;
+    if (Item())
+        for (const TavuTag& tag : Item()->GetTagsOfClass("Genre")) genres << tag.Value();
+    return genres.mid(0, 2).join(" / ");
+}
+
+QString MoviePageDataSource::CastText() const {
+    QStringList names;
+    for (const auto& person : *cast_) names << person->Name();
+    return names.join(", ");
+}
+
+MoviePageState MoviePageDataSource::SaveState() const {
+    MoviePageState state;
+    VideoPreplayPageDataSource::SaveState(state);
+    if (extrasContainer_) state.extras = ToState(*extrasContainer_);
+    return state;
+}
+
+bool MoviePageDataSource::RestoreState(const MoviePageState& state) {
+    if (!VideoPreplayPageDataSource::RestoreState(state)) return false;
+    if (auto extras = ToContainer(state.extras)) ShowExtras(std::move(extras));
+    return true;
+}
+
+Async::Task<> MoviePageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    co_await VideoPreplayPageDataSource::LoadStateAsync(parameter, token);
+    LoadExtras();
+}
+
+Async::Task<> MoviePageDataSource::RefreshStateAsync(std::stop_token token) {
+    co_await VideoPreplayPageDataSource::RefreshStateAsync(token);
+    LoadExtras();
+}
+
+void MoviePageDataSource::LoadExtras() { LogExceptionIfFaulted(LoadMovieExtrasAsync(extrasLoad_.Begin())); }
+
+Async::Task<> MoviePageDataSource::LoadMovieExtrasAsync(std::stop_token token) {
+    const auto film = Container();
+    if (!film) co_return;
+    const ProgressBarScope busy(Page());
+    const QueryStringBuilder query{{"includeExtras", "1"}, {"includeReviews", "1"}, {"includeRelated", "1"}};
+    std::shared_ptr<TavuContainer> answer;
+    try {
+        answer = co_await TavuClient::FromItem(*film)->GetContainerAsync(ToFullUrl(film->address, query), token);
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (IsOperationCanceledException(exception)) throw;
+        TavuTrace::Error("[{0}] - {1} loading extras: {2}", ClassName(), GetInnerExceptionChainText(exception),
+                         failure.what());
+    }
+    haveExtrasFailed_ = !answer;
+    if (answer) ShowExtras(answer);
+    emit extrasChanged();
+}
+
+void MoviePageDataSource::ShowExtras(std::shared_ptr<TavuContainer> container) {
+    extrasContainer_ = std::move(container);
+    if (extrasContainer_->Children().empty()) return;
+    const auto film = extrasContainer_->Children().front();
+
+    SmartRefresh(*cast_, film->GetTagsOfClass("Role"),
+                 Merge{
+                     .key = [](const TavuTag& role) { return std::pair(role.Value(), role.Get("role")); },
+                     .rowKey = [](const CastDataSource& row) { return std::pair(row.Name(), row.Role()); },
+                     .make = [&](const TavuTag& role) { return Async::Make<CastDataSource>(film, role); },
+                     .update = [](const CastDataSource&, const TavuTag&) {},
+                 });
+    SmartRefresh(*reviews_, film->GetTagsOfClass("Review"),
+                 Merge{
+                     .key = [](const TavuTag& review) { return std::pair(review.Value(), review.Get("text")); },
+                     .rowKey = [](const ReviewDataSource& row) { return std::pair(row.Author(), row.Text()); },
+                     .make = [](const TavuTag& review) { return Async::Make<ReviewDataSource>(review); },
+                     .update = [](const ReviewDataSource&, const TavuTag&) {},
+                 });
+    ShowVideos(*film);
+    ShowRelated(*film);
+}
+
+void MoviePageDataSource::ShowVideos(const TavuItem& film) {
+    extrasContainer_->address = CombinePaths(film.Address(), "extras");  // where their own addresses begin
+    const QString trailer = film.Get("primaryExtraKey");
+    TavuContainer::Items videos;
+    if (film.Extras())
+        std::ranges::copy_if(film.Extras()->videos, std::back_inserter(videos),
+                             [&](const auto& video) { return trailer.isEmpty() || video->Get("key") != trailer; });
+    for (const auto& video : videos) video->containerAddress = extrasContainer_->address;
+    SmartRefresh(*extras_, videos, MergeItems([](const auto& video) { return Async::Make<ExtraDataSource>(video); }));
+}
+
+void MoviePageDataSource::ShowRelated(const TavuItem& film) {
+    TavuContainer::Items hubs;
+    for (const TavuRelated& related : film.Related())
+        for (const TavuHub& hub : related.hubs) hubs.push_back(film.ReadItem(hub.SourceElement()));
+    const auto keyOf = [](const TavuItem& hub) { return std::pair(hub.Get("hubIdentifier"), hub.Get("title")); };
+    SmartRefresh(*relatedHubs_, hubs,
+                 Merge{
+                     .key = [&](const auto& hub) { return keyOf(*hub); },
+                     .rowKey = [&](const TavuHubDataSource& row) { return keyOf(*row.Parent()); },
+                     .make = [](const auto& hub) { return Async::Make<TavuHubDataSource>(hub); },
+                     .update = [](TavuHubDataSource& row, const auto& hub) { row.SetParent(hub); },
+                 });
+}
+
+void MoviePageDataSource::SetBreadcrumbs() {
+    if (!Container()) return;
+    ShowTrail({NavigationItem::ForSectionOf(*Container()),
+               NavigationItem(Title().trimmed().isEmpty() ? tr("Movie") : Title())});
+}
+
+}  // namespace Tavu

@@ -1,0 +1,160 @@
+#pragma once
+
+#include "VideoPreplayPageDataSource.h"
+
+#include <App/Model/Hubs/TavuHubDataSource.h>
+
+#include <QUrl>
+
+namespace Tavu {
+
+/// A trailer, an interview, a music video: something short that belongs to a film or an artist.
+class ExtraDataSource : public TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+
+public:
+    using TavuItemDataSource::TavuItemDataSource;
+
+    QString Title() const { return Item()->GetTitle(); }
+    /// What it is to the film: "Interview".
+    QString Subtitle() const;
+    QString Image() const;
+};
+
+/// Somebody who plays in a film.
+class CastDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString name READ Name CONSTANT)
+    Q_PROPERTY(QString role READ Role CONSTANT)
+    Q_PROPERTY(QString initials READ Initials CONSTANT)
+    Q_PROPERTY(QString image READ Image CONSTANT)
+
+public:
+    CastDataSource(std::shared_ptr<TavuNet::TavuItem> film, TavuNet::TavuTag tag)
+        : film_(std::move(film)), tag_(std::move(tag)) {}
+
+    QString Name() const { return tag_.Value(); }
+    QString Role() const { return tag_.Get("role"); }
+    /// For who has no picture.
+    QString Initials() const;
+    QString Image() const;
+
+private:
+    const std::shared_ptr<TavuNet::TavuItem> film_;
+    const TavuNet::TavuTag tag_;
+};
+
+/// What a critic wrote of a film.
+class ReviewDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString author READ Author CONSTANT)
+    Q_PROPERTY(QString source READ Source CONSTANT)
+    Q_PROPERTY(QString text READ Text CONSTANT)
+    Q_PROPERTY(QString glyph READ Glyph CONSTANT)
+
+public:
+    explicit ReviewDataSource(TavuNet::TavuTag tag) : tag_(std::move(tag)) {}
+
+    QString Author() const { return tag_.Value(); }
+    /// The newspaper.
+    QString Source() const { return tag_.Get("source"); }
+    QString Text() const { return tag_.Get("text"); }
+    /// Whether it is a good one.
+    QString Glyph() const { return ToReviewGlyph(tag_.Get("image")); }
+    /// To the whole review; invalid when there is none.
+    QUrl Link() const;
+
+private:
+    const TavuNet::TavuTag tag_;
+};
+
+struct MoviePageState : VideoPreplayPageState {
+    TavuNet::TavuContainerState extras;
+
+    void Members(TavuNet::Saved& saved) {
+        VideoPreplayPageState::Members(saved);
+        saved("Extras", extras);
+    }
+};
+
+/// A film with all that is around it. That comes by a request of its own, and nobody waits for it.
+class MoviePageDataSource : public VideoPreplayPageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString year READ Year NOTIFY propertiesChanged)
+    Q_PROPERTY(QString genre READ Genre NOTIFY propertiesChanged)
+    Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
+    Q_PROPERTY(QString castText READ CastText NOTIFY extrasChanged)
+    Q_PROPERTY(Tavu::ListModel* cast READ CastList CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* extras READ ExtraList CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* reviews READ ReviewList CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* relatedHubs READ RelatedHubList CONSTANT)
+    Q_PROPERTY(bool haveExtrasFailed READ HaveExtrasFailed NOTIFY extrasChanged)
+    /// In a narrow window; for when the user comes back.
+    Q_PROPERTY(int selectedPivotIndex MEMBER selectedPivotIndex_ NOTIFY selectedPivotIndexChanged)
+
+public:
+    using State = MoviePageState;
+    State SaveState() const;
+    bool RestoreState(const State& state);
+
+    QString Year() const { return Attribute("year"); }
+    /// The first two.
+    QString Genre() const;
+    /// A badge.
+    QString Studio() const { return Badge("studio"); }
+    QString CastText() const;
+
+    ListModel* CastList() const { return cast_.get(); }
+    /// Without the trailer, which has a button.
+    ListModel* ExtraList() const { return extras_.get(); }
+    ListModel* ReviewList() const { return reviews_.get(); }
+    ListModel* RelatedHubList() const { return relatedHubs_.get(); }
+    /// What the extras came in, to play them from.
+    const std::shared_ptr<TavuNet::TavuContainer>& ExtrasContainer() const { return extrasContainer_; }
+
+    bool HaveExtrasFailed() const { return haveExtrasFailed_; }
+    /// Once more.
+    Q_INVOKABLE void LoadExtras();
+
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+
+signals:
+    void extrasChanged();
+    void selectedPivotIndexChanged();
+
+protected:
+    void SetBreadcrumbs() override;
+
+private:
+    Async::Task<> LoadMovieExtrasAsync(std::stop_token token);
+    void ShowExtras(std::shared_ptr<TavuNet::TavuContainer> container);
+    void ShowVideos(const TavuNet::TavuItem& film);
+    void ShowRelated(const TavuNet::TavuItem& film);
+
+    const std::shared_ptr<ObservableCollection<CastDataSource>> cast_ =
+        Async::Make<ObservableCollection<CastDataSource>>();
+    const std::shared_ptr<ObservableCollection<ExtraDataSource>> extras_ =
+        Async::Make<ObservableCollection<ExtraDataSource>>();
+    const std::shared_ptr<ObservableCollection<ReviewDataSource>> reviews_ =
+        Async::Make<ObservableCollection<ReviewDataSource>>();
+    const std::shared_ptr<ObservableCollection<TavuHubDataSource>> relatedHubs_ =
+        Async::Make<ObservableCollection<TavuHubDataSource>>();
+    std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;
+    bool haveExtrasFailed_ = false;
+    int selectedPivotIndex_ = 0;
+    Async::Latest extrasLoad_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,33 @@
+import QtQuick
+import Tavu.App
+
+PopupFrame {
+    id: frame
+
+    required property MovieReviewPopup popup
+    readonly property ReviewDataSource review: popup.review
+
+    implicitWidth: 560
+    heading: review.author
+    buttons: [
+        ActionButton { text: qsTr("Read all of it"); visible: frame.popup.hasLink; onClicked: frame.popup.OpenLink() },
+        ActionButton {
+            highlighted: true
+            text: qsTr("OK")
+            onClicked: frame.popup.Close()
+            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s4
+
+        Row {
+            spacing: Theme.s2
+            Icon { anchors.verticalCenter: parent.verticalCenter; glyph: frame.review.glyph; size: 18; color: Theme.textSoft }
+            PlainText { text: frame.review.source; font: Theme.caption; color: Theme.textSoft }
+        }
+        Paragraphs { width: parent.width; text: frame.review.text; color: Theme.text }
+    }
+}

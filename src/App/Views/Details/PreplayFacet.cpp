@@ -1,0 +1,85 @@
+#include "PreplayFacet.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
+#include <App/Pages/ShareMenu.h>
+#include <App/Popups/Dialogs.h>
+#include <Net/TavuException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using TavuNet::LogExceptionIfFaulted;
+
+std::shared_ptr<Command> PreplayFacet::Add(const char* name, const QString& text, const char* glyph, Place place,
+                                           Execute execute) {
+    const auto command = Async::Make<Command>(name, text, glyph);
+    QObject::connect(command.get(), &Command::triggered, &page_, std::move(execute));
+    page_.Wishes().Commands()->Add(command, place);
+    return command;
+}
+
+void PreplayFacet::AddWatchedCommands() {
+    const auto mark = [this](bool isWatched) {
+        return [this, isWatched](const QRectF&) { LogExceptionIfFaulted(MarkWatchedAsync(isWatched)); };
+    };
+    markWatched_ = Add("markAsWatched", QObject::tr("Watched"), "check-lg", Place::NarrowBar, mark(true));
+    markWatched_->SetToolTip(QObject::tr("Mark as watched"));
+    markUnwatched_ = Add("markAsUnwatched", QObject::tr("Unwatched"), "eye-slash", Place::NarrowBar, mark(false));
+    markUnwatched_->SetToolTip(QObject::tr("Mark as unwatched"));
+}
+
+void PreplayFacet::AddShareCommand() {
+    // TODO(status): recommend it to friends, and post it to the networks of the account.
+    Add("share", QObject::tr("Share"), "share", Place::More, [this](const QRectF& button) {
+        if (Item()) page_.OpenFlyout(MakeShareMenu(GetShareData()), button);
+    });
+}
+
+void PreplayFacet::AddDeleteCommand(Place place) {
+    delete_ = Async::Make<DeleteCommand>(page_);
+    page_.Wishes().Commands()->Add(delete_, place);
+}
+
+void PreplayFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
+    QObject* const visit = page.PageScope().Context();
+    QObject::connect(&Data(), &BindableBase::propertiesChanged, visit, [this] { Update(); });
+    QObject::connect(&Data(), &PageDataSource::isDataLoadedChanged, visit, [this] { Update(); });
+    Update();
+}
+
+void PreplayFacet::Update() {
+    if (delete_) delete_->SetItem(Item());
+    if (!markWatched_) return;
+    markWatched_->SetHidden(!WatchedStatus()->CanMark(true));
+    markUnwatched_->SetHidden(!WatchedStatus()->CanMark(false));
+}
+
+std::shared_ptr<TavuNet::TavuItem> PreplayFacet::Item() const {
+    const auto* data = dynamic_cast<ITavuItemDataSource*>(page_.UntypedDataSource());
+    return data ? data->Item() : nullptr;
+}
+
+Async::Task<> PreplayFacet::MarkAsWatchedAsync(bool isWatched) {
+    const auto* status = WatchedStatus();
+    if (!status || !status->CanMark(isWatched)) co_return;
+    page_.ReportClick(isWatched ? "markAsWatched" : "markAsUnwatched");
+    co_await MarkWatchedAsync(isWatched);
+}
+
+Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
+    const auto life = page_.KeepAlive();  // the user may go back meanwhile
+    if (!Data().IsDataLoaded()) co_return;
+    const ProgressBarScope busy(&page_);
+    QString failure;
+    try {
+        co_await WatchedStatus()->MarkWatchedAsync(isWatched);
+    } catch (const TavuNet::TavuException& exception) {
+        if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+    }
+    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+    Data().OnPropertiesChanged();
+}
+
+}  // namespace Tavu

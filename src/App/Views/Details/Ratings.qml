@@ -1,0 +1,26 @@
+import QtQuick
+import Tavu.App
+
+// What critics and, where known, the audience thought: a symbol that says good or bad, and a percentage.
+Row {
+    id: line
+
+    property ItemRatings ratings               // null where nobody rates
+
+    spacing: Theme.s3
+    visible: ratings !== null && (ratings.critics !== "" || ratings.audience !== "")
+
+    component Rating: Row {
+        property alias glyph: sign.glyph
+        property alias text: words.text
+
+        spacing: 6
+        visible: text
+
+        Icon { id: sign; anchors.verticalCenter: parent.verticalCenter; size: 16; color: Theme.textSoft }
+        PlainText { id: words; font: Theme.body; color: Theme.textSoft }
+    }
+
+    Rating { glyph: line.ratings?.criticsGlyph ?? ""; text: line.ratings?.critics ?? "" }
+    Rating { glyph: line.ratings?.audienceGlyph ?? ""; text: line.ratings?.audience ?? "" }
+}

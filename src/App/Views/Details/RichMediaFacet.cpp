@@ -1,0 +1,54 @@
+#include "RichMediaFacet.h"
+
+namespace Tavu {
+
+using TavuNet::TavuItemType;
+
+RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), kind_(kind) {
+    // A wide window shows the first two with their names.
+    play_ = Add("play", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill",
+                Place::NarrowBar, [this](const QRectF&) { Play(); });
+    shuffle_ = Add("shuffle", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,
+                   [this](const QRectF&) { List().Play(What::Shuffled); });
+    if (kind == Kind::Video) AddWatchedCommands();
+    playQueue_ = Add("playQueue", QObject::tr("Play queue"), "list-ol", Place::NarrowBar,
+                     [this](const QRectF& button) { List().OpenMenu(button); });
+    AddDeleteCommand(Place::NarrowBar);
+    AddShareCommand();
+}
+
+void RichMediaFacet::Update() {
+    PreplayFacet::Update();
+    const bool hasChildren = Rich().Container() && !Rich().Container()->Children().empty();
+    play_->SetEnabled(hasChildren);
+    shuffle_->SetEnabled(hasChildren);
+    playQueue_->SetHidden(!List().IsPlayQueueButtonVisible());
+}
+
+Async::Task<> RichMediaFacet::ResumeAsync() {
+    if (kind_ == Kind::Video && play_->IsEnabled()) Play();
+    co_return;
+}
+
+ShareData RichMediaFacet::GetShareData() const {
+    ShareData data(*Item());
+    data.title = Rich().Title();
+    data.description = Rich().Summary();
+    const QString name = Item()->Get("title");
+    // TODO(music): "I am playing …" while that is true.
+    if (Item()->Type() == TavuItemType::AlbumDirectory)
+        data.text = QObject::tr("I am about to play %1 by %2.").arg(name, Item()->Get("parentTitle"));
+    if (Item()->Type() == TavuItemType::ArtistDirectory) data.text = QObject::tr("I am about to play %1.").arg(name);
+    if (kind_ == Kind::Music) return data;
+
+    const int watched = Item()->Get<int>("viewedLeafCount"), all = Item()->Get<int>("leafCount");
+    const bool isSeason = Item()->Type() == TavuItemType::SeasonDirectory;
+    const QString what = isSeason ? QObject::tr("%1 of %2").arg(name, data.title) : data.title;
+    const QString text = watched > 0 && watched < all ? QObject::tr("I am watching %1.")
+                         : watched == all             ? QObject::tr("I just watched %1.")
+                                                      : QObject::tr("I am about to watch %1.");
+    data.text = text.arg(what);
+    return data;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "ChildDataSource.h"
+#include "RichMediaPageDataSource.h"
+
+#include <App/Pages/BackgroundAudioFacet.h>
+
+namespace Tavu {
+
+/// A season and its episodes.
+class SeasonPageDataSource : public RichMediaPageDataSource, public IBackgroundAudioControl {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString season READ Season NOTIFY propertiesChanged)
+    Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
+    Q_PROPERTY(QString contentRating READ ContentRating NOTIFY propertiesChanged)
+
+public:
+    SeasonPageDataSource() : RichMediaPageDataSource("season") {}
+
+    ListModel* ItemList() const override { return episodes_.get(); }
+
+    /// Of the show.
+    QString Title() const override { return ContainerAttribute("title1"); }
+    QString Season() const { return Attribute("title"); }
+
+    // Badges of the show.
+    QString Studio() const { return Badge("grandparentStudio", "studio"); }
+    QString ContentRating() const { return Badge("grandparentContentRating", "contentRating"); }
+
+    QString AudioAddress() const override { return GetThemeAddress(Item(), "parentTheme"); }
+
+protected:
+    void ShowItems(const TavuNet::TavuContainer::Items& children) override;
+    void SetBreadcrumbs() override;
+
+private:
+    const std::shared_ptr<ObservableCollection<ChildDataSource>> episodes_ =
+        Async::Make<ObservableCollection<ChildDataSource>>();
+};
+
+}  // namespace Tavu

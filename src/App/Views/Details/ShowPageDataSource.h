@@ -1,0 +1,47 @@
+#pragma once
+
+#include "ChildDataSource.h"
+#include "RichMediaPageDataSource.h"
+
+#include <App/Pages/BackgroundAudioFacet.h>
+
+namespace Tavu {
+
+/// A show and its seasons, each with the number of episodes left.
+class ShowPageDataSource : public RichMediaPageDataSource, public IBackgroundAudioControl {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
+    Q_PROPERTY(QString contentRating READ ContentRating NOTIFY propertiesChanged)
+
+public:
+    ShowPageDataSource() : RichMediaPageDataSource("show") {}
+
+    ListModel* ItemList() const override { return seasons_.get(); }
+    const ObservableCollection<ChildDataSource>& Seasons() const { return *seasons_; }
+    /// Of all episodes.
+    std::shared_ptr<TavuNet::TavuItem> AllItems() const override { return allItems_; }
+
+    // Badges.
+    QString Studio() const { return Badge("studio"); }
+    QString ContentRating() const { return Badge("contentRating"); }
+
+    QString AudioAddress() const override { return GetThemeAddress(Item(), "theme"); }
+
+protected:
+    void ShowItems(const TavuNet::TavuContainer::Items& children) override;
+    void SetBreadcrumbs() override;
+    void OnItemWatched(const EventManager::Item& item, int viewCount) override;
+    void OnItemDeleted(const EventManager::Item& item) override;
+
+private:
+    std::shared_ptr<ChildDataSource> GetMatchingSeason(const TavuNet::TavuItem& episode) const;
+    void CountWatched(ChildDataSource& season, int change);
+
+    const std::shared_ptr<ObservableCollection<ChildDataSource>> seasons_ =
+        Async::Make<ObservableCollection<ChildDataSource>>();
+    std::shared_ptr<TavuNet::TavuItem> allItems_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,46 @@
+#include "SiblingCommands.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
+#include <Foundation/Library/ItemActions.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+SiblingCommands::SiblingCommands(PageBase& page, const QString& previous, const QString& next) : page_(page) {
+    const auto add = [&](int index, const char* name, const QString& text, const QString& toolTip, const char* glyph,
+                         int offset) {
+        const auto command = Async::Make<Command>(name, text, glyph);
+        command->SetToolTip(toolTip);
+        QObject::connect(command.get(), &Command::triggered, &page,
+                         [this, offset] { TavuNet::LogExceptionIfFaulted(GoAsync(offset)); });
+        page.Wishes().Commands()->Insert(index, command);
+    };
+    add(0, "goToPrevious", QObject::tr("Previous"), previous, "chevron-left", -1);
+    add(1, "goToNext", QObject::tr("Next"), next, "chevron-right", 1);
+}
+
+Async::Task<> SiblingCommands::GoAsync(int offset, PageBase::PlayerType type) {
+    if (!type) co_await GoToSiblingAsync(offset);
+}
+
+Async::Task<> SiblingCommands::GoToSiblingAsync(int offset) {
+    const auto* data = dynamic_cast<ITavuItemDataSource*>(page_.UntypedDataSource());
+    if (!data || !data->Item()) co_return;
+    const auto life = page_.KeepAlive();
+    const ProgressBarScope busy(&page_);
+    try {
+        const auto sibling = co_await GetSiblingAsync(data->Item(), offset, page_.PageScope().Token());
+        co_await NavigateByItemAsync(page_, sibling);
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (!TavuNet::IsOperationCanceledException(exception))
+            TavuNet::TavuTrace::Error("[{0}] - {1} getting neighbour: {2}", page_.ClassName(),
+                                      TavuNet::GetInnerExceptionChainText(exception), failure.what());
+    }
+}
+
+}  // namespace Tavu

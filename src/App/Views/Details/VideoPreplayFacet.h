@@ -1,0 +1,43 @@
+#pragma once
+
+#include "PreplayFacet.h"
+#include "VideoPreplayPageDataSource.h"
+
+namespace Tavu {
+
+/// The commands of the pages of films and episodes.
+class VideoPreplayFacet : public PreplayFacet {
+public:
+    enum class HasTrailer { No, Yes };
+    VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer);
+
+    /// From the beginning, or where the user says.
+    void Play();
+    /// Another version than the usual one.
+    void PlayVersion(const VideoPreplayPageDataSource::Version& version);
+
+    Async::Task<> ResumeAsync() override;
+    Async::Task<> QueueAsync() override;
+    Async::Task<> ForceDirectPlayAsync() override;
+    /// The trailer.
+    Async::Task<> PlayPrimaryExtraAsync() override;
+
+protected:
+    void Update() override;
+    WatchedStatusDataSource* WatchedStatus() const override { return &Video().WatchedStatus(); }
+
+private:
+    VideoPreplayPageDataSource& Video() const { return static_cast<VideoPreplayPageDataSource&>(Data()); }
+
+    void OpenRatings(const QRectF& button);
+    void OpenVersions(const QRectF& button);
+    Async::Task<> TryAsync(Async::Task<> work);
+
+    std::shared_ptr<Command> play_;
+    std::shared_ptr<Command> trailer_;  ///< null on pages without one
+    std::shared_ptr<Command> queue_;
+    std::shared_ptr<Command> rate_;
+    std::shared_ptr<Command> versions_;
+};
+
+}  // namespace Tavu

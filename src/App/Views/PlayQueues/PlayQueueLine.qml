@@ -1,0 +1,80 @@
+import QtQuick
+import Tavu.App
+
+// A line of a play queue. While the user holds it, it follows the pointer, and the others make room.
+ItemRow {
+    id: line
+
+    required property var lines                        // the PlayQueueLines
+    required property NumberedEpisodeDataSource item
+    readonly property PlayQueuePageDataSource list: lines.list
+
+    title: item.title
+    subtitle: (item.subtitle + " " + item.episodeTitle).trim()
+    picture: item.thumb
+    pictureHeight: list.isMusic ? 48 : 60
+    ratio: list.isMusic ? 1 : Theme.posterRatio
+    glyph: list.isMusic ? "music-note-beamed" : "film"
+    current: item.isCurrentPlayQueueItem
+    z: handle.pressed ? 1 : 0
+    transform: Translate { y: handle.pressed ? handle.heldTop - line.y : 0 }
+    Keys.onPressed: event => {
+        const modifiers = event.modifiers & ~Qt.KeypadModifier
+        const step = event.key === Qt.Key_Up ? -1 : event.key === Qt.Key_Down ? 1 : 0
+        event.accepted = step !== 0 && modifiers === Qt.ControlModifier || event.key === Qt.Key_Delete && !modifiers
+        if (event.accepted && step) lines.move(item, step)
+        else if (event.accepted) list.Delete(item)
+    }
+
+    Card { parent: line; anchors.fill: parent; z: -1; radius: Theme.radius; visible: handle.pressed }
+    Loader {
+        anchors.verticalCenter: parent.verticalCenter
+        active: line.current
+        visible: active
+        sourceComponent: PlayingGlyph {}
+    }
+    TileButton {
+        anchors.verticalCenter: parent.verticalCenter
+        glyph: "trash"
+        text: qsTr("Remove")
+        visible: line.item.canEdit
+        onClicked: line.list.Delete(line.item)
+    }
+    MouseArea {
+        id: handle
+
+        property real hold: 0                          // where in the line
+        property real heldTop: 0                       // of the line, as it is held
+
+        function follow(y: real) {
+            heldTop = Math.max(0, Math.min(mapToItem(line.view, 0, y).y - hold, line.view.height - line.height))
+            const place = Math.round(heldTop / line.height)
+            if (place !== line.item.number) line.list.Move(line.item, place)
+        }
+
+        width: Theme.control
+        height: line.height
+        visible: line.list.canMove
+        preventStealing: true
+        cursorShape: Qt.SizeVerCursor
+        Accessible.ignored: true                       // the menu of the line does the same
+        onPressed: mouse => { hold = mapToItem(line, 0, mouse.y).y; heldTop = line.y }
+        onPositionChanged: mouse => follow(mouse.y)
+        onReleased: line.list.Drop(line.item)
+        onCanceled: line.list.Drop(line.item)
+
+        Icon { anchors.centerIn: parent; glyph: "grip-vertical"; size: 18; color: Theme.textFaint }
+        // At the edge of what can be seen, the list goes on.
+        Timer {
+            interval: 16
+            repeat: true
+            running: handle.pressed
+            onTriggered: {
+                const scroller = line.lines.scroller
+                const y = handle.mapToItem(scroller, 0, handle.mouseY).y
+                const way = y < line.height ? -8 : y > scroller.height - line.height ? 8 : 0
+                if (way && scroller.scrollBy(way, false)) handle.follow(handle.mouseY)
+            }
+        }
+    }
+}

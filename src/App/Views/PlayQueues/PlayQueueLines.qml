@@ -1,0 +1,73 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// The lines of a play queue or playlist. A press goes on with one; the handle at its end, Ctrl and an arrow key, or its
+// menu move it; Delete takes it out. The list begins in sight of what plays.
+FocusScope {
+    id: box
+
+    required property PlayQueuePageDataSource list
+    readonly property KeyboardScroller scroller: findScroller(parent)
+
+    function findScroller(item: Item): KeyboardScroller {
+        while (item && !(item as KeyboardScroller))
+            item = item.parent
+        return item as KeyboardScroller
+    }
+    function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
+    function move(item: NumberedEpisodeDataSource, step: int) {
+        list.Move(item, item.number + step)
+        list.Drop(item)
+        revealing.start()
+    }
+
+    implicitHeight: tiles.height
+
+    Timer {
+        id: revealing
+        interval: 0                            // when the lines have their places
+        onTriggered: {
+            const tile = tiles.TileAt(tiles.currentIndex)
+            if (tile && box.scroller) box.scroller.reveal(tile)
+        }
+    }
+
+    TileView {
+        id: tiles
+        width: parent.width
+        focus: true
+        activeFocusOnTab: true
+        columns: 1
+        tileWidth: width
+        model: box.list.items
+        delegate: PlayQueueLine { lines: box }      // qmllint disable required
+        onItemClicked: item => box.list.Play(item)
+        onMenuRequested: (item, tile, place) => {
+            menu.item = item
+            menu.popup(tile, place)
+        }
+
+        property bool isNew: true
+        Connections {
+            target: box.list
+            function onPropertiesChanged() {
+                if (!tiles.isNew || !box.list.items.count) return
+                tiles.isNew = false
+                tiles.currentIndex = Math.max(0, box.list.currentRow)
+                revealing.start()
+            }
+        }
+    }
+    ActionMenu {
+        id: menu
+        property NumberedEpisodeDataSource item
+        readonly property int last: box.list.items.count - 1
+
+        Action { text: qsTr("Play"); icon.name: "play-fill"; onTriggered: box.list.Play(menu.item) }
+        Action { text: qsTr("Move up"); icon.name: "arrow-up"; enabled: box.list.canMove && menu.item?.number > 0; onTriggered: box.move(menu.item, -1) }
+        Action { text: qsTr("Move down"); icon.name: "arrow-down"; enabled: box.list.canMove && menu.item?.number < menu.last; onTriggered: box.move(menu.item, 1) }
+        Action { text: qsTr("Remove"); icon.name: "trash"; enabled: box.list.canEdit; onTriggered: box.list.Delete(menu.item) }
+    }
+}

@@ -1,0 +1,237 @@
+#include "PlayQueuePageDataSource.h"
+
+#include <App/Model/Lists/SmartRefresh.h>
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using Item = PlayQueue::Item;
+using Queue = std::shared_ptr<PlayQueue>;
+
+const QString queueOrigin = QStringLiteral("playqueue");
+
+/// What a server says of a playlist that was changed: what is in it comes separately.
+Async::Task<Queue> LoadChangedPlaylistAsync(PlayQueue::Container answer, std::stop_token token) {
+    if (answer->Children().size() != 1) throw TavuException(QObject::tr("Unexpected response from server"));
+    return LoadPlaylistAsync(answer->Children().front(), token);
+}
+
+Async::Task<bool> AskAsync(QString title, QString question) {
+    co_return co_await Dialogs::AskAsync(SimpleYesNoDialog(title, question)) == SimpleYesNoDialogOutcome::Yes;
+}
+
+}  // namespace
+
+QString PlayQueuePageDataSource::Title() const {
+    return IsPlaylist() ? queue_->GetOrigin().sourcePlaylist->GetTitle() : tr("Play queue");
+}
+
+int PlayQueuePageDataSource::CurrentRow() const {
+    const auto current = std::ranges::find_if(Items(), [](const auto& row) { return row->IsCurrentPlayQueueItem(); });
+    return current == Items().end() ? -1 : int(current - Items().begin());
+}
+
+std::shared_ptr<ReferenceCountedProgressBar> PlayQueuePageDataSource::ProgressBar() const {
+    return progressBar_ ? progressBar_ : Page() ? Page()->ProgressBar() : nullptr;
+}
+
+void PlayQueuePageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Title())}); }
+
+// The list as the server has it.
+
+Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    const ProgressBarScope busy(ProgressBar());
+    if (const Item playlist = GetItem(parameter)) Show(co_await LoadPlaylistAsync(playlist, token));
+    else co_await LoadActivePlayQueueAsync();
+}
+
+Async::Task<> PlayQueuePageDataSource::RefreshStateAsync(std::stop_token token) {
+    return LoadStateAsync(IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : nullptr, token);
+}
+
+void PlayQueuePageDataSource::OnResumedState() {
+    LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+}
+
+Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
+    auto* manager = PlayQueueManager::Get();
+    const Queue queue = manager->GetPlayQueue(MediaType::Video);
+    const bool isHere = queue && queue->IsLocal();
+    Show(isHere ? queue
+                : co_await manager->RefreshPlayQueueAsync(MediaType::Video, PlayQueueManager::Related::Exclude));
+}
+
+void PlayQueuePageDataSource::Show(Queue queue) {
+    queue_ = std::move(queue);
+    const Item playlist = IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : nullptr;
+    const bool canEdit = queue_ && !queue_->IsSynthetic() && !(playlist && playlist->GetBoolean("smart"));
+    const auto make = [canEdit](const Item& item) {
+        const auto row = Async::Make<Row>(item, 0);
+        row->canEdit = canEdit;
+        return row;
+    };
+    SmartRefresh(Items(), queue_ ? queue_->GetContainer()->Children() : TavuContainer::Items(),
+                 Merge{
+                     .key = [](const Item& item) { return Row::GetPlayQueueOrPlaylistItemId(*item); },
+                     .rowKey = [](const Row& row) { return row.PlayQueueOrPlaylistItemId(); },
+                     .make = make,
+                     .update = [](Row& row, const Item& item) { row.SetItem(item); },
+                 });
+    Renumber();
+    ShowSelected();
+    OnPropertiesChanged();
+}
+
+void PlayQueuePageDataSource::Renumber() {
+    for (int i = 0; i < Items().Count(); ++i) Items()[i]->SetNumber(i);
+}
+
+void PlayQueuePageDataSource::ShowSelected() {
+    const auto selected = queue_ ? queue_->SelectedItemId() : std::nullopt;
+    for (const auto& row : Items())
+        row->SetCurrentPlayQueueItem(selected && row->PlayQueueOrPlaylistItemId() == selected);
+}
+
+// What the user wants.
+
+void PlayQueuePageDataSource::Load(NavigationParameter parameter) {
+    Begin("loading active play queue", tr("Error"), [=, this] { return LoadStateAsync(parameter, Token()); });
+}
+
+void PlayQueuePageDataSource::Begin(const char* what, QString failureTitle, Work work) {
+    LogExceptionIfFaulted(RunAsync(what, std::move(failureTitle), std::move(work)));
+}
+
+Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failureTitle, Work work) {
+    QString failure;
+    try {
+        const ProgressBarScope busy(ProgressBar());
+        co_return co_await work();
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+        TavuTrace::Error("[{0}] - {1} {2}: {3}", ClassName(), GetInnerExceptionChainText(std::current_exception()),
+                         what, failure);
+    }
+    if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure);
+}
+
+/// Afterwards the list is as the server has it, also when that said no.
+Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
+    ++unsettled_;
+    const auto settle = qScopeGuard([this] {
+        if (--unsettled_ == 0) Show(queue_);
+    });
+    const auto turn = co_await edits_.Obtain(Token());
+    if (const Queue edited = co_await edit()) queue_ = edited;
+}
+
+void PlayQueuePageDataSource::Move(Row* row, int place) {
+    if (!CanMove()) return;
+    if (!row->previousNumber) {
+        row->previousNumber = row->Number();
+        ++unsettled_;
+    }
+    Items().Move(row->Number(), std::clamp(place, 0, Items().Count() - 1));
+    Renumber();
+}
+
+void PlayQueuePageDataSource::Drop(Row* row) {
+    const auto before = std::exchange(row->previousNumber, {});
+    if (!before) return;
+    const int place = row->Number();
+    if (place != before) {
+        const int id = row->PlayQueueOrPlaylistItemId();
+        const auto above = place ? std::optional(Items()[place - 1]->PlayQueueOrPlaylistItemId()) : std::nullopt;
+        Begin("moving play queue item", tr("Unable to change the order"),
+              [=, this] { return EditAsync([=, this] { return MoveAsync(id, above); }); });
+    }
+    if (--unsettled_ == 0) Show(queue_);
+}
+
+Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(int id, std::optional<int> afterId) {
+    auto* manager = PlayQueueManager::Get();
+    if (!IsPlaylist()) co_return co_await manager->MovePlayQueueItemAsync(MediaType::Video, id, afterId);
+    co_return co_await LoadChangedPlaylistAsync(co_await manager->MovePlaylistItemAsync(queue_, id, afterId), Token());
+}
+
+void PlayQueuePageDataSource::Delete(Row* row) {
+    if (!row->canEdit) return;
+    const int id = row->PlayQueueOrPlaylistItemId();
+    Items().Remove(row->Number());
+    Renumber();
+    Begin("deleting play queue item", tr("Unable to remove it"),
+          [=, this] { return EditAsync([=, this] { return DeleteAsync(id); }); });
+}
+
+Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(int id) {
+    auto* manager = PlayQueueManager::Get();
+    if (!IsPlaylist()) co_return co_await manager->DeletePlayQueueItemAsync(MediaType::Video, id);
+    co_return co_await LoadChangedPlaylistAsync(co_await manager->DeletePlaylistItemAsync(queue_, id), Token());
+}
+
+void PlayQueuePageDataSource::Shuffle() {
+    if (!queue_) return;
+    Begin("shuffling play queue item", tr("Error shuffling Play Queue"), [this] {
+        return IsPlaylist() ? PlayPlaylistAsync(nullptr, true) : EditAsync([this] { return ShuffleAsync(); });
+    });
+}
+
+Async::Task<Queue> PlayQueuePageDataSource::ShuffleAsync() {
+    return PlayQueueManager::Get()->ShufflePlayQueueAsync(MediaType::Video, true);
+}
+
+void PlayQueuePageDataSource::DeletePlaylist() {
+    if (IsPlaylist())
+        Begin("deleting playlist", tr("Unable to delete the playlist"), [this] { return DeletePlaylistAsync(); });
+}
+
+Async::Task<> PlayQueuePageDataSource::DeletePlaylistAsync() {
+    if (!co_await PlayQueueManager::Get()->DeletePlaylistAsync(queue_->GetOrigin().sourcePlaylist, AskAsync)) co_return;
+    emit EventManager::Current() -> playlistCreated();
+    emit finished();
+}
+
+void PlayQueuePageDataSource::Play(Row* row) {
+    const Item item = row->Item();
+    Begin("playing play queue item", tr("Error"), [=, this] {
+        return IsPlaylist() ? PlayPlaylistAsync(item, false) : PlayQueueAsync(item->Get<int>("playQueueItemID"));
+    });
+}
+
+Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
+    auto* manager = PlayQueueManager::Get();
+    co_await manager->CenterPlayQueueAsync(MediaType::Video, playQueueItemId, PlayQueueManager::Related::Include);
+    const Queue queue = manager->SetSelectedItem(MediaType::Video, playQueueItemId);
+    if (!queue || !Page()) co_return;
+    queue_ = queue;
+    ShowSelected();
+    emit finished();
+    co_await PlayPlayQueueAsync(*Page(), {.queue = queue, .playbackOrigin = queueOrigin}, queue->SelectedItem());
+}
+
+/// The server makes a queue of it. The user may want to keep the one that he has.
+Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
+    if (!Page()) co_return;
+    const bool isPlaying = co_await PlayNewPlayQueueAsync(*Page(), {.container = queue_->GetContainer(),
+                                                                    .selectedItem = first,
+                                                                    .origin = queueOrigin,
+                                                                    .queueType = queue_->Type(),
+                                                                    .shuffle = shuffle,
+                                                                    .playlist = queue_->GetOrigin().sourcePlaylist});
+    if (isPlaying) emit finished();
+}
+
+}  // namespace Tavu

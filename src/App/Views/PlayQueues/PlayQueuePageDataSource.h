@@ -1,0 +1,111 @@
+#pragma once
+
+#include <App/Binding/ProgressBarScope.h>
+#include <App/Model/Items/NumberedEpisodeDataSource.h>
+#include <App/Pages/ListDataSource.h>
+#include <Async/Lock.h>
+#include <Foundation/PlayQueues/PlayQueueManager.h>
+
+namespace Tavu {
+
+/// The videos that play one after the other, or those of a playlist: people see them, put them in another order, take
+/// some out, and go on with any of them. A popup or a page shows it, whose `Page` it has. Main thread only.
+///
+/// A line that was moved stands in its new place at once, and the server is told. What it answers last counts.
+class PlayQueuePageDataSource : public TavuItemCollectionDataSource<NumberedEpisodeDataSource> {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isPlaylist READ IsPlaylist NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isMusic READ IsMusic NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canEdit READ CanEdit NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canMove READ CanMove NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canShuffle READ CanShuffle NOTIFY propertiesChanged)
+    Q_PROPERTY(int currentRow READ CurrentRow NOTIFY propertiesChanged)
+
+public:
+    using Queue = std::shared_ptr<PlayQueue>;
+    using Row = NumberedEpisodeDataSource;
+
+    /// Null before the first load, and when nothing plays.
+    const Queue& CurrentQueue() const { return queue_; }
+    QString Title() const;
+    bool IsPlaylist() const { return queue_ && queue_->IsPlaylist(); }
+    bool IsMusic() const { return queue_ && queue_->Type() == TavuNet::MediaType::Music; }
+    /// Lines can be taken out.
+    bool CanEdit() const { return !Items().IsEmpty() && Items()[0]->canEdit; }
+    /// Only servers put a queue in another order.
+    bool CanMove() const { return CanEdit() && !queue_->IsLocal(); }
+    /// What was added to be played next would lose its place.
+    bool CanShuffle() const { return !Items().IsEmpty() && !queue_->HasUpNext(); }
+
+    /// The line that plays; -1 when it is none of them.
+    int CurrentRow() const;
+
+    /// Where its progress shows, other than on the page.
+    void SetProgressBar(std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
+        progressBar_ = std::move(progressBar);
+    }
+
+    /// A playlist when `parameter` is one, else the queue that plays.
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+
+    // What the user wants. What fails is told in a dialog.
+
+    /// For whoever is no page that loads its data: see `LoadStateAsync`.
+    void Load(NavigationParameter parameter);
+    /// Goes on with this line.
+    Q_INVOKABLE void Play(Tavu::NumberedEpisodeDataSource* row);
+    /// A playlist is played in a random order, a queue is put in one.
+    Q_INVOKABLE void Shuffle();
+    Q_INVOKABLE void Delete(Tavu::NumberedEpisodeDataSource* row);
+    Q_INVOKABLE void DeletePlaylist();
+    /// To another place in the list, as long as the user holds it.
+    Q_INVOKABLE void Move(Tavu::NumberedEpisodeDataSource* row, int place);
+    /// He has let go of it.
+    Q_INVOKABLE void Drop(Tavu::NumberedEpisodeDataSource* row);
+
+    /// Something else plays by now.
+    void OnResumedState() override;
+    void OnLoadedState() override {
+        TavuItemCollectionDataSource::OnLoadedState();
+        SetBreadcrumbs();  // which popups have not
+    }
+
+signals:
+    /// Something plays now, or there is no such playlist any more: whoever shows the list can close it.
+    void finished();
+
+protected:
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
+    void SetBreadcrumbs() override;
+
+private:
+    using Work = std::function<Async::Task<>()>;
+    using Edit = std::function<Async::Task<Queue>()>;
+
+    Async::Task<> LoadActivePlayQueueAsync();
+    void Show(Queue queue);
+    void Renumber();
+    void ShowSelected();
+
+    std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const;
+    void Begin(const char* what, QString failureTitle, Work work);
+    Async::Task<> RunAsync(const char* what, QString failureTitle, Work work);
+    Async::Task<> EditAsync(Edit edit);
+    Async::Task<Queue> MoveAsync(int id, std::optional<int> afterId);
+    Async::Task<Queue> DeleteAsync(int id);
+    Async::Task<Queue> ShuffleAsync();
+    Async::Task<> DeletePlaylistAsync();
+    Async::Task<> PlayQueueAsync(int playQueueItemId);
+    Async::Task<> PlayPlaylistAsync(PlayQueue::Item first, bool shuffle);
+
+    Queue queue_;
+    std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
+    Async::Lock edits_;  ///< the server hears of them in their order
+    int unsettled_ = 0;  ///< edits that it has yet to answer, and lines that the user holds
+};
+
+}  // namespace Tavu

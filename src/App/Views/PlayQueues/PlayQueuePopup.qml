@@ -1,0 +1,38 @@
+import QtQuick
+import Tavu.App
+
+// What plays next, at the button that shows it.
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property PlayQueuePageDataSource list: popup.list
+
+    implicitWidth: 440
+    margin: Theme.s4
+    heading: list.title
+    busy: popup.progressBar.isBusy
+    buttons: Row {
+        spacing: Theme.s2
+
+        ActionButton {
+            flat: true
+            glyph: "trash"
+            text: qsTr("Delete playlist")
+            foreground: Theme.danger
+            visible: frame.list.isPlaylist
+            onClicked: frame.list.DeletePlaylist()
+        }
+        ActionButton { glyph: "shuffle"; text: qsTr("Shuffle"); visible: frame.list.canShuffle; onClicked: frame.list.Shuffle() }
+    }
+
+    PlainText {
+        width: parent.width
+        visible: !frame.busy && frame.list.items.count === 0
+        text: qsTr("There is nothing in it.")
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+    }
+    PlayQueueLines { width: parent.width; list: frame.list; focus: true; Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason) }
+}

@@ -1,0 +1,124 @@
+#include "AdvancedPreferencesFlyoutDataSource.h"
+
+#include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
+#include <Foundation/Diagnostics/Diagnostics.h>
+#include <Foundation/Tracing/PapertrailManager.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Services/ReleaseInformation.h>
+#include <Net/TavuException.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Mail.h>
+
+#include <QDesktopServices>
+#include <QFileInfo>
+#include <QTime>
+
+namespace Tavu {
+
+using TavuNet::TavuEventLevel;
+
+namespace {
+
+/// Shows the archive, so that people can also take it themselves, and a message with it that they only need to send.
+Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
+    QString archive, problem;
+    try {
+        archive = co_await WriteDiagnosticsAsync();
+    } catch (const TavuNet::TavuException& failure) {
+        problem = failure.what();
+    }
+    if (!problem.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
+    Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
+    const QString folder = QFileInfo(archive).path();
+    QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+    const QString body = QObject::tr(
+        "This email contains diagnostics from device %1, gathered at %2 UTC.\n\n"
+        "If there is no attachment, please attach \"Diagnostics.zip\" from: %3");
+    const QString now = QLocale().toString(QDateTime::currentDateTimeUtc(), QLocale::ShortFormat);
+    try {
+        co_await Platform::ComposeMailAsync(
+            {
+                .recipient = TavuNet::TavuServerManager::Current()->MyTavuAccount().emailAddress,
+                .subject = QObject::tr("Tavu for %1 diagnostics").arg("Linux"),
+                .body = body.arg(Preferences::Current()->DeviceName(), now, folder),
+                .attachment = archive,
+            },
+            token);
+    } catch (const std::runtime_error& failure) {
+        TavuNet::TavuTrace::Error("[{0}] - {1} emailing zip file: {2}", "DiagnosticsSender",
+                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Toast::Show({.type = MessageType::Error,
+                     .title = QObject::tr("Error sending diagnostics"),
+                     .content = QObject::tr("No mail program was found. Diagnostics.zip is in %1.").arg(folder)});
+    }
+}
+
+}  // namespace
+
+AdvancedPreferencesFlyoutDataSource::AdvancedPreferencesFlyoutDataSource()
+    : SettingsFlyoutDataSourceBase(PreferencesPageSection::Advanced, tr("Advanced"), "tools") {
+    auto& preferences = *Preferences::Current();
+    auto& sending = *PapertrailManager::Current();
+
+    AddHeading(tr("When something is wrong"));
+    const SettingValue::Binding logging{
+        [&] { return QVariant(preferences.LogFileTraceLevel() != TavuEventLevel::Off); },
+        [&](const QVariant& isOn) {
+            preferences.LogFileTraceLevel.Set(isOn.toBool() ? TavuEventLevel::Verbose : TavuEventLevel::Off);
+            if (!isOn.toBool()) sending.SetValue(false);
+        },
+    };
+    const bool isBeta = TavuNet::ReleaseInformation::IsBetaTest();
+    AddFollowing(preferences.LogFileTraceLevel, Async::Make<SettingValue>(tr("Keep a log"), "ToggleSetting", logging))
+        .Explain(isBeta ? tr("A beta always does.") : QString())
+        .EnableWhile([isBeta] { return !isBeta; });
+    const SettingValue::Binding networkLogging{
+        [&] { return QVariant(sending.Value()); },
+        [&](const QVariant& isOn) { sending.SetValue(isOn.toBool()); },
+    };
+    networkLogging_ = &AddFollowing(preferences.LogFileTraceLevel,
+                                    Async::Make<SettingValue>(QString(), "ToggleSetting", networkLogging));
+    networkLogging_->Explain(tr("Sends the log to those who help you, and asks your servers to do the same."))
+        .EnableWhile([&] {
+            return preferences.LogFileTraceLevel() != TavuEventLevel::Off &&
+                   TavuNet::TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
+        });
+    ShowRemainingTime();
+    AddLine(Async::Make<SettingButton>(tr("Diagnostics"), tr("Send"), &SendDiagnosticsAsync))
+        .Explain(
+            tr("Packs the logs and settings, without passwords, into a message that you can read before you send it."));
+
+    AddHeading(tr("What the developers get"));
+    Add(tr("How Tavu is used"), preferences.EnableAnalytics);
+    Add(tr("Reports of crashes"), preferences.EnableCrashReporting);
+
+    connect(&sending, &PapertrailManager::valueChanged, this,
+            &AdvancedPreferencesFlyoutDataSource::OnNetworkLoggingChanged);
+}
+
+void AdvancedPreferencesFlyoutDataSource::OnFlyoutLoaded() { OnNetworkLoggingChanged(); }
+
+void AdvancedPreferencesFlyoutDataSource::OnNetworkLoggingChanged() {
+    networkLogging_->OnPropertiesChanged();
+    ShowRemainingTime();
+    if (PapertrailManager::Current()->Value()) TavuNet::LogExceptionIfFaulted(CountDownAsync(countdown_.Begin()));
+    else countdown_.End();
+}
+
+Async::Task<> AdvancedPreferencesFlyoutDataSource::CountDownAsync(std::stop_token token) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(std::chrono::milliseconds(500), token);
+        ShowRemainingTime();
+    }
+}
+
+void AdvancedPreferencesFlyoutDataSource::ShowRemainingTime() {
+    const auto& sending = *PapertrailManager::Current();
+    const auto time = sending.Value() ? sending.Remaining() : sending.Timeout();
+    networkLogging_->SetTitle(
+        tr("Network logging (%1)").arg(QTime::fromMSecsSinceStartOfDay(int(time.count())).toString("mm:ss")));
+}
+
+}  // namespace Tavu

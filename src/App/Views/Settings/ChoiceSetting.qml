@@ -1,0 +1,23 @@
+import QtQuick
+import Tavu.App
+
+Setting {
+    id: setting
+
+    required property SettingValue line
+
+    title: line.title
+    hint: line.hint
+    enabled: line.isEnabled
+
+    Select {
+        id: select
+        // The widest of them has room, unless the title needs it more.
+        width: Math.min(setting.width * 0.6, Math.max(216, 56 + Math.max(...Array.from(setting.line.choices, choice => metrics.advanceWidth(choice)))))
+        model: setting.line.choices
+        currentIndex: setting.line.value
+        onActivated: index => setting.line.value = index
+
+        FontMetrics { id: metrics; font: select.font }
+    }
+}

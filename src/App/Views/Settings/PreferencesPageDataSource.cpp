@@ -1,0 +1,67 @@
+#include "PreferencesPageDataSource.h"
+
+#include "SettingsSections.h"
+
+#include <App/Popups/FlyoutContainer.h>
+#include <Foundation/Metrics/InteractionReports.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+void PreferencesPageDataSource::Show(std::optional<PreferencesPageSection> section, std::stop_token visit) {
+    if (section && Shown()) return Shown()->Select(*section);
+    const auto panel = Async::Make<PreferencesPageDataSource>();
+    if (section) panel->Select(*section);
+    TavuNet::LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(panel, {}, visit));
+}
+
+PreferencesPageDataSource* PreferencesPageDataSource::Shown() {
+    const auto* panel = FlyoutContainer::Shown();
+    return panel ? qobject_cast<PreferencesPageDataSource*>(panel->DataSource()) : nullptr;
+}
+
+PreferencesPageDataSource::PreferencesPageDataSource() { sections_->Append(MakeSettingsSections()); }
+
+QString PreferencesPageDataSource::GetHeader() const {
+    return Resources::GetString("PreferencesPageDataSource_GetHeader_Settings");
+}
+
+QStringList PreferencesPageDataSource::Names() const {
+    QStringList names;
+    for (const auto& section : *sections_) names << section->GetHeader();
+    return names;
+}
+
+void PreferencesPageDataSource::Select(PreferencesPageSection section) {
+    const auto found = std::ranges::find(*sections_, section, [](const auto& each) { return each->Section(); });
+    Select(found == sections_->end() ? 0 : int(found - sections_->begin()));
+}
+
+void PreferencesPageDataSource::Select(int index) {
+    if (index < 0 || index >= sections_->Count()) return;
+    if (!SetProperty(selected_, index, &PreferencesPageDataSource::selectedChanged) || loaded_.empty()) return;
+    LoadSelected();
+    TavuNet::TavuTrace::Debug("[{0}] - Activated {1} pivot", "PreferencesControl",
+                              TavuNet::EnumName(Selected()->Section()));
+}
+
+void PreferencesPageDataSource::OnFlyoutLoaded() { LoadSelected(); }
+
+void PreferencesPageDataSource::OnFlyoutUnloaded() {
+    for (auto* section : std::exchange(loaded_, {})) section->OnFlyoutUnloaded();
+}
+
+void PreferencesPageDataSource::LoadSelected() {
+    auto* section = Selected();
+    ReportPageNavigation({{"page", "settings"}, {"pane", QString::fromLatin1(TavuNet::EnumName(section->Section()))}});
+    if (std::ranges::find(loaded_, section) != loaded_.end()) return;
+    loaded_.push_back(section);
+    section->OnFlyoutLoaded();
+    TavuNet::LogExceptionIfFaulted(section->LoadStateAsync({}, Token()));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "SettingsFlyoutDataSourceBase.h"
+
+namespace Tavu {
+
+/// The settings: a panel beside the page with a section for each part of the application.
+class PreferencesPageDataSource : public Tavu::FlyoutDataSource {  // for qmllint
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* sections READ SectionsData CONSTANT)
+    Q_PROPERTY(QStringList names READ Names CONSTANT)
+    Q_PROPERTY(Tavu::SettingsFlyoutDataSourceBase* selected READ Selected NOTIFY selectedChanged)
+    Q_PROPERTY(int selectedIndex READ SelectedIndex WRITE Select NOTIFY selectedChanged)
+
+public:
+    /// Opens the panel at a section. One that is open already shows that section, or closes when nobody asks for any.
+    static void Show(std::optional<PreferencesPageSection> section, std::stop_token visit);
+    /// Null while the panel is closed.
+    static PreferencesPageDataSource* Shown();
+
+    PreferencesPageDataSource();
+
+    /// The first one for a section that is not there.
+    void Select(PreferencesPageSection section);
+    void Select(int index);
+    int SelectedIndex() const { return selected_; }
+    SettingsFlyoutDataSourceBase* Selected() const { return (*sections_)[selected_].get(); }
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Settings/PreferencesControl.qml"); }
+    QString GetHeader() const override;
+    void OnFlyoutLoaded() override;
+    void OnFlyoutUnloaded() override;
+
+signals:
+    void selectedChanged();
+
+private:
+    ListModel* SectionsData() const { return sections_.get(); }
+    QStringList Names() const;
+    void LoadSelected();
+
+    const std::shared_ptr<ObservableCollection<SettingsFlyoutDataSourceBase>> sections_ =
+        Async::Make<ObservableCollection<SettingsFlyoutDataSourceBase>>();
+    int selected_ = 0;
+    std::vector<SettingsFlyoutDataSourceBase*> loaded_;  ///< which people have looked at; empty while it is closed
+};
+
+}  // namespace Tavu

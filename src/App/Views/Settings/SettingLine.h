@@ -1,0 +1,108 @@
+#pragma once
+
+#include <App/Binding/BindableBase.h>
+#include <Foundation/Preferences/Preference.h>
+
+#include <QStringList>
+#include <QUrl>
+#include <QVariant>
+
+namespace Tavu {
+
+/// A line in a section of the settings; by itself it is the heading of those below. Its view shows it and is given it
+/// as `line`.
+class SettingLine : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QUrl view MEMBER view_ CONSTANT)
+    Q_PROPERTY(QString title READ Title NOTIFY titleChanged)
+    Q_PROPERTY(QString hint READ Hint CONSTANT)
+    Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
+
+public:
+    explicit SettingLine(QString title, const QString& view = "SettingHeading")
+        : view_(QStringLiteral("qrc:/qt/qml/Tavu/App/Views/Settings/%1.qml").arg(view)), title_(std::move(title)) {}
+
+    const QString& Title() const { return title_; }
+    void SetTitle(const QString& title) { SetProperty(title_, title, &SettingLine::titleChanged); }
+    const QString& Hint() const { return hint_; }
+    bool IsEnabled() const;
+
+    // For the section that makes it.
+
+    /// What the title alone does not say.
+    SettingLine& Explain(QString hint);
+    /// Grey at all other times. All conditions count; the section says when one of them may have changed.
+    SettingLine& EnableWhile(std::function<bool()> condition);
+    /// The same; the line looks by itself.
+    SettingLine& EnableWhile(const ReadOnlyPreference<bool>& preference);
+    /// Not for restricted or locked users.
+    SettingLine& Protect();
+
+signals:
+    void titleChanged();
+
+private:
+    const QUrl view_;
+    QString title_;
+    QString hint_;
+    std::vector<std::function<bool()>> conditions_;
+};
+
+/// A line with a control that changes something at once.
+class SettingValue : public Tavu::SettingLine {  // qmllint finds no base without its namespace
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    /// Whether it is on, a number, a text, or the place of a choice: -1 for none of them.
+    Q_PROPERTY(QVariant value READ Value WRITE SetValue NOTIFY propertiesChanged)
+    Q_PROPERTY(QStringList choices READ Choices CONSTANT)
+
+public:
+    /// What the control shows, and what happens when somebody uses it.
+    struct Binding {
+        std::function<QVariant()> read;
+        std::function<void(const QVariant&)> write;
+    };
+    SettingValue(QString title, const QString& view, Binding binding, QStringList choices = {})
+        : SettingLine(std::move(title), view), binding_(std::move(binding)), choices_(std::move(choices)) {}
+
+    QVariant Value() const { return binding_.read(); }
+    /// The control shows what counts then, also when nobody may change it any more.
+    void SetValue(const QVariant& value);
+    const QStringList& Choices() const { return choices_; }
+
+private:
+    const Binding binding_;
+    const QStringList choices_;
+};
+
+/// A line with a button.
+class SettingButton : public Tavu::SettingLine {  // qmllint finds no base without its namespace
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString label MEMBER label_ CONSTANT)
+    Q_PROPERTY(bool isBusy READ IsBusy NOTIFY isBusyChanged)
+
+public:
+    SettingButton(QString title, QString label, std::function<Async::Task<>(std::stop_token)> act)
+        : SettingLine(std::move(title), "ButtonSetting"), label_(std::move(label)), act_(std::move(act)) {}
+
+    bool IsBusy() const { return isBusy_; }
+    /// Does nothing while it is busy.
+    Q_INVOKABLE void Press();
+
+signals:
+    void isBusyChanged();
+
+private:
+    Async::Task<> ActAsync(std::stop_token token);
+
+    const QString label_;
+    const std::function<Async::Task<>(std::stop_token)> act_;
+    bool isBusy_ = false;
+};
+
+}  // namespace Tavu

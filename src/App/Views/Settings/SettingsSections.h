@@ -1,0 +1,17 @@
+#pragma once
+
+#include "SettingsFlyoutDataSourceBase.h"
+
+namespace Tavu {
+
+/// Called by `RegisterPages` for each section that a folder of src/App names in its CMakeLists.txt.
+template <std::derived_from<SettingsFlyoutDataSourceBase> Section>
+void RegisterSettingsSection() {
+    RegisterSettingsSection([]() -> std::shared_ptr<SettingsFlyoutDataSourceBase> { return Async::Make<Section>(); });
+}
+void RegisterSettingsSection(std::shared_ptr<SettingsFlyoutDataSourceBase> (*make)());
+
+/// New ones, in the order in which people see them.
+std::vector<std::shared_ptr<SettingsFlyoutDataSourceBase>> MakeSettingsSections();
+
+}  // namespace Tavu

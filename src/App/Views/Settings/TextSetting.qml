@@ -1,0 +1,25 @@
+import QtQuick
+import Tavu.App
+
+// Counts when the keyboard goes elsewhere, as Enter makes it do.
+Setting {
+    id: setting
+
+    required property SettingValue line
+
+    title: line.title
+    hint: line.hint
+
+    TextBox {
+        id: box
+        width: 216
+        implicitHeight: 40
+        font: Theme.label
+        isReplaced: true
+        readOnly: !setting.line.isEnabled
+        onEditingFinished: setting.line.value = text
+        onAccepted: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
+
+        Binding on text { value: setting.line.value; when: !box.activeFocus; restoreMode: Binding.RestoreNone }
+    }
+}

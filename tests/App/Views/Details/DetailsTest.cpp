@@ -1,0 +1,125 @@
+#include <App/Views/Details/AlbumPage.h>
+#include <App/Views/Details/EpisodePage.h>
+#include <App/Views/Details/MoviePage.h>
+#include <App/Views/Details/SeasonPage.h>
+#include <App/Views/Details/ShowPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Http/TavuClient.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using Item = std::shared_ptr<TavuNet::TavuItem>;
+
+/// The pages of films, shows and albums, opened from the home page.
+class DetailsTest : public WindowTest {
+protected:
+    void SetUp() override {
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Shows("Continue watching"));
+    }
+
+    /// What the section `address` lists under this title.
+    Item Find(const QString& address, const QString& title) {
+        const auto container = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync(address));
+        for (const auto& item : container->Children())
+            if (item->GetTitle() == title) return item;
+        ADD_FAILURE() << title.toStdString();
+        return nullptr;
+    }
+    template <class Page>
+    Page& Open(const Item& item) {
+        static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), item));
+        EXPECT_TRUE(Eventually([] { return dynamic_cast<Page*>(PageNavigation::Current()) != nullptr; }));
+        auto& page = dynamic_cast<Page&>(*PageNavigation::Current());
+        EXPECT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+        return page;
+    }
+    static Command& Button(const PageBase& page, const QString& name) {
+        using enum PageCommands::Place;
+        for (const auto place : {Bar, NarrowBar, More})
+            for (const auto& command : page.Wishes().Commands()->In(place))
+                if (command->Name() == name) return *command;
+        throw std::out_of_range(name.toStdString());
+    }
+
+    StandIn::MediaServer server;
+};
+
+TEST_F(DetailsTest, ChoosesTheLanguageOfAFilm) {
+    auto& data = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
+    ASSERT_EQ(data.Audio()->Streams()->Count(), 2);
+    const QString english = data.Audio()->Description();
+    EXPECT_EQ(data.Subtitles()->Streams()->Count(), 3) << "and none";
+
+    server.ClearLog();
+    data.Audio()->Select(1);
+    EXPECT_TRUE(Eventually([&] { return server.Log("POST /library/parts/*").size() == 1; }));
+    EXPECT_TRUE(server.Log("POST /library/parts/*")[0].target.contains("allParts=1"));
+    EXPECT_TRUE(data.Audio()->Description().startsWith("Norsk"));
+
+    server.Disturb("POST /library/parts/*", [](HttpAnswer& answer) { answer.status = 500; });
+    data.Audio()->Select(0);
+    EXPECT_TRUE(Shows("Error Selecting Audio Stream"));
+    EXPECT_TRUE(data.Audio()->Description().startsWith("Norsk")) << english.toStdString();
+}
+
+TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
+    auto& page = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
+    EXPECT_TRUE(Shows("Cast"));
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.status = 500; });
+    page.DataSource().LoadExtras();
+    EXPECT_TRUE(Shows("Cast, extras and reviews could not be loaded."));
+    EXPECT_TRUE(Button(page, "play").IsEnabled());
+    server.EndDisturbances();
+    Press("Try again");
+    EXPECT_TRUE(Eventually([&] { return !page.DataSource().HaveExtrasFailed(); }));
+}
+
+TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    const auto season = show.DataSource().Seasons()[1];
+    const int all = show.DataSource().Item()->Get<int>("viewedLeafCount");
+    ASSERT_EQ(season->UnwatchedCount(), 5);
+
+    auto& page = Open<SeasonPage>(season->Item());
+    server.ClearLog();
+    emit Button(page, "markAsWatched").triggered({});
+    EXPECT_TRUE(Eventually([&] { return season->UnwatchedCount() == 0; }));
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 5) << "the others had been watched";
+    EXPECT_EQ(show.DataSource().Item()->Get<int>("viewedLeafCount"), all + 5);
+    EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
+
+    const Item episode = dynamic_cast<ChildDataSource&>(*page.DataSource().ItemList()->ObjectAt(0)).Item();
+    emit program->process.events.itemWatched(episode, episode->ViewCount() + 1);
+    EXPECT_EQ(season->UnwatchedCount(), 0) << "to watch it again changes nothing";
+    emit program->process.events.itemWatched(episode, 0);
+    EXPECT_EQ(season->UnwatchedCount(), 1);
+    emit program->process.events.itemWatched(episode, 0);
+    EXPECT_EQ(season->UnwatchedCount(), 1);
+}
+
+TEST_F(DetailsTest, TurnsToTheNeighbours) {
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    auto& season = Open<SeasonPage>(show.DataSource().Seasons()[3]->Item());
+    emit Button(season, "goToNext").triggered({});
+    EXPECT_TRUE(Shows("Season 1")) << "behind the last comes the first";
+}
+
+TEST_F(DetailsTest, ListsTheSongsByDisc) {
+    auto& page = Open<AlbumPage>(Find("/library/sections/3/all?type=9", "Low Tide Letters"));
+    EXPECT_TRUE(Shows("Disc 2"));
+    EXPECT_TRUE(Shows("Harbour Bells"));
+    EXPECT_EQ(page.DataSource().Artist(), "Ines Varga");
+}
+
+TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
+    const Item film = Find("/library/sections/1/all", "Dust Choir");
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), film));
+    EXPECT_TRUE(Shows(film->Get("summary"))) << "the tile had it";
+    server.Release();
+}

@@ -1,0 +1,144 @@
+#include <App/Controls/Tiles/Tile.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/PlayQueues/PlayQueuePopup.h>
+#include <App/Views/PlayQueues/VideoPlayQueuePage.h>
+#include <App/Views/Shell/BlankPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Somebody looks at what plays next, and changes it.
+class PlayQueueTest : public WindowTest {
+protected:
+    void SetUp() override {
+        NavigationHelper::RegisterPage({"PlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"),
+                                        NavigationPage::VideoPlayerPage, [] { return Async::Make<BlankPage>(); }});
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+    }
+
+    /// A queue of films, which begins with the first.
+    void Queue(const QString& address = "/library/sections/1/all") {
+        const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(address));
+        Await(Queues().CreatePlayQueueAsync({.container = films, .origin = "test"}));
+    }
+    void OpenPage() {
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
+        ASSERT_TRUE(Eventually([] { return !List().Items().IsEmpty(); }));
+    }
+    static PlayQueuePageDataSource& List() {
+        return dynamic_cast<VideoPlayQueuePage&>(*PageNavigation::Current()).DataSource();
+    }
+    static PlayQueueManager& Queues() { return *ApplicationPlayQueueManager::Current(); }
+
+    static QStringList Lines(const PlayQueuePageDataSource& list) {
+        QStringList titles;
+        for (const auto& row : list.Items()) titles << row->Title();
+        return titles;
+    }
+    /// As the server has it now.
+    static QStringList Queued() {
+        QStringList titles;
+        const auto queue = Queues().GetPlayQueue(MediaType::Video);
+        const auto items =
+            Await(TavuClient::FromPrimaryServer()->GetContainerAsync(queue->OriginatingContainerAddress()));
+        for (const auto& item : items->Children()) titles << item->GetTitle();
+        return titles;
+    }
+
+    StandIn::MediaServer server;
+};
+
+TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
+    Queue();
+    OpenPage();
+    QStringList order = Lines(List());
+    TakePicture(Window(), "play-queue-page");
+
+    const auto handleOf = [&](int row) {
+        const auto lines = FindItems<Tile>(*Window().contentItem());
+        const auto line = std::ranges::find(lines, row, &Tile::Index);
+        return (*line)->mapToScene({(*line)->width() - 24, (*line)->height() / 2}).toPoint();
+    };
+    const QPoint from = handleOf(1), to = handleOf(4);
+    QTest::mousePress(&Window(), Qt::LeftButton, {}, from);
+    for (int step = 1; step <= 10; ++step) QTest::mouseMove(&Window(), from + (to - from) * step / 10);
+    QTest::qWait(100);
+    TakePicture(Window(), "play-queue-drag");
+    QTest::mouseRelease(&Window(), Qt::LeftButton, {}, to);
+    order.move(1, 4);
+    EXPECT_EQ(Lines(List()), order);
+    EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
+
+    // Where the pointer left the keyboard.
+    QTest::keyClick(&Window(), Qt::Key_Tab);
+    while (Window().activeFocusItem()->property("index") != 2) QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
+    QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
+    order.move(2, 0);
+    EXPECT_EQ(Lines(List()), order);
+    QTest::keyClick(&Window(), Qt::Key_Delete);
+    order.removeFirst();
+    EXPECT_EQ(Lines(List()), order);
+    EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
+}
+
+TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
+    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
+    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
+    EXPECT_FALSE(Await(NavigateByItemAsync(*PageNavigation::Current(), playlist))) << "it has no page";
+    ASSERT_TRUE(Shows("Delete playlist"));
+    auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
+    QTest::qWait(250);  // until it has come to rest, for people to look at
+    TakePicture(Window(), "playlist-popup");
+
+    QStringList order = Lines(*popup->List());
+    order.move(0, 1);
+    const auto first = popup->List()->Items()[0];
+    const QByteArray id = first->Item()->Get("playlistItemID").toUtf8();
+    popup->List()->Move(first.get(), 1);
+    popup->List()->Drop(first.get());
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/playlists/*/items/*/move").empty(); }));
+    EXPECT_EQ(server.Log("/playlists/*/items/*/move")[0].Path().split('/').value(4), id);
+
+    EXPECT_EQ(Lines(*popup->List()), order);
+
+    popup->List()->Play(first.get());
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
+    EXPECT_FALSE(PopupHost::Current()->IsPopupOpen());
+    EXPECT_EQ(Dialogs::Current()->Shown(), nullptr);
+    OpenPage();
+    const auto entry = List().Items()[1]->Item();
+    ASSERT_TRUE(entry->Has("playlistItemID"));
+    List().Delete(List().Items()[1].get());
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*/items/*").empty(); }));
+    EXPECT_EQ(server.Log("/playQueues/*/items/*")[0].Path().split('/').value(4),
+              entry->Get("playQueueItemID").toUtf8());
+}
+
+TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
+    Queue();
+    OpenPage();
+    const QStringList order = Lines(List());
+    const auto second = List().Items()[1];
+    List().Shuffle();
+    ASSERT_TRUE(Eventually([&] { return Lines(List()) != order; }));
+    EXPECT_EQ(Lines(List()), Queued());
+    EXPECT_EQ(List().Items()[second->Number()], second) << "the same line in another place";
+
+    server.On("PUT /playQueues/*/items/*/move", HttpAnswer{.status = 500});
+    const QStringList shuffled = Lines(List());
+    const auto first = List().Items()[0];
+    List().Move(first.get(), 3);
+    EXPECT_NE(Lines(List()), shuffled);
+    List().Drop(first.get());
+    Press("OK");
+    EXPECT_EQ(Lines(List()), shuffled) << "the server said no";
+}

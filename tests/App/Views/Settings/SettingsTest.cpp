@@ -1,0 +1,180 @@
+#include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <App/Views/Settings/SettingsSections.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Tracing/PapertrailManager.h>
+
+#include <App/WindowTest.h>
+#include <StandIn/AccountService.h>
+
+using namespace Tavu;
+using enum PreferencesPageSection;
+
+/// The window with its settings open.
+class Settings : public WindowTest {
+protected:
+    void SetUp() override {
+        UseAccountService(account);
+        Start();
+        LaunchShell();
+    }
+
+    static PreferencesPageDataSource* Panel() { return PreferencesPageDataSource::Shown(); }
+    void Open(PreferencesPageSection section) {
+        Interface().ShowPreferences(section);
+        ASSERT_TRUE(Eventually([&] { return Panel() && Panel()->Selected()->Section() == section; }));
+        ASSERT_TRUE(HasCome());
+    }
+    /// The panel slides into sight.
+    bool HasCome() {
+        return Eventually([&] {
+            const auto items = FindItems<QQuickItem>(*Window().contentItem());
+            return std::ranges::any_of(items, [&](const QQuickItem* item) {
+                const QRectF place = item->mapRectToScene(item->boundingRect());
+                return item->property("text") == "Close" && place.top() > 40 && place.right() < Window().width();
+            });
+        });
+    }
+    /// The control of the line with this title; null while it is not there.
+    QQuickItem* Control(const QString& title) {
+        const auto items = FindItems<QQuickItem>(*Window().contentItem());
+        const auto found = std::ranges::find_if(items, [&](const QQuickItem* item) {
+            const auto* line = item->property("line").value<SettingLine*>();
+            return line && line->Title() == title;
+        });
+        if (found == items.end()) return nullptr;
+        for (auto* item : FindItems<QQuickItem>(**found))
+            if (item->activeFocusOnTab() || !item->isEnabled()) return item;
+        return nullptr;
+    }
+    static std::map<QString, QVariant> Values() {
+        std::map<QString, QVariant> values;
+        for (const auto& section : MakeSettingsSections())
+            for (const auto& line : section->Lines())
+                if (const auto* value = qobject_cast<SettingValue*>(line.get()))
+                    values[value->Title()] = value->Value();
+        return values;
+    }
+    void Restrict(bool isRestricted) {
+        Manager().SetMyTavuAccount(
+            {.userName = "jane", .accessToken = "jane-1", .id = 1001, .isRestricted = isRestricted},
+            TavuNet::AccountChange::Updated);
+    }
+
+    StandIn::AccountService account;
+};
+
+TEST_F(Settings, KeepWhatPeopleChoose) {
+    const auto fresh = Values();
+    EXPECT_GE(fresh.size(), 29u);
+    for (const auto& section : MakeSettingsSections())
+        for (const auto& line : section->Lines()) {
+            auto* setting = qobject_cast<SettingValue*>(line.get());
+            if (!setting || !setting->IsEnabled()) continue;
+            const QVariant before = setting->Value();
+            if (before.typeId() == QMetaType::Bool) setting->SetValue(!before.toBool());
+            else if (before.typeId() == QMetaType::QString) setting->SetValue("Den");
+            else setting->SetValue(before.toInt() == 0 ? 1 : before.toInt() - 1);
+            EXPECT_NE(setting->Value(), before) << setting->Title().toStdString();
+            if (!setting->Choices().isEmpty()) {
+                const QVariant chosen = setting->Value();
+                setting->SetValue(-1);
+                EXPECT_EQ(setting->Value(), chosen) << "nothing was chosen";
+            }
+        }
+    const auto chosen = Values();
+    Start();
+    EXPECT_EQ(Values(), chosen);
+    EXPECT_EQ(program->process.preferences->DeviceName(), "Den");
+    EXPECT_EQ(program->process.preferences->VideoQuality(), VideoQualitySetting::Q30Mbps4k) << "the second choice";
+    EXPECT_FALSE(program->process.networkLogging->Value());
+}
+
+TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
+    QStringList written;
+    const QObject context;
+    QObject::connect(&program->process.events, &EventManager::preferenceChanged, &context, [&](const QString& name) {
+        if (Preferences::IsUserPreference(name)) written << name;
+    });
+    Press("Settings");
+    ASSERT_TRUE(Shows("This device"));
+    ASSERT_TRUE(HasCome());
+    for (const int width : {1440, 360}) {
+        Window().resize(width, 900);
+        ASSERT_TRUE(HasCome());
+        for (int i = 0; i < Panel()->property("names").toStringList().size(); ++i) {
+            Panel()->Select(i);
+            const auto section = Panel()->Selected();
+            ASSERT_TRUE(Shows(section->Section() == Help     ? "Work of others in Tavu"
+                              : section->Section() == MyTavu ? "Create an account"
+                                                             : section->Lines()[0]->Title()));
+            TakePicture(Window(), QString("settings-%1-%2").arg(section->GetHeader().toLower()).arg(width));
+        }
+    }
+    Panel()->Select(General);
+    EXPECT_EQ(written, QStringList());
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+}
+
+TEST_F(Settings, AreGreyForWhoMayNotChangeThem) {
+    Restrict(false);
+    Open(General);
+    ASSERT_TRUE(Eventually([&] { return Control("Other devices may control it"); }));
+    const auto canUse = [&](const char* title) {
+        return Control(title)->isEnabled() && !Control(title)->property("readOnly").toBool();
+    };
+    const char* const protectedOnes[] = {"Name", "Other devices may control it", "Unencrypted connections"};
+    for (const bool isRestricted : {true, false}) {
+        Restrict(isRestricted);
+        for (const char* title : protectedOnes) EXPECT_EQ(canUse(title), !isRestricted) << title;
+        EXPECT_TRUE(canUse("Keep the display on"));
+    }
+    Restrict(true);
+    Panel()->Select(MyTavu);
+    ASSERT_TRUE(Shows("Username: jane"));
+    EXPECT_FALSE(Find("Sign out"));
+}
+
+TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
+    const QString before = program->process.preferences->DeviceName();
+    Open(General);
+    ASSERT_TRUE(Eventually([&] { return Control("Name"); }));
+    ASSERT_EQ(Window().activeFocusItem(), Find("General"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    ASSERT_EQ(Window().activeFocusItem(), Control("Name"));
+    Type("Den");
+    program->process.preferences->ShowLocalMedia.Set(false);
+    Restrict(false);  // the account service answers meanwhile
+    EXPECT_EQ(Control("Name")->property("text"), "Den");
+    EXPECT_EQ(program->process.preferences->DeviceName(), before);
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_EQ(program->process.preferences->DeviceName(), "Den");
+    EXPECT_EQ(Window().activeFocusItem(), Control("Other devices may control it"));
+
+    QTest::keyClick(&Window(), Qt::Key_Up);
+    QTest::keyClick(&Window(), Qt::Key_Delete);
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    EXPECT_EQ(program->process.preferences->DeviceName(), "Den") << "it needs one";
+    EXPECT_EQ(Control("Name")->property("text"), "Den");
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    EXPECT_TRUE(program->process.preferences->ListenForRemoteControlCommands());
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    EXPECT_EQ(Window().activeFocusItem(), Control("Unencrypted connections")) << "line by line";
+}
+
+TEST_F(Settings, CountNetworkLoggingDown) {
+    Restrict(false);
+    Open(Advanced);
+    ASSERT_TRUE(Shows("Network logging (20:00)"));
+    program->process.preferences->LogFileTraceLevel.Set(TavuNet::TavuEventLevel::Verbose);
+    ASSERT_TRUE(Eventually([&] { return Control("Network logging (20:00)")->isEnabled(); }));
+    Click(*Control("Network logging (20:00)"));
+    EXPECT_TRUE(program->process.networkLogging->Value());
+    program->clock.Turn(std::chrono::minutes(8));
+    EXPECT_TRUE(Eventually([&] { return Find("Network logging (12:00)") || Find("Network logging (11:59)"); }));
+    program->clock.Turn(std::chrono::minutes(12));
+    EXPECT_TRUE(Shows("Network logging (20:00)"));
+    EXPECT_FALSE(Control("Network logging (20:00)")->property("checked").toBool());
+}
