@@ -128,12 +128,12 @@ void ServeHubs(HttpServer& server, std::shared_ptr<Library> library) {
     server.On("/hubs/metadata/*/related", [=](const HttpRequest& request) {
         return AnswerHubs(*library, RelatedHubs(library->Find(request.wildcards[0])), count(request));
     });
-    server.On("/hubs/metadata/*/postplay", [=](const HttpRequest& request) {  // more of the kind, once it has ended
+    server.On("/hubs/metadata/*/postplay", [=](const HttpRequest& request) {  // what else one could begin
         const Item item = library->Find(request.wildcards[0]);
         const bool isEpisode = Text(item, "type") == "episode";
-        const QByteArray content =
-            "/library/sections/" + Text(SectionOf(item), "key") + (isEpisode ? "/all?type=2" : "/all?type=1");
-        return AnswerHubs(*library, {{"postplay", "More to watch", isEpisode ? "show" : "movie", content}}, 4);
+        const QByteArray content = "/library/sections/" + Text(SectionOf(item), "key") +
+                                   (isEpisode ? "/all?type=4&sort=season.index%2Cindex" : "/all?type=1");
+        return AnswerHubs(*library, {{"postplay", "More to watch", isEpisode ? "episode" : "movie", content}}, 4);
     });
     server.On("/hubs/search/",
               [=](const HttpRequest& request) { return AnswerSearch(*library, Address(request.target)); });

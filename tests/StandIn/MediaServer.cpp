@@ -69,11 +69,36 @@ Attributes Heading(Item around, const Items& items) {
 }
 
 /// A container of directories, each with its attributes.
-HttpAnswer Directories(const std::vector<Attributes>& directories) {
+HttpAnswer Directories(const std::vector<Attributes>& directories, const Attributes& container = {}) {
     pugi::xml_document document;
-    pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(directories.size()))}});
+    pugi::xml_node root = AppendContainer(document, container);
+    Add(root, {{"size", Number(qint64(directories.size()))}});
     for (const Attributes& directory : directories) Add(root.append_child("Directory"), directory);
     return Answer(document);
+}
+
+/// What stands in a folder of the disk: films by their decade, episodes and tracks below what they belong to.
+HttpAnswer Folder(Library& library, const HttpRequest& request) {
+    const QByteArray place = "/library/sections/" + request.wildcards[0];
+    const QByteArray parent = Address(request.target).Value("parent");
+    const Item section = library.Section(request.wildcards[0]);
+    const bool hasFilms = Text(section, "type") == "movie";
+    const Item around = hasFilms || parent.isEmpty() ? section : library.Find(parent);
+    const Items items = library.ItemsAt(parent.isEmpty() ? place + "/all"
+                                        : hasFilms       ? place + "/all?decade=" + parent
+                                                         : "/library/metadata/" + parent + "/children");
+    std::map<QByteArray, QByteArray> folders;  // titles with parents
+    for (Item item : items) {
+        if (!hasFilms && item.name() == std::string_view("Directory"))
+            folders[Text(item, "title")] = Text(item, "ratingKey");
+        const QByteArray decade = hasFilms && parent.isEmpty() ? FilterValues(item, "decade").front() : QByteArray();
+        if (!decade.isEmpty()) folders[decade + 's'] = decade;
+    }
+    if (folders.empty()) return Answer(request, items, Heading(around, items));
+    std::vector<Attributes> directories;
+    for (const auto& [title, key] : folders)
+        directories.push_back({{"key", place + "/folder?parent=" + key}, {"title", title}});
+    return Directories(directories, Heading(around, {}));
 }
 
 void ServeSections(HttpServer& server, Shared library) {
@@ -93,7 +118,8 @@ void ServeSections(HttpServer& server, Shared library) {
         const Items items = library->ItemsAt(request.target);
         return Answer(request, items, Heading(section, items));
     };
-    for (const char* name : {"all", "folder", "onDeck", "recentlyViewed", "recentlyViewedShows"})
+    server.On("/library/sections/*/folder", [=](const HttpRequest& request) { return Folder(*library, request); });
+    for (const char* name : {"all", "onDeck", "recentlyViewed", "recentlyViewedShows"})
         server.On(QString("/library/sections/*/%1").arg(name), list);
     server.On("/library/onDeck",
               [=](const HttpRequest& request) { return Answer(request, library->ItemsAt(request.target)); });

@@ -62,6 +62,10 @@ TEST_F(MediaServerTest, ListsTheWindowOfWhatIsAskedFor) {
     EXPECT_STREQ(episodes.first_child().attribute("grandparentTitle").value(), "Deep Water Mail");
     EXPECT_STREQ(episodes.last_child().attribute("title").value(), "Varne");
     EXPECT_EQ(Get("/library/sections/9/all").name(), std::string());
+
+    const auto folder = Get("/library/sections/3/folder").first_child();  // of the first artist
+    EXPECT_EQ(Get(Get(folder.attribute("key").value()).first_child().attribute("key").value()).first_child().name(),
+              std::string("Track"));
 }
 
 TEST_F(MediaServerTest, RemembersWhatWasWatched) {

@@ -48,6 +48,8 @@ const MediaCommand shuffle{"Shuffle", "SetShuffleAsync",
                            [](Target& page) { return page.SetShuffleAsync(ShuffleType::Toggle, {}); }};
 const MediaCommand repeat{"Repeat", "SetRepeatAsync",
                           [](Target& page) { return page.SetRepeatAsync(TavuNet::RepeatType::Next, {}); }};
+const MediaCommand channelUp{"ChannelUp", "ChannelUpAsync", [](Target& page) { return page.ChannelUpAsync(); }};
+const MediaCommand channelDown{"ChannelDown", "ChannelDownAsync", [](Target& page) { return page.ChannelDownAsync(); }};
 const MediaCommand back{"Back", "BackAsync", [](Target& page) { return page.BackAsync(); }};
 const MediaCommand home{"Home", "HomeAsync", [](Target& page) {
                             TavuNet::LogExceptionIfFaulted(page.StopAsync({}));  // which may leave the page
@@ -72,6 +74,10 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_MediaStop, Qt::NoModifier, Where::Anywhere, MediaCommands::stop},
     {Qt::Key_MediaNext, Qt::NoModifier, Where::Anywhere, MediaCommands::next},
     {Qt::Key_MediaPrevious, Qt::NoModifier, Where::Anywhere, MediaCommands::previous},
+    {Qt::Key_AudioForward, Qt::NoModifier, Where::Anywhere, MediaCommands::fastForward},
+    {Qt::Key_AudioRewind, Qt::NoModifier, Where::Anywhere, MediaCommands::rewind},
+    {Qt::Key_ChannelUp, Qt::NoModifier, Where::Anywhere, MediaCommands::channelUp},
+    {Qt::Key_ChannelDown, Qt::NoModifier, Where::Anywhere, MediaCommands::channelDown},
     {Key_StepForward, Qt::NoModifier, Where::Anywhere, MediaCommands::stepForward},
     {Key_StepBack, Qt::NoModifier, Where::Anywhere, MediaCommands::stepBack},
 

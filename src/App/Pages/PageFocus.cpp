@@ -80,7 +80,6 @@ void Focus(QQuickItem& item) {
 }
 
 /// The outermost list that `item` is in; null when it is in none.
-// TODO(library): headers of groups: Up leads there from the top row, and Back to the one that was pressed.
 QQuickItem* ListAround(QQuickItem* item) {
     QQuickItem* list = nullptr;
     for (; item; item = item->parentItem())

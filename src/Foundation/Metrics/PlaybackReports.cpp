@@ -4,6 +4,7 @@
 #include "TavuMetricsClient.h"
 
 #include <Foundation/MediaDecision/PartDecision.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 
 #include <QUrl>
@@ -104,6 +105,14 @@ void ReportPlaybackSessionEnd(const TavuItem& item, int playbackCount, std::chro
         .properties = MetricsRecord{{"playbackCount", playbackCount}, {"playbackTime", ToWholeSeconds(playbackTime)}} +
                       Describe(item),
     });
+}
+
+void EndPlaybackSession(const TavuItem* item) {
+    auto* preferences = Preferences::Current();
+    const int count = preferences->MetricsEphemeralSessionPlaybackCount();
+    if (count > 1 && item) ReportPlaybackSessionEnd(*item, count, preferences->MetricsEphemeralSessionPlaybackTime());
+    preferences->MetricsEphemeralSessionPlaybackCount.Set(0);
+    preferences->MetricsEphemeralSessionPlaybackTime.Set(std::chrono::milliseconds(0));
 }
 
 }  // namespace Tavu

@@ -34,5 +34,7 @@ void ReportPlaybackItemEnd(std::chrono::milliseconds playbackTime, const QString
 void ReportPlaybackFailure(const TavuNet::TavuMedia& media, const QString& error);
 /// For a session of more than one item.
 void ReportPlaybackSessionEnd(const TavuNet::TavuItem& item, int playbackCount, std::chrono::milliseconds playbackTime);
+/// The user goes away from what he played. Reports that as a session, if it was one, and counts anew from here.
+void EndPlaybackSession(const TavuNet::TavuItem* item);
 
 }  // namespace Tavu

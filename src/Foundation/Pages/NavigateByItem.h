@@ -14,7 +14,8 @@ struct TavuItemPageNavigationParams {
     std::any additionalContext = {};
 };
 
-/// A page of a section begins with this filter alone: the user chose a tag somewhere else. Stands in `additionalContext`.
+/// A page of a section begins with this filter alone: the user chose a tag somewhere else. Stands in
+/// `additionalContext`.
 struct NavigationParamsFilterContext {
     QString filterName;  ///< "genre"
     QString filterId;

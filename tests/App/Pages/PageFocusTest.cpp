@@ -1,11 +1,13 @@
 #include <App/Binding/ObservableCollection.h>
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Model/Items/TavuItemDataSource.h>
+#include <App/Model/Hubs/TavuHubDataSource.h>
 #include <App/Pages/PageFocus.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>
+#include <Support/Containers.h>
+#include <Support/Pictures.h>
 
 #include <QQmlComponent>
 #include <QQmlEngine>
@@ -97,6 +99,27 @@ protected:
     std::any place;
     std::unique_ptr<PageFocus> focus;
 };
+
+TEST_F(PageFocusTest, ComesBackToTheHeadingThatWasPressed) {
+    const auto groups = Async::Make<TavuHubs>();
+    for (const QByteArray number : {"1", "2"})
+        groups->Append(Async::Make<TavuHubDataSource>(
+            ReadItem("<Hub title='Group " + number + "'><Video type='movie' ratingKey='" + number + "'/></Hub>")));
+    const auto showGroups = [&] { Find("view")->setProperty("groups", QVariant::fromValue(groups.get())); };
+    const auto isAtHeading = [&] { return window.activeFocusItem()->property("text") == "Group 2"; };
+
+    Load(R"(TileGrid {
+                objectName: "view"; focus: true; anchors.fill: parent; hasClickableGroupHeaders: true
+                delegate: Tile { required property var item; implicitHeight: 100 }
+            })");
+    showGroups();
+    ASSERT_TRUE(Eventually([&] { return FindByText(window.rootObject(), "Group 2"); }));
+    FindByText(window.rootObject(), "Group 2")->forceActiveFocus();
+    ASSERT_TRUE(isAtHeading());
+    Open();
+    showGroups();
+    EXPECT_TRUE(Eventually(isAtHeading));
+}
 
 TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
     const auto* mode = window.engine()->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));

@@ -39,6 +39,8 @@ public:
     PlayerPage() { AddFacet(Async::Make<PlayerFacet>()); }
 
     Async::Task<> TogglePlayPauseAsync() override { return Note("toggle"); }
+    Async::Task<> RewindAsync() override { return Note("rewind"); }
+    Async::Task<> ChannelUpAsync() override { return Note("channel up"); }
     Async::Task<> PauseAsync(PlayerType) override { return Note("pause"); }
     Async::Task<> SkipNextAsync(PlayerType) override { return Note("next"); }
 
@@ -211,6 +213,8 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
 
     press(Qt::Key_Space);
     press(Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
+    press(Qt::Key_AudioRewind);
+    press(Qt::Key_ChannelUp);
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
-    EXPECT_EQ(commands, (QStringList{"toggle", "next", "pause"}));
+    EXPECT_EQ(commands, (QStringList{"toggle", "next", "rewind", "channel up", "pause"}));
 }

@@ -41,6 +41,8 @@ QString ToIconGlyph(TavuItemType type) {
         case PlaylistDirectory: return "collection-play";
         case Channel:
         case PodcastDirectory: return "broadcast";
+        case Directory: return "folder";
+        case SearchDirectory: return "search";
         case UserItem:
         case Person: return "person";
         default: return "film";

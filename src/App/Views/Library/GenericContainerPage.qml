@@ -10,11 +10,12 @@ TileGrid {
     required property GenericContainerPageDataSource dataSource
     readonly property int mode: dataSource.viewMode
     readonly property bool isWall: mode === GenericContainerPageDataSource.PhotoGrid
+    readonly property int shape: dataSource.tileShape
 
     focus: true
     topPadding: Theme.s3
     margin: Theme.pageMargin
-    itemWidth: dataSource.isVideoGrid ? Theme.sceneWidth : Theme.coverWidth
+    itemWidth: shape === GenericContainerPageDataSource.Cover ? Theme.coverWidth : shape === GenericContainerPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
     columns: isWall ? 0 : 1
     rowSpacing: isWall ? Theme.s5 : Theme.s1
     model: dataSource.items
@@ -71,7 +72,7 @@ TileGrid {
             required property GenericContainerItemDataSource item
 
             implicitWidth: wall.itemWidth
-            ratio: wall.dataSource.isVideoGrid ? 16 / 9 : 1
+            ratio: wall.shape === GenericContainerPageDataSource.Cover ? 1 : wall.shape === GenericContainerPageDataSource.Scene ? Theme.sceneRatio : Theme.posterRatio
             lines: 1
             title: item.title
             picture: item.image

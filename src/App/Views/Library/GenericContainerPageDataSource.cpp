@@ -65,11 +65,7 @@ QString GenericContainerItemDataSource::Runtime() const {
 
 QString GenericContainerItemDataSource::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
 
-QString GenericContainerItemDataSource::Glyph() const {
-    return Item()->Type() == TavuItemType::Directory         ? "folder"
-           : Item()->Type() == TavuItemType::SearchDirectory ? "search"
-                                                             : ToIconGlyph(Item()->Type());
-}
+QString GenericContainerItemDataSource::Glyph() const { return ToIconGlyph(Item()->Type()); }
 
 GenericViewMode GenericContainerPageDataSource::ComputeGenericViewType(const Children& children) {
     using enum GenericViewMode;
@@ -139,6 +135,7 @@ Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuCont
     SetBreadcrumbs();
     ShowBackgroundArt();
     co_await Items()->LoadMoreItemsAsync(token);
+    playQueue_->OnPropertiesChanged();
 }
 
 void GenericContainerPageDataSource::ShowBackgroundArt() const {
@@ -169,8 +166,11 @@ bool GenericContainerPageDataSource::IsPlayable() const {
     return Items() && !Items()->IsEmpty() && (*Items())[0]->Item()->IsMediaItem();
 }
 
-bool GenericContainerPageDataSource::IsVideoGrid() const {
-    return container_ && !container_->Children().empty() && container_->Children().front()->IsVideoItem();
+GenericContainerPageDataSource::TileShape GenericContainerPageDataSource::GetTileShape() const {
+    if (!container_ || container_->Children().empty()) return TileShape::Cover;
+    const TavuItem& first = *container_->Children().front();
+    if (first.Type() == TavuItemType::MovieItem) return TileShape::Poster;
+    return first.IsVideoItem() ? TileShape::Scene : TileShape::Cover;
 }
 
 QString GenericContainerPageDataSource::Title() const {

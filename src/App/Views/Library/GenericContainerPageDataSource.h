@@ -55,7 +55,7 @@ class GenericContainerPageDataSource : public IncrementalLoadingCollectionDataSo
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(GenericViewMode viewMode READ ViewMode NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ GetPlayQueue CONSTANT)
-    Q_PROPERTY(bool isVideoGrid READ IsVideoGrid NOTIFY propertiesChanged)
+    Q_PROPERTY(TileShape tileShape READ GetTileShape NOTIFY propertiesChanged)
 
 public:
     enum class GenericViewMode {
@@ -66,6 +66,9 @@ public:
         MixedTrackList = 4,   ///< tracks by several, with their pictures
     };
     Q_ENUM(GenericViewMode)
+    /// Of the pictures, by the first: 2:3, 16:9, 1:1.
+    enum class TileShape { Poster, Scene, Cover };
+    Q_ENUM(TileShape)
     static GenericViewMode ComputeGenericViewType(const TavuNet::TavuContainer::Items& children);
 
     using State = GenericContainerPageState;
@@ -97,7 +100,7 @@ private:
     Async::Task<> ShowAsync(std::shared_ptr<TavuNet::TavuContainer> container, std::stop_token token);
     void ShowBackgroundArt() const;
     PlayQueueableDataSource* GetPlayQueue() const { return playQueue_.get(); }
-    bool IsVideoGrid() const;
+    TileShape GetTileShape() const;
 
     std::shared_ptr<TavuNet::TavuItem> item_;            ///< null before the first load
     std::shared_ptr<TavuNet::TavuContainer> container_;  ///< the first page of it; the same

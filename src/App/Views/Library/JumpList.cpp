@@ -1,12 +1,58 @@
 #include "JumpList.h"
 
+#include "MediaFiltersDataSource.h"
+
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
 namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+bool IsInOrderOfTitles(const TavuItem& section, const MediaFiltersDataSource& filters, const ViewType& viewType) {
+    if (section.Type() == TavuItemType::PhotoSection || viewType.viewType != LibraryViewType::All) return false;
+    const auto field = filters.SortField();
+    if (viewType.metadataType == MetadataType::Album || viewType.metadataType == MetadataType::Track)
+        return field && field->Key() == "titleSort" && field->IsAscending();
+    return !field || field->IsDefaultWithDefaultOrientation();
+}
+
+Async::Task<JumpList> DownloadJumpListAsync(TavuClient::Pointer client, QString address, std::stop_token token) {
+    try {
+        co_return JumpList::FromContainer(*co_await client->GetContainerAsync(address, token));
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} getting firstCharacter for library section {2}: {3}", "JumpList",
+                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
+    }
+    co_return JumpList();
+}
+
+}  // namespace
 
 JumpList JumpList::FromContainer(const TavuNet::TavuContainer& letters) {
     JumpList list;
     for (const auto& letter : letters.Children())
         list.letters.push_back({letter->GetTitle(), std::max(0, letter->Get<int>("size"))});
     return list;
+}
+
+QStringList JumpList::Letters() const {
+    QStringList names;
+    for (const JumpListMapItem& item : letters) names << item.letter;
+    return names;
+}
+
+bool JumpList::IsWorthwhile(const TavuItem& section, qreal windowWidth) const {
+    const bool isWide = windowWidth >= 1440;
+    const int fewest = IsHomeVideoSection(section) ? (isWide ? 30 : 15) : (isWide ? 75 : 50);
+    return Total() >= fewest;
 }
 
 int JumpList::Total() const {
@@ -40,6 +86,18 @@ void JumpList::RemoveRow(int row) {
         }
         row -= letter.size;
     }
+}
+
+Async::Task<JumpList> LoadJumpListAsync(std::shared_ptr<TavuItem> section, const MediaFiltersDataSource& filters,
+                                        const ViewType& viewType, std::stop_token token) {
+    if (!IsInOrderOfTitles(*section, filters, viewType))
+        return []() -> Async::Task<JumpList> { co_return JumpList(); }();
+    const auto client = TavuClient::FromItem(*section);
+    const QString name = "firstCharacter";
+    const QString address = client->IsSecondaryServer()
+                                ? CombinePaths(section->Address(), name)
+                                : filters.GetLibraryItemAddress(viewType.viewType, viewType.metadataType, name);
+    return DownloadJumpListAsync(client, address, std::move(token));
 }
 
 }  // namespace Tavu

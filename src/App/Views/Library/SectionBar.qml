@@ -65,6 +65,16 @@ Item {
                     x: viewType.mirrored ? 0 : viewType.width - width
                     y: viewType.height + Theme.s1
 
+                    // How much there is of the present one.
+                    InnerText {
+                        enabled: false
+                        leftPadding: Theme.s3
+                        topPadding: Theme.s2
+                        bottomPadding: Theme.s2
+                        text: bar.dataSource.subtitle
+                        font: Theme.badge
+                        color: Theme.textFaint
+                    }
                     Repeater {
                         model: bar.dataSource.viewTypes
 

@@ -9,6 +9,7 @@
 #include <Async/Thread.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
@@ -34,7 +35,7 @@ PlayQueue::Item ItemOf(BindableBase* tile) {
 SectionPage::SectionPage() : scan_(Async::Make<Command>("refresh", tr("Scan library"), "arrow-repeat")) {
     using enum StandardAppBarButton;
     AddFacet(Async::Make<BackgroundArtFacet>());
-    AddStandardAppBar(Default | Sync);
+    AddStandardAppBar(Default | Sync);  // TODO(sync): for the list, as it is filtered and sorted, and no Discover.
     connect(scan_.get(), &Command::triggered, this, &SectionPage::Scan);
     Wishes().Commands()->Add(scan_, PageCommands::Place::More);
 }
@@ -86,6 +87,8 @@ void SectionPage::GoToLetter(const QString& letter) {
     if (row < 0 || !DataSource().IsInBrowseMode()) return;
     SetZoomedOut(false);
     emit rowWanted(row);
+    // A remote control has to go on from there.
+    if (Preferences::Current()->RemoteControlFriendlyInterface()) FocusItem(DataSource().ItemList()->ObjectAt(row));
 }
 
 bool SectionPage::OnBackPress() {

@@ -6,6 +6,7 @@
 #include <App/Model/Lists/WindowedItems.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageFrame.h>
+#include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Paths.h>
@@ -110,6 +111,17 @@ bool SectionPageDataSource::RestoreState(const State& state) {
         SetLetters({state.letters});
     }
     return true;
+}
+
+void SectionPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    IncrementalLoadingDataSource::OnNavigatedTo(mode);
+    if (LibraryType() == TavuItemType::PhotoSection) photoTime_.Start();
+}
+
+void SectionPageDataSource::OnNavigatedFrom(NavigationMode mode) {
+    IncrementalLoadingDataSource::OnNavigatedFrom(mode);
+    photoTime_.Stop();
+    if (LibraryType() == TavuItemType::PhotoSection && mode == NavigationMode::Back) EndPlaybackSession(section_.get());
 }
 
 // The section, and what people see of it.
@@ -331,7 +343,13 @@ void SectionPageDataSource::LoadNewList() {
 Async::Task<> SectionPageDataSource::LoadChosenAsync() {
     if (filterLoads_ > 0) co_return;  // it comes after them
     if (filteredView_ != view_) co_return co_await TryLoadViewTypeAsync(run_.Begin());
+    if (IsListCurrent() && !isListStale_) co_return OnPropertiesChanged();  // its letters may still be on their way
     co_await AwaitAndIgnoreCancellation(LoadListAsync(run_.Begin()));
+}
+
+bool SectionPageDataSource::IsListCurrent() const {
+    return List() && List()->Count() > 0 &&
+           listAddress_ == mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
 }
 
 /// What is shown stays until there is something else.
@@ -341,7 +359,7 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
     const ProgressBarScope busy(Page());
     const bool isStale = std::exchange(isListStale_, false);
-    if (address == listAddress_ && List()->Count() > 0) {
+    if (IsListCurrent()) {
         if (isStale) co_await RefreshListAsync(run);
         co_return;
     }
@@ -350,7 +368,7 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     const auto forget = qScopeGuard([&] {
         if (list.get() != List()) UnregisterIncrementalLoadingCollection(*list);
     });
-    const auto letters = LoadLettersAsync(run);
+    const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     co_await list->LoadMoreItemsAsync(run);
     ShowList(address, list);
     SetLetters(co_await letters);
@@ -358,7 +376,7 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
 
 /// Everybody stays where he is.
 Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
-    const auto letters = LoadLettersAsync(run);
+    const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
         co_await windowed->RefreshAsync(run);
     } else if (auto* list = dynamic_cast<IncrementalLoadingList*>(List())) {
@@ -414,34 +432,6 @@ void SectionPageDataSource::OnContainerAvailable() {
     SetLetters(std::move(jumpList_));
 }
 
-// The letters that lead through a long list.
-
-/// It has to be in the order of its titles.
-bool SectionPageDataSource::CanHaveLetters() const {
-    if (LibraryType() == TavuItemType::PhotoSection || ViewType() != LibraryViewType::All) return false;
-    const auto field = mediaFilters_->SortField();
-    if (MetadataType() == MetadataType::Album || MetadataType() == MetadataType::Track)
-        return field && field->Key() == "titleSort" && field->IsAscending();
-    return !field || field->IsDefaultWithDefaultOrientation();
-}
-
-Async::Task<JumpList> SectionPageDataSource::LoadLettersAsync(std::stop_token run) {
-    if (!CanHaveLetters()) co_return JumpList();
-    const auto client = TavuClient::FromItem(*section_);
-    const QString name = "firstCharacter";
-    const QString address = client->IsSecondaryServer()
-                                ? CombinePaths(section_->Address(), name)
-                                : mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType(), name);
-    try {
-        co_return JumpList::FromContainer(*co_await client->GetContainerAsync(address, run));
-    } catch (const std::exception& failure) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        TavuTrace::Error("[{0}] - {1} getting firstCharacter for library section {2}: {3}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
-    }
-    co_return JumpList();
-}
-
 void SectionPageDataSource::SetLetters(JumpList letters) {
     jumpList_ = std::move(letters);
     if (const int expected = jumpList_.Total(); expected > 0 && expected != totalLibraryItems_) {
@@ -451,19 +441,10 @@ void SectionPageDataSource::SetLetters(JumpList letters) {
             ClassName(), expected, totalLibraryItems_);
         jumpList_ = {};
     }
-    QStringList offered;
-    if (jumpList_.Total() >= FewestItemsForLetters())
-        for (const auto& letter : jumpList_.letters) offered << letter.letter;
-    SetProperty(letters_, offered, &SectionPageDataSource::lettersChanged);
-    OnPropertiesChanged();
-}
-
-/// A short list is faster to look through.
-int SectionPageDataSource::FewestItemsForLetters() const {
     const auto* frame = Page() ? Page()->Frame() : nullptr;
-    const bool isWide = frame && frame->WindowSize().width() >= 1440;
-    if (section_ && IsHomeVideoSection(*section_)) return isWide ? 30 : 15;
-    return isWide ? 75 : 50;
+    const bool isLong = jumpList_.IsWorthwhile(*section_, frame ? frame->WindowSize().width() : 0);
+    SetProperty(letters_, isLong ? jumpList_.Letters() : QStringList(), &SectionPageDataSource::lettersChanged);
+    OnPropertiesChanged();
 }
 
 Async::Task<> SectionPageDataSource::RetryLastIncrementalLoad(std::stop_token token) {

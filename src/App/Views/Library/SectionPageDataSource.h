@@ -2,6 +2,7 @@
 
 #include "JumpList.h"
 #include "MediaFiltersDataSource.h"
+#include "PhotoViewingTime.h"
 #include "SectionKind.h"
 
 #include <App/Model/Hubs/TavuHubDataSource.h>
@@ -55,6 +56,7 @@ class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qml
     Q_PROPERTY(TileShape tileShape READ GetTileShape NOTIFY propertiesChanged)
     Q_PROPERTY(int tileLines READ TileLines NOTIFY propertiesChanged)
     Q_PROPERTY(QStringList letters MEMBER letters_ NOTIFY lettersChanged)
+    Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
     Q_PROPERTY(bool isEmpty READ IsEmpty NOTIFY propertiesChanged)
     Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY propertiesChanged)
     Q_PROPERTY(QString emptyText READ EmptyText NOTIFY propertiesChanged)
@@ -102,6 +104,9 @@ public:
     QString Subtitle() const;
 
     void OnPageLoading(const NavigationParameter& parameter) override;
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+    void OnSaveState() override { photoTime_.Save(); }
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     Async::Task<> RetryLastIncrementalLoad(std::stop_token token) override;
@@ -133,6 +138,7 @@ private:
     void LoadNewList();
     Async::Task<> LoadChosenAsync();
     Async::Task<> LoadListAsync(std::stop_token run);
+    bool IsListCurrent() const;
     Async::Task<> RefreshListAsync(std::stop_token run);
 
     using RowFactory = std::function<std::shared_ptr<SectionItemDataSource>(const std::shared_ptr<TavuNet::TavuItem>&)>;
@@ -144,11 +150,8 @@ private:
     void ShowList(const QString& address, std::shared_ptr<FetchedList> list);
     void OnContainerAvailable();
 
-    bool CanHaveLetters() const;
-    Async::Task<JumpList> LoadLettersAsync(std::stop_token run);
     void SetLetters(JumpList letters);
     bool HasLetters() const { return !letters_.isEmpty(); }
-    int FewestItemsForLetters() const;
 
     Async::Task<> RetrieveSectionHubsAsync(std::stop_token token);
 
@@ -193,6 +196,7 @@ private:
     JumpList jumpList_;
     QStringList letters_;                ///< those that are offered
     QSet<QString> unwindowedAddresses_;  ///< of lists that the server does not send in the windows it is asked for
+    PhotoViewingTime photoTime_;         ///< runs in a section of photos
     Async::Latest run_{Token()};
 };
 

@@ -29,8 +29,7 @@ Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
     } catch (const TavuNet::TavuException& failure) {
         problem = failure.what();
     }
-    if (!problem.isEmpty())
-        co_return co_await ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
+    if (!problem.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
     Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
     const QString folder = QFileInfo(archive).path();
     QDesktopServices::openUrl(QUrl::fromLocalFile(folder));

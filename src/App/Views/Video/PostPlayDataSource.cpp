@@ -18,10 +18,6 @@ QString PostPlayItem::Subtitle() const {
 
 QString PostPlayItem::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
 
-QString PostPlayItem::Art() const {
-    return ToTranscodedImageSource(*Item(), {"art", "thumb"}, {"000000", 15, 100, 100}).Key();
-}
-
 QString PostPlayItem::CoverArt() const { return ToTranscodedImageSource(*Item(), {"parentThumb"}).Key(); }
 
 QString PostPlayItem::BackgroundImage() const {

@@ -16,7 +16,6 @@ class PostPlayItem : public TavuItemDataSource {
     Q_PROPERTY(QString episodeName READ EpisodeName CONSTANT)
     Q_PROPERTY(QString summary READ Summary CONSTANT)
     Q_PROPERTY(QString image READ Image CONSTANT)
-    Q_PROPERTY(QString art READ Art CONSTANT)
     Q_PROPERTY(QString coverArt READ CoverArt CONSTANT)
     Q_PROPERTY(QString backgroundImage READ BackgroundImage CONSTANT)
 
@@ -32,7 +31,6 @@ public:
     QString EpisodeName() const { return Item()->IsEpisodeItem() ? Item()->Get("title") : QString(); }
     QString Summary() const { return Item()->Get("summary"); }
     QString Image() const;
-    QString Art() const;
     QString CoverArt() const;  ///< of the season
     QString BackgroundImage() const;
 };

@@ -19,15 +19,13 @@ using Playing = Platform::MediaControls::Playing;
 
 constexpr QSize artSize(512, 512);
 
-/// None for nothing that a widget shows.
-std::optional<Playing::Status> ToStatus(std::optional<TimelineState> state) {
-    if (!state) return {};
-    switch (*state) {
+/// There is no timeline between two videos, but people may still go on from the widget.
+Playing::Status ToStatus(const std::optional<TimelineData>& timeline) {
+    switch (timeline ? timeline->playState.value_or(TimelineState::Stopped) : TimelineState::Stopped) {
         case TimelineState::Playing:
         case TimelineState::Buffering: return Playing::Status::Playing;
         case TimelineState::Paused: return Playing::Status::Paused;
-        case TimelineState::Stopped: return Playing::Status::Stopped;
-        default: return {};
+        default: return Playing::Status::Stopped;
     }
 }
 
@@ -56,15 +54,12 @@ void VideoMediaControls::OnNavigatedFrom(NavigationMode, IPageBase&) {
 }
 
 void VideoMediaControls::Show(const VideoPlayerFacet& player, const IPageBase& page) {
-    const auto timeline = player.GetMediaTimelineData(TimelineDataTarget::Controller);
-    const auto status = timeline ? ToStatus(timeline->playState) : std::nullopt;
-    if (!status) return Platform::MediaControls::Current()->Clear();
     const TavuItem& item = *qobject_cast<VideoPlayerPageDataSource*>(page.UntypedDataSource())->GetItem();
     BringArt(ToTranscodedImageSource(item).Key());
     const bool isEpisode = item.IsEpisodeItem();
     playing_.title = isEpisode ? item.Get("grandparentTitle") : item.GetTitle();
     playing_.subtitle = isEpisode ? item.GetTitle() : QString();
-    playing_.status = *status;
+    playing_.status = ToStatus(player.GetMediaTimelineData(TimelineDataTarget::Controller));
     playing_.canSkipNext = player.CanSkipNext();
     playing_.canSkipPrevious = player.CanSkipPrevious();
     Platform::MediaControls::Current()->Show(playing_);

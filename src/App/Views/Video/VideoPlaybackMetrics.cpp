@@ -77,12 +77,7 @@ void VideoPlaybackMetrics::ReportItemEnd(const VideoPlayerPageDataSource& data, 
 }
 
 void VideoPlaybackMetrics::ReportSessionEnd(const VideoPlayerPageDataSource& data) {
-    auto* preferences = Preferences::Current();
-    const int count = preferences->MetricsEphemeralSessionPlaybackCount();
-    if (count > 1 && data.GetItem())
-        ReportPlaybackSessionEnd(*data.GetItem(), count, preferences->MetricsEphemeralSessionPlaybackTime());
-    preferences->MetricsEphemeralSessionPlaybackCount.Set(0);
-    preferences->MetricsEphemeralSessionPlaybackTime.Set(0ms);
+    EndPlaybackSession(data.GetItem().get());
 }
 
 }  // namespace Tavu

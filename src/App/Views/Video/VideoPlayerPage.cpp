@@ -176,7 +176,13 @@ void VideoPlayerPage::OnPostPlayHidden() {
     const auto choice = std::exchange(chosen_, {});
     if (!choice) return;
     if (choice->isOfQueue) facet_->PlayItem(choice->item, postPlayOrigin);
-    else LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, choice->item, postPlayOrigin));
+    else LogExceptionIfFaulted(PlayRelatedAsync(choice->item));
+}
+
+/// When that is impossible, people may choose again.
+Async::Task<> VideoPlayerPage::PlayRelatedAsync(std::shared_ptr<TavuItem> item) {
+    const bool isStarted = co_await PlayOnDeckVideoAsync(*this, item, postPlayOrigin);
+    if (!isStarted && IsInPage() && DataSource().PostPlay()) DataSource().ShowPostPlay();
 }
 
 }  // namespace Tavu

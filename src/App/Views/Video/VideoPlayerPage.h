@@ -69,6 +69,7 @@ private:
     Async::Task<> ShowPlayQueueAsync(QPointF place);
     Async::Task<> CountDownAsync(std::stop_token token);
     void HidePostPlay(const PostPlayItem* chosen);
+    Async::Task<> PlayRelatedAsync(std::shared_ptr<TavuNet::TavuItem> item);
     void HidePointer(bool isHidden);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;

@@ -4,6 +4,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpResponse.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -58,7 +59,7 @@ Async::Task<> VideoSubtitles::StopAsync() {
 }
 
 void VideoSubtitles::Fetch() {
-    fetched_->begin = player_.Position();
+    fetched_->begin = reached_ = player_.Position();
     isComplete_ = false;
     LogExceptionIfFaulted(FetchAsync(*fetched_, fetch_.Begin()));
 }
@@ -77,9 +78,12 @@ Async::Task<> VideoSubtitles::FetchAsync(Fetched what, std::stop_token token) {
             const int status = co_await ReadAsync(ParseAddress(address), token);
             const bool isRefused = (status > 400 && status < 500) || (status != 400 && tries >= mostTries);
             if (isComplete_ || isRefused) co_return;
+        } catch (const MalformedSubtitles& failure) {
+            co_return TavuTrace::Warning("[{0}] - Malformed caption payload detected: {1}", subtitlesTag,
+                                         failure.what());
         } catch (const TavuException& failure) {
-            TavuTrace::Warning("[{0}] - {1} while reading subtitles: {2}", subtitlesTag, "TavuException",
-                               failure.what());
+            TavuTrace::Warning("[{0}] - {1} while reading subtitles: {2}", subtitlesTag,
+                               GetInnerExceptionChainText(std::current_exception()), failure.what());
         }
         co_await clock_.DelayAsync(RetryPause, token);
     }
@@ -105,6 +109,7 @@ Async::Task<int> VideoSubtitles::ReadAsync(QUrl address, std::stop_token token) 
 
 void VideoSubtitles::Add(std::vector<SubtitleCue> cues) {
     if (cues.empty()) return;
+    for (const SubtitleCue& cue : cues) reached_ = std::max(reached_, cue.end);
     cues_.insert(std::make_move_iterator(cues.begin()), std::make_move_iterator(cues.end()));
     ShowAt(player_.Position());
 }
@@ -114,9 +119,13 @@ void VideoSubtitles::OnSeekCompleted() {
     ShowAt(position);
     if (!fetched_) return;
     // The server converts from where it was told to begin, hardly faster than the film.
-    const bool isThere =
-        position >= fetched_->begin && (isComplete_ || (!cues_.empty() && position < cues_.rbegin()->end));
-    if (!isThere) Fetch();
+    const bool isThere = position >= fetched_->begin && (isComplete_ || position < reached_);
+    if (!isThere) LogExceptionIfFaulted(FetchAfterSeekAsync(fetch_.Begin()));
+}
+
+Async::Task<> VideoSubtitles::FetchAfterSeekAsync(std::stop_token token) {
+    co_await clock_.DelayAsync(SeekPause, token);
+    Fetch();
 }
 
 void VideoSubtitles::ShowAt(Time position) {

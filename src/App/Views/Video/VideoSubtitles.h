@@ -25,6 +25,8 @@ public:
 
     /// A server that has failed is asked again after this time.
     static constexpr std::chrono::seconds RetryPause{5};
+    /// Who looks for a place makes many steps; the server hears of the last one.
+    static constexpr std::chrono::milliseconds SeekPause{500};
 
     /// Those of what `player` plays; it lives longer.
     explicit VideoSubtitles(VideoPlayer& player, Async::Clock& clock = Async::Clock::Current());
@@ -62,6 +64,7 @@ private:
     Async::Task<int> ReadAsync(QUrl address, std::stop_token token);
     void Add(std::vector<SubtitleCue> cues);
     void OnSeekCompleted();
+    Async::Task<> FetchAfterSeekAsync(std::stop_token token);
     /// Shows what stands in the picture at `position`, and goes on with the film.
     void ShowAt(Time position);
     Async::Task<> ShowLaterAsync(Time wait, Time position, std::stop_token token);
@@ -73,6 +76,7 @@ private:
 
     std::optional<Fetched> fetched_;
     std::set<SubtitleCue> cues_;
+    Time reached_{};           ///< the end of the last cue that came since `begin` was asked for
     bool isComplete_ = false;  ///< from `begin` on
     Async::Latest fetch_{Token()};
     Async::Latest next_{Token()};

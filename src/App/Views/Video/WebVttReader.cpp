@@ -1,14 +1,10 @@
 #include "WebVttReader.h"
 
-#include <Net/TavuException.h>
-
 #include <QRegularExpression>
 
 #include <optional>
 
 namespace Tavu {
-
-using TavuNet::TavuException;
 
 namespace {
 
@@ -17,7 +13,7 @@ constexpr qsizetype largestBlock = 1 << 20;
 
 /// "01:02:03.400"; the hours may be missing.
 std::optional<std::chrono::milliseconds> ToTime(const QByteArray& text) {
-    static const QRegularExpression form("^(?:(\\d+):)?(\\d\\d):(\\d\\d)\\.(\\d{3})$");
+    static const QRegularExpression form("^(?:(\\d{1,4}):)?(\\d\\d):(\\d\\d)\\.(\\d{3})$");
     const auto match = form.match(QLatin1StringView(text));
     if (!match.hasMatch()) return {};
     const auto number = [&](int group) { return match.captured(group).toLongLong(); };
@@ -62,12 +58,12 @@ std::vector<SubtitleCue> WebVttReader::Read(const QByteArray& piece) {
     for (qsizetype end = 0; (end = rest_.indexOf("\n\n", place)) >= 0; place = end + 2) {
         const QByteArray block = rest_.mid(place, end - place).trimmed();
         if (!hasBegun_ && !block.startsWith("WEBVTT") && !block.startsWith("\xEF\xBB\xBFWEBVTT"))
-            throw TavuException("These subtitles are no WebVTT");
+            throw MalformedSubtitles("These subtitles are no WebVTT");
         hasBegun_ = true;
         if (auto cue = ReadCue(block)) cues.push_back(*std::move(cue));
     }
     rest_.remove(0, place);
-    if (rest_.size() > largestBlock) throw TavuException("These subtitles do not come to an end");
+    if (rest_.size() > largestBlock) throw MalformedSubtitles("These subtitles do not come to an end");
     return cues;
 }
 

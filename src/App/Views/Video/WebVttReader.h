@@ -1,5 +1,7 @@
 #pragma once
 
+#include <Net/TavuException.h>
+
 #include <QByteArray>
 #include <QString>
 
@@ -20,10 +22,15 @@ struct SubtitleCue {
     }
 };
 
+/// What came is no WebVTT document, and will be none the next time.
+struct MalformedSubtitles : TavuNet::TavuException {
+    using TavuException::TavuException;
+};
+
 /// Reads a WebVTT document that comes in pieces, each byte once. Styles and places are left out: all texts look alike.
 class WebVttReader {
 public:
-    /// The cues that `piece` completes. Fails with a `TavuException` when this is no such document.
+    /// The cues that `piece` completes. Fails with `MalformedSubtitles`.
     std::vector<SubtitleCue> Read(const QByteArray& piece);
     /// The last cue may lack its blank line.
     std::vector<SubtitleCue> Finish() { return Read("\n\n"); }

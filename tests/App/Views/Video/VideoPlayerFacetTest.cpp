@@ -295,6 +295,7 @@ TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Paused");
 
     facet->Stop();
-    EXPECT_TRUE(desktop.Properties().isEmpty());
+    EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Stopped") << "people may go on from there";
     shown->OnNavigatedFrom(NavigationMode::Back, page);
+    EXPECT_TRUE(desktop.Properties().isEmpty());
 }

@@ -128,6 +128,26 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
 }
 
+TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
+    player->End();
+    ASSERT_TRUE(Shows("Up next"));
+    PostPlayDataSource& postPlay = *Page().DataSource().PostPlay();
+    const ListModel& related = *postPlay.Suggestions();
+    ASSERT_TRUE(Eventually([&] { return related.Count() > 0; }));
+    server.On("/library/metadata/**", HttpAnswer{.status = 404});
+    Page().ChoosePostPlayItem(qobject_cast<PostPlayItem*>(related.ObjectAt(0)));
+    EXPECT_FALSE(postPlay.IsShowing());
+    EXPECT_TRUE(Eventually([&] { return postPlay.IsShowing(); }));
+    EXPECT_EQ(player->sources.size(), 1u);
+}
+
+TEST_F(VideoPlayerPageTest, EndsWithTheWindow) {
+    Window().close();
+    EXPECT_TRUE(Eventually([&] { return player->State() == PlayerState::Stopped; }));
+    program.reset();
+    EXPECT_TRUE(server.Log("/:/timeline").back().target.contains("state=stopped")) << "the server knows";
+}
+
 TEST_F(VideoPlayerPageTest, ObeysAController) {
     const auto type = [](TavuNet::MediaType type) { return std::optional(type); };
     Await(Page().PauseAsync(type(TavuNet::MediaType::Music)));

@@ -102,9 +102,15 @@ TEST_F(VideoSubtitlesTest, StandInThePictureWhileSomebodySpeaks) {
     EXPECT_TRUE(Shows(""));
 
     server.ClearLog();
-    static_cast<void>(player.SeekAsync(10s));  // before those that were converted
-    ASSERT_TRUE(Eventually([&] { return !LastRequest("start").isEmpty(); }));
-    EXPECT_TRUE(LastRequest("start").contains("offset=10"));
+    server.Disturb(start, [](HttpAnswer& answer) { answer.haltAfter = filmTexts.indexOf("10:00"); });
+    const auto asksAfterSeek = [&](std::chrono::seconds position) {
+        static_cast<void>(player.SeekAsync(position));
+        clock.Turn(VideoSubtitles::SeekPause);
+        const QByteArray offset = "offset=" + QByteArray::number(qint64(position.count()));
+        return Eventually([&] { return LastRequest("start").contains(offset); });
+    };
+    EXPECT_TRUE(asksAfterSeek(10s)) << "before those that were converted";
+    EXPECT_TRUE(asksAfterSeek(300s)) << "the server is not there yet, though later ones came once";
     EXPECT_EQ(LastRequest("stop"), "") << "the server goes on with the same session";
     Await(subtitles->StopAsync());
     EXPECT_FALSE(LastRequest("stop").isEmpty());
