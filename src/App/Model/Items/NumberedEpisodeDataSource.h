@@ -5,7 +5,7 @@
 namespace Tavu {
 
 /// A line of a play queue or playlist, with its number there. Main thread only.
-class NumberedEpisodeDataSource : public PlayQueueItemDataSource {
+class NumberedEpisodeDataSource : public Tavu::PlayQueueItemDataSource {  // qmllint finds no base without that
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

@@ -10,7 +10,7 @@ ItemRow {
     readonly property PlayQueuePageDataSource list: lines.list
 
     title: item.title
-    subtitle: [item.subtitle, item.episodeTitle].filter(text => text).join(" ")
+    subtitle: (item.subtitle + " " + item.episodeTitle).trim()
     picture: item.thumb
     pictureHeight: list.isMusic ? 48 : 60
     ratio: list.isMusic ? 1 : Theme.posterRatio

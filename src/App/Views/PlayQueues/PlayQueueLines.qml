@@ -20,14 +20,19 @@ FocusScope {
     function move(item: NumberedEpisodeDataSource, step: int) {
         list.Move(item, item.number + step)
         list.Drop(item)
-        Qt.callLater(revealCurrent)
-    }
-    function revealCurrent() {
-        const tile = tiles.TileAt(tiles.currentIndex)
-        if (tile && scroller) scroller.reveal(tile)
+        revealing.start()
     }
 
     implicitHeight: tiles.height
+
+    Timer {
+        id: revealing
+        interval: 0                            // when the lines have their places
+        onTriggered: {
+            const tile = tiles.TileAt(tiles.currentIndex)
+            if (tile && box.scroller) box.scroller.reveal(tile)
+        }
+    }
 
     TileView {
         id: tiles
@@ -51,7 +56,7 @@ FocusScope {
                 if (!tiles.isNew || !box.list.items.count) return
                 tiles.isNew = false
                 tiles.currentIndex = Math.max(0, box.list.currentRow)
-                Qt.callLater(box.revealCurrent)
+                revealing.start()
             }
         }
     }
