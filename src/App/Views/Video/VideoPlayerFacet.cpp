@@ -100,6 +100,17 @@ void VideoPlayerFacet::OnResumedState() {
     if (player_) Start();
 }
 
+void VideoPlayerFacet::OnSuspending() {
+    isSuspended_ = playback_ != nullptr;
+    Stop();
+}
+
+void VideoPlayerFacet::OnAppResumed() {
+    if (!std::exchange(isSuspended_, false) || !player_) return;
+    isPlayWanted_ = false;  // nobody may be in the room
+    Start();
+}
+
 void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     start_.End();
     const bool wasCompleted = stopReason_ == MediaStopReason::Completed;
@@ -170,6 +181,7 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     if (!display_) display_.emplace();
     OpenPart(playback->startPosition);
     LogExceptionIfFaulted(PreparePostPlayAsync());
+    suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] { OnSuspending(); });
 }
 
 void VideoPlayerFacet::Restart(const QString& reason, ServerDecision serverDecision) {

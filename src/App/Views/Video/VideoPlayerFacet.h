@@ -72,6 +72,7 @@ public:
     void OnNavigatedFrom(NavigationMode mode, IPageBase& page) override;
     void OnLoadedState() override { Start(); }
     void OnResumedState() override;
+    void OnAppResumed() override;
     /// The time to note down figures.
     void SaveMetrics() { metrics_.Save(); }
 
@@ -87,6 +88,9 @@ private:
     enum class Next { Previous, Next, NextThroughPostPlay };
 
     Data GetData() const;
+
+    /// The application closes, or the machine goes to sleep.
+    void OnSuspending();
 
     // From the wish to the first picture.
     void Start(ServerDecision serverDecision = {});
@@ -147,6 +151,8 @@ private:
     std::shared_ptr<VideoStallWatch> stallWatch_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the item
     std::optional<DisplayActiveScope> display_;
+    std::optional<std::stop_callback<std::function<void()>>> suspension_;
+    bool isSuspended_ = false;
     std::optional<ServerTermination> termination_;
     ServerDecision decision_;  ///< the last one that came while something played
     Time decidedAt_{};         ///< by the clock's `Uptime`

@@ -277,6 +277,23 @@ TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
     EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));
 }
 
+TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    player->PlayTo(20min);
+    process.lifetime.OnSuspending(ExtendedExecution::Denied);
+    EXPECT_EQ(player->State(), PlayerState::Stopped);
+    const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
+
+    process.lifetime.OnResuming();
+    facet->OnAppResumed();
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(player->Last().startPosition, 20min);
+    player->Begin(97min);
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "nobody may be in the room";
+}
+
 TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     Platform::MediaControls desktop;
     const Async::ServiceThread thread("Pictures");

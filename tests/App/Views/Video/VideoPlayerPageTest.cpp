@@ -93,7 +93,10 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     TakePicture(Window(), "player-choices");
     EXPECT_TRUE(IsShown("Pause"));
     Press("English (SRT)");
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/subtitles/:/transcode/universal/start").empty(); }));
+    EXPECT_TRUE(Eventually([&] {
+        const bool isConverted = player->sources.size() > 1;  // in the quality of an earlier test: it begins anew
+        return isConverted || !server.Log("/subtitles/:/transcode/universal/start").empty();
+    }));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("English (SRT)"));
     EXPECT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
