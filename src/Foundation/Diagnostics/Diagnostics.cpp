@@ -116,6 +116,7 @@ QString WriteArchive(const std::vector<Entry>& entries) {
     Platform::ZipFile archive(path);
     for (const auto& [name, content] : entries) archive.Add(name, content);
     archive.Close();
+    QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);
     removal.dismiss();
     return path;
 }

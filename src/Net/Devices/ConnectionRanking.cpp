@@ -16,6 +16,13 @@ bool IsRelayOfAnother(const TavuConnection& connection) {
            TavuServerManager::Current()->PrimaryServer() != connection.Device();
 }
 
+/// Plain http that was allowed once, and is not any more: the address was typed in, and by now the account lists the
+/// server, too. Over such a connection no token is sent.
+bool IsForbidden(const TavuConnection& connection) {
+    const auto device = connection.Device();
+    return device && !IsSecure(connection) && !AllowDowngradeToInsecureConnection(*device, connection);
+}
+
 /// Whether `untested` may well be better than `available`, which works.
 bool IsWorthWaitingFor(const TavuConnection& untested, const TavuConnection& available) {
     if (!IsSecure(untested)) return false;
@@ -28,6 +35,7 @@ std::partial_ordering Compare(const TavuConnection& a, const TavuConnection& b, 
     using namespace ComparisonSortHelper;
     const auto isHopeful = [](const TavuConnection& c) { return IsAvailableOrUntested(c.State()); };
     if (const auto order = PreferTrue(a, b, isHopeful); order != 0) return order;
+    if (const auto order = PreferTrue(b, a, IsForbidden); order != 0) return order;
     if (const auto order = PreferTrue(b, a, IsRelayOfAnother); order != 0) return order;
 
     const auto isAvailable = [](const TavuConnection& c) { return c.State() == ConnectionState::Available; };

@@ -80,3 +80,14 @@ TEST_F(AddServerAddress, KeepsThePlainAddressThatWasTypedIn) {
         EXPECT_EQ(announced->State(), ConnectionState::Unavailable);
     }
 }
+
+/// Then it needs a token, which nobody else may read.
+TEST_F(AddServerAddress, TakesTheSecureWayOnceTheAccountListsTheServer) {
+    const StandIn::MediaServer server;
+    const OtherHost host("10.0.0.5", server);
+    const auto attic = Add("10.0.0.5", "32400");
+    const auto listed = std::make_shared<TavuConnection>(server.Url());
+    listed->origin = ConnectionOrigin::MyTavu;
+    Await(manager.MergeConnection(attic, listed)->TryTestConnectionAsync(TestForce::WhenWorthwhile, {}));
+    EXPECT_EQ(attic->ActiveConnection(), listed);
+}

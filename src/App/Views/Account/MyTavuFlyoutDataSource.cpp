@@ -43,6 +43,8 @@ QString MyTavuFlyoutDataSource::Username() const {
 
 QString MyTavuFlyoutDataSource::EmailAddress() const { return tr("Email: %1").arg(Account().emailAddress); }
 
+bool MyTavuFlyoutDataSource::HasEmailAddress() const { return !Account().emailAddress.isEmpty(); }
+
 bool MyTavuFlyoutDataSource::MyTavuAutomaticSignIn() const { return Preferences::Current()->MyTavuAutomaticSignIn(); }
 
 void MyTavuFlyoutDataSource::SetMyTavuAutomaticSignIn(bool isAutomatic) {

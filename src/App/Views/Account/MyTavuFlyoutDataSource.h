@@ -17,6 +17,7 @@ class MyTavuFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // f
     Q_PROPERTY(bool isInHome READ IsInHome NOTIFY propertiesChanged)
     Q_PROPERTY(QString username READ Username NOTIFY propertiesChanged)
     Q_PROPERTY(QString emailAddress READ EmailAddress NOTIFY propertiesChanged)
+    Q_PROPERTY(bool hasEmailAddress READ HasEmailAddress NOTIFY propertiesChanged)
     Q_PROPERTY(
         bool myTavuAutomaticSignIn READ MyTavuAutomaticSignIn WRITE SetMyTavuAutomaticSignIn NOTIFY propertiesChanged)
 
@@ -37,6 +38,7 @@ public:
     bool IsInHome() const;
     QString Username() const;
     QString EmailAddress() const;
+    bool HasEmailAddress() const;  ///< children of a home may have none
 
     bool MyTavuAutomaticSignIn() const;
     void SetMyTavuAutomaticSignIn(bool isAutomatic);

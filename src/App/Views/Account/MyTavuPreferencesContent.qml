@@ -50,7 +50,7 @@ PreferencesContent {
 
                 Line { text: content.account.user?.title ?? ""; font: Theme.title; color: Theme.text }
                 Line { text: content.account.username }
-                Line { text: content.account.emailAddress }
+                Line { text: content.account.emailAddress; visible: content.account.hasEmailAddress }
             }
         }
         Flow {

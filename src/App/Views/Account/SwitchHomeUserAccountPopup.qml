@@ -49,7 +49,9 @@ FocusScope {
     Logo { anchors.centerIn: parent; height: 88; visible: view.isLoading }
 
     Column {
-        anchors { centerIn: parent; verticalCenterOffset: view.isSmall ? Theme.titleBar / 2 : -Theme.s4 }
+        readonly property real middle: (view.height - height + (view.isSmall ? Theme.titleBar : -2 * Theme.s4)) / 2
+        anchors.horizontalCenter: parent.horizontalCenter
+        y: Math.min(middle, view.height - height - Theme.s3)           // a keyboard on the screen leaves room for the PIN
         spacing: view.isSmall ? Theme.s6 : Theme.s7
 
         PlainText {

@@ -127,7 +127,8 @@ Async::Task<> ServerChoice::SelectServerAsync(Server server, std::stop_token sel
         co_return;
 
     const auto connection = server->ActiveConnection();
-    const bool isInsecure = connection && !IsSecure(*connection) && !AllowDowngradeToInsecureConnection(*server);
+    const bool isInsecure =
+        connection && !IsSecure(*connection) && !AllowDowngradeToInsecureConnection(*server, *connection);
     if (isInsecure || IsClosedByUser(*server)) {
         const auto setting = co_await Dialogs::AskAsync(AllowDowngradeToInsecureConnectionDialog(*server));
         if (setting == AutoDowngradeToInsecureConnection::Invalid) co_return;

@@ -37,13 +37,12 @@ bool GoesBefore(const std::shared_ptr<TavuServer>& a, const std::shared_ptr<Tavu
 }  // namespace
 
 bool IsClosedByUser(const TavuServer& server) {
-    const bool isOurChoice = !AllowDowngradeToInsecureConnection(server) &&
-                             AllowDowngradeToInsecureConnection(server, AutoDowngradeToInsecureConnection::Always);
-    if (server.IsAvailable() || !isOurChoice) return false;
+    if (server.IsAvailable() || server.isHttpsRequired) return false;
     const auto mayWorkSecurely = [](const auto& way) { return IsSecure(*way) && IsAvailableOrUntested(way->State()); };
-    const auto wasJustFound = [](const auto& way) {
+    const auto wasJustFound = [&](const auto& way) {
         const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();
-        return way->origin == ConnectionOrigin::Discovered && searches - way->discoverySequenceNumber <= 1;
+        return way->origin == ConnectionOrigin::Discovered && searches - way->discoverySequenceNumber <= 1 &&
+               !AllowDowngradeToInsecureConnection(server, *way);
     };
     const auto ways = server.Connections();
     return std::ranges::none_of(ways, mayWorkSecurely) && std::ranges::any_of(ways, wasJustFound);

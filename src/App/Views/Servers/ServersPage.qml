@@ -8,8 +8,6 @@ FocusScope {
 
     required property ServersPage page
     required property ServersPageDataSource dataSource
-    readonly property Item start: (nothing.visible ? nothing : list) as Item      // where the keyboard begins
-    onStartChanged: start.focus = true
 
     focus: true
 
@@ -49,6 +47,7 @@ FocusScope {
         anchors.centerIn: parent
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         visible: servers.dataSource.isDataLoaded && servers.dataSource.hasNoServers
+        focus: visible
         glyph: "hdd-stack"
         title: qsTr("No servers yet")
         text: qsTr("A server in your network appears here by itself. One somewhere else is added by its address.")

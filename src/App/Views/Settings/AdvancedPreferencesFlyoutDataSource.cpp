@@ -1,7 +1,6 @@
 #include "AdvancedPreferencesFlyoutDataSource.h"
 
 #include <App/Popups/Dialogs.h>
-#include <App/Popups/Toast.h>
 #include <Foundation/Diagnostics/Diagnostics.h>
 #include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -22,22 +21,16 @@ using TavuNet::TavuEventLevel;
 namespace {
 
 /// Shows the archive, so that people can also take it themselves, and a message with it that they only need to send.
-Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
-    QString archive, problem;
+/// Says what went wrong; empty when all is well.
+Async::Task<QString> TrySendDiagnosticsAsync(std::stop_token token) {
     try {
-        archive = co_await WriteDiagnosticsAsync();
-    } catch (const TavuNet::TavuException& failure) {
-        problem = failure.what();
-    }
-    if (!problem.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
-    Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
-    const QString folder = QFileInfo(archive).path();
-    QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
-    const QString body = QObject::tr(
-        "This email contains diagnostics from device %1, gathered at %2 UTC.\n\n"
-        "If there is no attachment, please attach \"Diagnostics.zip\" from: %3");
-    const QString now = QLocale().toString(QDateTime::currentDateTimeUtc(), QLocale::ShortFormat);
-    try {
+        const QString archive = co_await WriteDiagnosticsAsync(), folder = QFileInfo(archive).path();
+        Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
+        QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
+        const QString body = QObject::tr(
+            "This email contains diagnostics from device %1, gathered at %2 UTC.\n\n"
+            "If there is no attachment, please attach \"Diagnostics.zip\" from: %3");
+        const QString now = QLocale().toString(QDateTime::currentDateTimeUtc(), QLocale::ShortFormat);
         co_await Platform::ComposeMailAsync(
             {
                 .recipient = TavuNet::TavuServerManager::Current()->MyTavuAccount().emailAddress,
@@ -46,13 +39,21 @@ Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
                 .attachment = archive,
             },
             token);
+    } catch (const TavuNet::TavuException& failure) {
+        co_return failure.what();
     } catch (const std::runtime_error& failure) {
         TavuNet::TavuTrace::Error("[{0}] - {1} emailing zip file: {2}", "DiagnosticsSender",
                                   TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
-        Toast::Show({.type = MessageType::Error,
-                     .title = QObject::tr("Error sending diagnostics"),
-                     .content = QObject::tr("No mail program was found. Diagnostics.zip is in %1.").arg(folder)});
+        co_return QObject::tr(
+            "No mail program was found. Please attach \"Diagnostics.zip\" to a message of your own. "
+            "The folder with it is open.");
     }
+    co_return {};
+}
+
+Async::Task<> SendDiagnosticsAsync(std::stop_token token) {
+    const QString problem = co_await TrySendDiagnosticsAsync(token);
+    if (!problem.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error sending diagnostics"), problem);
 }
 
 }  // namespace

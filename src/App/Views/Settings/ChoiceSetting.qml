@@ -13,7 +13,7 @@ Setting {
     Select {
         id: select
         // The widest of them has room, unless the title needs it more.
-        width: Math.min(setting.width * 0.6, Math.max(216, 56 + Math.max(...Array.from(setting.line.choices, choice => metrics.advanceWidth(choice)))))
+        width: Math.min(setting.width * (Theme.narrow ? 0.5 : 0.6), Math.max(216, 56 + Math.max(...Array.from(setting.line.choices, choice => metrics.advanceWidth(choice)))))
         model: setting.line.choices
         currentIndex: setting.line.value
         onActivated: index => setting.line.value = index

@@ -32,20 +32,41 @@ SidePanel {
             }
         }
     }
-    Tabs {
+    KeyboardScroller {
         id: tabs
         anchors { left: parent.left; right: parent.right; top: parent.top }
+        height: Theme.control + Theme.s3
         visible: Theme.narrow
-        labels: panel.settings.names
-        currentIndex: panel.settings.selectedIndex
-        onCurrentIndexChanged: if (visible) panel.settings.selectedIndex = currentIndex
+        flickableDirection: Flickable.HorizontalFlick
+        contentWidth: row.width + 2 * row.x
+
+        Row {
+            id: row
+            x: Theme.s1
+            y: Theme.s2
+
+            Repeater {
+                model: panel.settings.sections
+
+                TabPill {
+                    id: tab
+                    required property SettingsFlyoutDataSourceBase item
+                    required property int index
+                    text: item.header
+                    checked: panel.settings.selectedIndex === index
+                    onCheckedChanged: if (checked) Qt.callLater(tabs.reveal, tab)
+                    onClicked: panel.settings.selectedIndex = index
+                    Component.onCompleted: if (checked && visible) forceActiveFocus(Qt.PopupFocusReason)
+                }
+            }
+        }
     }
     Loader {
         readonly property SettingsFlyoutDataSourceBase section: panel.settings.selected
         anchors {
             fill: parent
             leftMargin: Theme.narrow ? 0 : list.width + 2 * Theme.s3
-            topMargin: Theme.narrow ? tabs.height + Theme.s3 : Theme.s2
+            topMargin: Theme.narrow ? tabs.height : Theme.s2
         }
         onSectionChanged: setSource(section.view, { section: section })
     }

@@ -30,12 +30,6 @@ QString PreferencesPageDataSource::GetHeader() const {
     return Resources::GetString("PreferencesPageDataSource_GetHeader_Settings");
 }
 
-QStringList PreferencesPageDataSource::Names() const {
-    QStringList names;
-    for (const auto& section : *sections_) names << section->GetHeader();
-    return names;
-}
-
 void PreferencesPageDataSource::Select(PreferencesPageSection section) {
     const auto found = std::ranges::find(*sections_, section, [](const auto& each) { return each->Section(); });
     Select(found == sections_->end() ? 0 : int(found - sections_->begin()));

@@ -10,7 +10,6 @@ class PreferencesPageDataSource : public Tavu::FlyoutDataSource {  // for qmllin
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* sections READ SectionsData CONSTANT)
-    Q_PROPERTY(QStringList names READ Names CONSTANT)
     Q_PROPERTY(Tavu::SettingsFlyoutDataSourceBase* selected READ Selected NOTIFY selectedChanged)
     Q_PROPERTY(int selectedIndex READ SelectedIndex WRITE Select NOTIFY selectedChanged)
 
@@ -38,7 +37,6 @@ signals:
 
 private:
     ListModel* SectionsData() const { return sections_.get(); }
-    QStringList Names() const;
     void LoadSelected();
 
     const std::shared_ptr<ObservableCollection<SettingsFlyoutDataSourceBase>> sections_ =

@@ -10,5 +10,5 @@ Setting {
     hint: line.hint
     enabled: line.isEnabled
 
-    Range { width: 216; to: 100; stepSize: 1; value: setting.line.value; onMoved: setting.line.value = value }
+    Range { width: Math.min(216, setting.width / 2); to: 100; stepSize: 1; value: setting.line.value; onMoved: setting.line.value = value }
 }

@@ -9,14 +9,14 @@ Setting {
 
     title: line.title
     hint: line.hint
+    enabled: line.isEnabled
 
     TextBox {
         id: box
-        width: 216
+        width: Math.min(216, setting.width / 2)
         implicitHeight: 40
         font: Theme.label
         isReplaced: true
-        readOnly: !setting.line.isEnabled
         onEditingFinished: setting.line.value = text
         onAccepted: nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
 

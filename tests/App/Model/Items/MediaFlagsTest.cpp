@@ -25,8 +25,7 @@ QStringList Addresses(const QStringList& keys) {
     for (const QString& key : keys) {
         const auto source = TranscodedImageSource::FromKey(key);
         EXPECT_TRUE(source.isOriginal) << "no server scales a badge";
-        EXPECT_EQ(source.deviceId, "attic");
-        EXPECT_TRUE(source.address.startsWith("/flags/")) << source.address.toStdString();
+        EXPECT_TRUE(source.address.startsWith("http://attic.example:32400/flags/")) << source.address.toStdString();
         addresses.append(source.address.section("/flags/", 1));
     }
     return addresses;

@@ -31,7 +31,9 @@ TEST(MediaTypeDataSource, SaysWhatPlaysAndWhereItBelongs) {
         EXPECT_EQ(line->Title(), title) << xml;
         EXPECT_EQ(line->Subtitle(), subtitle) << xml;
         EXPECT_EQ(line->ItemTitle(), itemTitle) << xml;
-        EXPECT_EQ(TranscodedImageSource::FromKey(line->ShowImage()).address, showImage) << xml;
+        EXPECT_EQ(TranscodedImageSource::FromKey(line->ShowImage()).address,
+                  QString("http://attic.example:32400") + showImage)
+            << xml;
     }
     EXPECT_THROW(Async::Make<MediaTypeDataSource>(TavuNet::MediaType::Video, nullptr), std::invalid_argument);
 }

@@ -137,6 +137,23 @@ TEST_F(HomeUsers, FitIntoASmallWindowHoweverMany) {
     EXPECT_TRUE(Await(isChosen));
 }
 
+TEST_F(HomeUsers, SeeTheirPinAboveAKeyboardOnTheScreen) {
+    Window().resize(360, 640);
+    const auto isChosen = Ask();
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    const auto items = FindItems<QQuickItem>(*Window().contentItem());
+    const auto layer = std::ranges::find_if(items, [](auto* item) { return item->property("covered").isValid(); });
+    ASSERT_NE(layer, items.end());
+    (*layer)->setProperty("covered", 320);
+    EXPECT_TRUE(Eventually([&] {
+        const auto* field = Window().activeFocusItem();
+        return field->inherits("QQuickTextInput") && field->mapToScene({0, field->height()}).y() <= 320;
+    }));
+    selection->Close();
+    EXPECT_TRUE(Eventually([&] { return isChosen.IsDone(); }));
+}
+
 TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     const auto isChosen = Ask();
     Type("a4");  // for who is marked, and that is who was here last

@@ -84,6 +84,23 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     EXPECT_TRUE(Shows("No server found"));
 }
 
+/// The user has allowed the address that he typed in, and has to allow the new one, too.
+TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
+    TavuServerManager manager;
+    const auto server = std::make_shared<TavuServer>("attic");
+    const auto add = [&](const char* address, ConnectionOrigin origin) {
+        const auto connection = std::make_shared<TavuConnection>(QUrl(address));
+        connection->origin = origin;
+        connection->SetConnectionState(ConnectionState::Unavailable);
+        server->AddOrReplaceConnection(connection);
+    };
+    add("http://10.0.0.5:32400", ConnectionOrigin::Manual);
+    EXPECT_FALSE(IsClosedByUser(*server)) << "it is merely away";
+    add("http://10.0.0.6:32400", ConnectionOrigin::Discovered);
+    EXPECT_TRUE(IsClosedByUser(*server));
+}
+
 TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
     using enum ConnectionState;
     const FakeNetwork network{{.internetConnection = Platform::ConnectionProfile{

@@ -103,10 +103,15 @@ TEST_F(Servers, StaysWhenThePrimaryOneIsLost) {
     LaunchShell();
     OpenServers();
     Press("Attic (Active)");
+    ASSERT_TRUE(Shows("Test"));
     attic.reset();
-    program->clock.Turn(std::chrono::seconds(11));  // a moment ago it worked, which would do
-    Press("Test");
-    EXPECT_TRUE(Shows("Offline, secure, owned, 3.2.0.14, 1 connection, WAN"));
+    EXPECT_TRUE(Eventually([&] {
+        if (IsShown("Offline, secure, owned, 3.2.0.14, 1 connection, WAN")) return true;
+        if (IsShown("Testing, secure, owned, 3.2.0.14, 1 connection, WAN")) return false;
+        program->clock.Turn(std::chrono::seconds(11));  // whoever has just heard from a server does not test it
+        Click(*Find("Test"));
+        return false;
+    }));
     const auto lost = Manager().PrimaryServer();
     Manager().RemoveConnection(lost->ActiveConnection());
     EXPECT_TRUE(Shows("No connection"));

@@ -101,7 +101,7 @@ TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
     for (const int width : {1440, 360}) {
         Window().resize(width, 900);
         ASSERT_TRUE(HasCome());
-        for (int i = 0; i < Panel()->property("names").toStringList().size(); ++i) {
+        for (int i = 0; i < int(MakeSettingsSections().size()); ++i) {
             Panel()->Select(i);
             const auto section = Panel()->Selected();
             ASSERT_TRUE(Shows(section->Section() == Help     ? "Work of others in Tavu"
@@ -120,9 +120,7 @@ TEST_F(Settings, AreGreyForWhoMayNotChangeThem) {
     Restrict(false);
     Open(General);
     ASSERT_TRUE(Eventually([&] { return Control("Other devices may control it"); }));
-    const auto canUse = [&](const char* title) {
-        return Control(title)->isEnabled() && !Control(title)->property("readOnly").toBool();
-    };
+    const auto canUse = [&](const char* title) { return Control(title)->isEnabled(); };
     const char* const protectedOnes[] = {"Name", "Other devices may control it", "Unencrypted connections"};
     for (const bool isRestricted : {true, false}) {
         Restrict(isRestricted);
