@@ -6,7 +6,7 @@
 namespace Tavu {
 
 /// The songs of an album that are on the same disc.
-class AlbumDiscDataSource : public BindableBase {
+class AlbumDiscDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -35,7 +35,7 @@ private:
 };
 
 /// An album and its songs, by disc.
-class AlbumPageDataSource : public RichMediaPageDataSource {
+class AlbumPageDataSource : public Tavu::RichMediaPageDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

@@ -7,7 +7,7 @@
 namespace Tavu {
 
 /// An artist with albums and, where the server has any, music videos.
-class ArtistPageDataSource : public RichMediaPageDataSource {
+class ArtistPageDataSource : public Tavu::RichMediaPageDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

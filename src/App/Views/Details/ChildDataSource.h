@@ -6,7 +6,7 @@ namespace Tavu {
 
 /// A season of a show, an episode of a season, an album of an artist, on the page of what it belongs to: its own name
 /// comes first there.
-class ChildDataSource : public DetailedItemDataSourceBase {
+class ChildDataSource : public Tavu::DetailedItemDataSourceBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -21,7 +21,7 @@ public:
 };
 
 /// A song, as a line of its album.
-class TrackDataSource : public TavuItemDataSource {
+class TrackDataSource : public Tavu::TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

@@ -25,7 +25,7 @@ RowsView {
         title: episode.dataSource.title
         facts: [episode.dataSource.episodeNumber, episode.dataSource.originallyAvailableAt, episode.dataSource.runtime]
         ratings: episode.dataSource.ratings
-        badges: [episode.dataSource.contentRating].concat(episode.dataSource.mediaFlags)
+        badges: [episode.dataSource.contentRating, ...episode.dataSource.mediaFlags]
         people: [[qsTr("Directed by"), episode.dataSource.director], [qsTr("Written by"), episode.dataSource.writer], [qsTr("Studio"), episode.dataSource.studio]]
         summary: episode.dataSource.summary
         namedCommands: 1

@@ -7,7 +7,7 @@
 namespace Tavu {
 
 /// An episode before it plays, with its place in the show.
-class EpisodePageDataSource : public VideoPreplayPageDataSource, public IBackgroundAudioControl {
+class EpisodePageDataSource : public Tavu::VideoPreplayPageDataSource, public IBackgroundAudioControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

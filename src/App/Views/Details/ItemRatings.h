@@ -7,7 +7,7 @@ namespace Tavu {
 
 /// What critics, the audience or the user think of an item: a symbol and a percentage each. Where nobody said anything,
 /// the text is empty. Main thread only.
-class ItemRatings : public BindableBase {
+class ItemRatings : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

@@ -14,12 +14,13 @@ RowsView {
     spacing: Theme.narrow ? Theme.s4 : Theme.s6
 
     // In a narrow window only one of these is there at a time.
-    readonly property var sections: [
+    readonly property var allSections: [
         { name: qsTr("Cast"), list: dataSource.cast },
         { name: qsTr("Extras"), list: dataSource.extras },
         { name: qsTr("Reviews"), list: dataSource.reviews },
         { name: qsTr("Related"), list: dataSource.relatedHubs }
-    ].filter(section => section.list.count > 0)
+    ]
+    readonly property var sections: allSections.filter(section => section.list.count > 0)
     function isShown(list: var): bool { return !Theme.narrow || sections[tabs.currentIndex]?.list === list }
 
     component Row: HubRow {

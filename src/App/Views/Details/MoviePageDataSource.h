@@ -9,7 +9,7 @@
 namespace Tavu {
 
 /// A trailer, an interview, a music video: something short that belongs to a film or an artist.
-class ExtraDataSource : public TavuItemDataSource {
+class ExtraDataSource : public Tavu::TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -27,7 +27,7 @@ public:
 };
 
 /// Somebody who plays in a film.
-class CastDataSource : public BindableBase {
+class CastDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -52,7 +52,7 @@ private:
 };
 
 /// What a critic wrote of a film.
-class ReviewDataSource : public BindableBase {
+class ReviewDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -87,7 +87,7 @@ struct MoviePageState : VideoPreplayPageState {
 };
 
 /// A film with all that is around it. That comes by a request of its own, and nobody waits for it.
-class MoviePageDataSource : public VideoPreplayPageDataSource {
+class MoviePageDataSource : public Tavu::VideoPreplayPageDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

@@ -4,7 +4,7 @@ import Tavu.App
 PopupFrame {
     id: frame
 
-    required property MovieReviewPopup popup
+    required property var popup
     readonly property ReviewDataSource review: popup.review
 
     implicitWidth: 560

@@ -8,7 +8,7 @@
 namespace Tavu {
 
 /// A season and its episodes.
-class SeasonPageDataSource : public RichMediaPageDataSource, public IBackgroundAudioControl {
+class SeasonPageDataSource : public Tavu::RichMediaPageDataSource, public IBackgroundAudioControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

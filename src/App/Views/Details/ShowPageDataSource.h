@@ -8,7 +8,7 @@
 namespace Tavu {
 
 /// A show and its seasons, each with the number of episodes left.
-class ShowPageDataSource : public RichMediaPageDataSource, public IBackgroundAudioControl {
+class ShowPageDataSource : public Tavu::RichMediaPageDataSource, public IBackgroundAudioControl {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

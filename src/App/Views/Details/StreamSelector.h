@@ -9,7 +9,7 @@ namespace Tavu {
 
 /// The sound or the subtitles of a video before it plays: what there is, what is chosen, and choosing something else.
 /// Main thread only.
-class StreamSelector : public BindableBase {
+class StreamSelector : public Tavu::BindableBase {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

@@ -25,7 +25,7 @@ struct VideoPreplayPageState : PageDataSourceState {
 
 /// A film or an episode before it plays: what it is, and which version of it plays with which sound and subtitles. What
 /// the user was shown of it on his way here is there at once. Main thread only.
-class VideoPreplayPageDataSource : public PageDataSource, public ITavuItemDataSource {
+class VideoPreplayPageDataSource : public Tavu::PageDataSource, public ITavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

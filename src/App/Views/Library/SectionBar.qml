@@ -93,7 +93,7 @@ Item {
                 glyph: "list-ol"
                 endGlyph: "chevron-down"
                 text: qsTr("Play queue")
-                visible: bar.dataSource.playQueue.isPlayQueueButtonVisible
+                enabled: bar.dataSource.playQueue.isPlayQueueButtonVisible     // not hidden: the others would move
                 onClicked: bar.dataSource.playQueue.OpenMenu(mapToItem(null, 0, 0, width, height))
             }
         }

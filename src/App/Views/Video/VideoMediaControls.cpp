@@ -88,7 +88,7 @@ Async::Task<> VideoMediaControls::ShowArtAsync(QImage picture, std::stop_token t
     const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
     Async::ThrowIfCanceled(token);
     playing_.artFile = file;
-    Platform::MediaControls::Current()->Show(playing_);
+    if (auto* desktop = Platform::MediaControls::Current()) desktop->Show(playing_);  // goes with the window
 }
 
 }  // namespace Tavu
