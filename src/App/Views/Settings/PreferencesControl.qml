@@ -32,6 +32,11 @@ SidePanel {
             }
         }
     }
+    Timer {
+        id: revealing
+        interval: 0                            // when they have their places
+        onTriggered: tabs.reveal(row.children[panel.settings.selectedIndex])
+    }
     KeyboardScroller {
         id: tabs
         anchors { left: parent.left; right: parent.right; top: parent.top }
@@ -49,12 +54,11 @@ SidePanel {
                 model: panel.settings.sections
 
                 TabPill {
-                    id: tab
                     required property SettingsFlyoutDataSourceBase item
                     required property int index
                     text: item.header
                     checked: panel.settings.selectedIndex === index
-                    onCheckedChanged: if (checked) Qt.callLater(tabs.reveal, tab)
+                    onCheckedChanged: if (checked) revealing.restart()
                     onClicked: panel.settings.selectedIndex = index
                     Component.onCompleted: if (checked && visible) forceActiveFocus(Qt.PopupFocusReason)
                 }
