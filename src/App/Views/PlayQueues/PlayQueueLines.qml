@@ -11,7 +11,8 @@ FocusScope {
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
 
-    function findScroller(item: Item): KeyboardScroller {
+    // Without types: Qt 6.4 turns this loop into C++ that does not compile.
+    function findScroller(item) {
         while (item && !(item as KeyboardScroller))
             item = item.parent
         return item as KeyboardScroller
