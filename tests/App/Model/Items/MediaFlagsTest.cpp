@@ -1,6 +1,5 @@
 #include <App/Model/Items/MediaFlags.h>
 #include <App/Pictures/TranscodedImageSource.h>
-#include <Net/Devices/TavuServerManager.h>
 #include <Support/Containers.h>
 
 #include <gtest/gtest.h>
@@ -34,8 +33,6 @@ QStringList Addresses(const QStringList& keys) {
 }  // namespace
 
 TEST(MediaFlags, AreWhatTheServerHasForTheValues) {
-    TavuServerManager manager;
-    manager.AddServer(std::make_shared<TavuServer>("attic"));
     const auto film = FilmWithFlags("mediaTagPrefix='/flags/' mediaTagVersion='14'");
     EXPECT_EQ(Addresses(ToMediaFlags(*film->Media().at(0))),
               QStringList({"videoResolution/1080?t=14", "videoCodec/h264?t=14", "audioChannels/2?t=14"}));

@@ -1,6 +1,5 @@
 #include <App/Model/Items/MediaTypeDataSource.h>
 #include <App/Pictures/TranscodedImageSource.h>
-#include <Net/Devices/TavuServerManager.h>
 #include <Support/Containers.h>
 
 #include <gtest/gtest.h>
@@ -8,8 +7,6 @@
 using namespace Tavu;
 
 TEST(MediaTypeDataSource, SaysWhatPlaysAndWhereItBelongs) {
-    TavuNet::TavuServerManager manager;
-    manager.AddServer(std::make_shared<TavuNet::TavuServer>("attic"));
     const struct {
         const char* item;
         const char* title;
