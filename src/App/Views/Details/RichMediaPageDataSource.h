@@ -27,7 +27,9 @@ struct RichMediaPageState : PageDataSourceState {
 
 /// Something that has others below it: a show, a season, an artist, an album. The server describes it in two documents:
 /// the children come first, and then more about the thing itself.
-class RichMediaPageDataSource : public Tavu::ListDataSource, public ITavuItemDataSource, public IPlayQueueableDataSource {
+class RichMediaPageDataSource : public Tavu::ListDataSource,
+                                public ITavuItemDataSource,
+                                public IPlayQueueableDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
