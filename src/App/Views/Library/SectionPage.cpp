@@ -75,6 +75,13 @@ void SectionPage::RegisterPageScope(Async::Scope& scope) {
     offerScan();
 }
 
+/// The pages that the user opened from this one are marked in the menu by its section, before he comes back to it.
+bool SectionPage::RestoreState(const SavedDictionary& state) {
+    if (!IncrementalLoadingPage::RestoreState(state)) return false;
+    Wishes().SetSection(DataSource().Item());
+    return true;
+}
+
 /// There is nothing to come back to.
 Async::Task<> SectionPage::SkipEmptySectionAsync(std::stop_token) {
     co_await Async::Enter{Async::Home::Current()};
