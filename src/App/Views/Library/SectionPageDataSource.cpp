@@ -185,6 +185,24 @@ int SectionPageDataSource::TileLines() const {
     return hasOwnLine || !isSortedByTitle ? 2 : 1;
 }
 
+bool SectionPageDataSource::CanSort() const {
+    switch (ViewType()) {
+        case LibraryViewType::RecentlyAdded:
+        case LibraryViewType::RecentlyReleased:
+        case LibraryViewType::OnDeck: return false;
+        case LibraryViewType::RecentlyViewed: return MetadataType() != MetadataType::Show;
+        default: return true;
+    }
+}
+
+QString SectionPageDataSource::EmptyText() const {
+    switch (ViewType()) {
+        case LibraryViewType::OnDeck: return tr("What you have begun appears here.");
+        case LibraryViewType::RecentlyViewed: return tr("What you have watched appears here.");
+        default: return Kind().GetEmptyText();
+    }
+}
+
 QString SectionPageDataSource::Glyph() const { return ToLibrarySectionIconGlyph(LibraryType()); }
 
 // The two sides.

@@ -171,9 +171,7 @@ private:
     }
     void SetBrowseMode(bool isBrowsing) { SetActivePivot(isBrowsing ? LibraryPivot::Browse : LibraryPivot::Discover); }
     /// Some lists are what they are by their order.
-    bool CanSort() const {
-        return ViewType() != LibraryViewType::RecentlyAdded && ViewType() != LibraryViewType::RecentlyReleased;
-    }
+    bool CanSort() const;
     /// Photos are looked at, not queued.
     bool CanHavePlayQueue() const { return LibraryType() != TavuNet::TavuItemType::PhotoSection; }
     QStringList AvailableViewTypes() const;
@@ -181,7 +179,8 @@ private:
     bool IsViewTypeButtonChecked() const { return view_ > 0; }
     TileShape GetTileShape() const;
     int TileLines() const;
-    QString EmptyText() const { return Kind().GetEmptyText(); }
+    /// What belongs there.
+    QString EmptyText() const;
     QString Glyph() const;
 
     std::shared_ptr<TavuNet::TavuItem> section_;  ///< null before the page opens
