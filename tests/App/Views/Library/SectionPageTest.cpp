@@ -103,7 +103,7 @@ TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
     Await(NavigateByItemAsync(*Page(), section,
                               TavuItemPageNavigationParams{.item = section, .additionalContext = drama}));
     const auto isFiltered = [&] {
-        return Count() > 0 && Count() < films && Data().MediaFilters()->HasEnabledFilters();
+        return Count() > 0 && Count() < films && Data().MediaFilters()->HasEnabledFilters() && Data().IsDataLoaded();
     };
     EXPECT_TRUE(Eventually(isFiltered)) << "whatever the user saw last";
 
