@@ -5,6 +5,7 @@
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
+#include <Foundation/Metrics/FeatureReports.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -29,6 +30,11 @@ void MoviePage::PlayExtra(ExtraDataSource* extra) {
 void MoviePage::OpenReview(ReviewDataSource* review) {
     const auto popup = Async::Make<MovieReviewPopup>(*review);
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
+}
+
+void MoviePage::Search(CastDataSource* person) {
+    ReportSearch("preplay");
+    emit Wishes().searchRequested(person -> Name());
 }
 
 void MoviePage::OpenRelated(BindableBase* tile) {

@@ -22,7 +22,8 @@ public:
     Q_INVOKABLE void OpenReview(Tavu::ReviewDataSource* review);
     /// A tile among what is related.
     Q_INVOKABLE void OpenRelated(Tavu::BindableBase* tile);
-    // TODO(search): a press on somebody of the cast looks for him, and is reported as a search.
+    /// Looks for what else somebody of the cast has made.
+    Q_INVOKABLE void Search(Tavu::CastDataSource* person);
 };
 
 }  // namespace Tavu

@@ -80,6 +80,7 @@ RowsView {
             picture: item.image
             glyph: "person"
         }
+        onItemClicked: item => movie.page.Search(item)
     }
     Row {
         title: qsTr("Extras")
