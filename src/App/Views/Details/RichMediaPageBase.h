@@ -4,6 +4,7 @@
 #include "RichMediaFacet.h"
 
 #include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/PageFrame.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -30,7 +31,7 @@ public:
         const auto container = this->DataSource().Container();
         const auto* list = this->DataSource().ItemList();
         if (mode == NavigationMode::Back && container && list && list->Count() == 0)
-            QMetaObject::invokeMethod(this, [this] { this->GoBack(); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, [this] { this->Frame()->GoBackForGood(); }, Qt::QueuedConnection);
     }
 
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,

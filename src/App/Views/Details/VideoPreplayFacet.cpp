@@ -12,6 +12,8 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -148,7 +150,10 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
 }
 
 Async::Task<> VideoPreplayFacet::QueueAsync() {
-    if (Data().IsDataLoaded() && Item() && Item()->CanQueue()) co_await TryAsync(AddToWatchLaterAsync(Item()));
+    if (!Data().IsDataLoaded() || !Item() || !Item()->CanQueue()) co_return;
+    if (std::exchange(isQueueing_, true)) co_return;  // pressed twice, it would be on the list twice
+    const auto end = qScopeGuard([this] { isQueueing_ = false; });
+    co_await TryAsync(AddToWatchLaterAsync(Item()));
 }
 
 /// Shows progress, and tells of a failure in a dialog.
