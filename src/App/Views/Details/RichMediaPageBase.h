@@ -25,13 +25,17 @@ public:
         return {{"page", "preplay"}, {"type", TavuNet::ToMetricsType(type_)}, {"context", this->DataSource().Origin()}};
     }
 
-    /// Nothing is left of it, since the user has deleted the last of its children.
+    /// Who comes back may have deleted the last of its children. Then nothing is left of it, either.
     void OnNavigatedTo(NavigationMode mode) override {
         SuspendResumePage<T>::OnNavigatedTo(mode);
-        const auto container = this->DataSource().Container();
-        const auto* list = this->DataSource().ItemList();
-        if (mode == NavigationMode::Back && container && list && list->Count() == 0)
-            QMetaObject::invokeMethod(this, [this] { this->Frame()->GoBackForGood(); }, Qt::QueuedConnection);
+        const ListModel* list = this->DataSource().ItemList();
+        if (mode != NavigationMode::Back || !this->DataSource().Container() || !list) return;
+        const auto leaveWhenEmpty = [this, list] {
+            if (list->Count() == 0) this->Frame()->GoBackForGood();
+        };
+        QObject* const visit = this->PageScope().Context();
+        QObject::connect(list, &ListModel::countChanged, visit, leaveWhenEmpty, Qt::QueuedConnection);
+        QMetaObject::invokeMethod(visit, leaveWhenEmpty, Qt::QueuedConnection);
     }
 
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
