@@ -51,8 +51,10 @@ void PreplayFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
 void PreplayFacet::Update() {
     if (delete_) delete_->SetItem(Item());
     if (!markWatched_) return;
-    markWatched_->SetHidden(!WatchedStatus()->CanMark(true));
-    markUnwatched_->SetHidden(!WatchedStatus()->CanMark(false));
+    for (const auto& [command, isWatched] : {std::pair(markWatched_, true), std::pair(markUnwatched_, false)}) {
+        command->SetHidden(!WatchedStatus()->CanMark(isWatched));
+        command->SetEnabled(Data().IsDataLoaded());
+    }
 }
 
 std::shared_ptr<TavuNet::TavuItem> PreplayFacet::Item() const {

@@ -66,6 +66,7 @@ void VideoPreplayFacet::Update() {
     play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
     play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
+    queue_->SetEnabled(isLoaded);
     queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
