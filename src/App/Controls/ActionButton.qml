@@ -33,8 +33,9 @@ Button {
     function handOver() {
         if (visible || !activeFocus)
             return
-        if (parent.forceLayout)
-            parent.forceLayout()
+        const row = parent as Positioner
+        if (row)
+            row.forceLayout()
         const distance = item => {
             const place = item.mapToItem(parent, item.width / 2, item.height / 2)
             return Math.hypot(place.x - x - width / 2, place.y - y - height / 2)
