@@ -63,10 +63,9 @@ Card {
         readonly property real room: frame.width - 2 * frame.margin
         readonly property real rowWidth: {
             let width = 0
-            for (let i = 0; i < children.length; ++i) {
+            for (let i = 0; i < children.length; ++i)
                 if (children[i].visible)
                     width += children[i].implicitWidth + (width > 0 ? spacing : 0)
-            }
             return width
         }
         readonly property real stackedWidth: rowWidth > room ? room : 0        // 0: each has its own
