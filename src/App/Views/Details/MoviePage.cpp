@@ -1,19 +1,19 @@
 #include "MoviePage.h"
 
 #include "MovieReviewPopup.h"
+#include "VideoPreplayFacet.h"
 
-#include <App/Model/Items/ITavuItemDataSource.h>
-#include <App/Pages/PlayMedia.h>
-#include <App/Pages/SelectedItem.h>
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
 using TavuNet::LogExceptionIfFaulted;
 
-MoviePage::MoviePage() : VideoPreplayPageBase(VideoPreplayFacet::HasTrailer::Yes) {}
+MoviePage::MoviePage() : PreplayPageBase(TavuNet::MetadataType::Movie) {
+    using enum StandardAppBarButton;
+    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::Yes), Sync | Players | NowPlaying);
+}
 
 TavuNet::MetricsRecord MoviePage::GetMetricsPageProperties() const {
     const auto& item = DataSource().Item();
@@ -34,12 +34,8 @@ void MoviePage::OpenReview(ReviewDataSource* review) {
 
 void MoviePage::Search(CastDataSource* person) {
     ReportSearch("preplay");
-    emit Wishes().searchRequested(person -> Name());
-}
-
-void MoviePage::OpenRelated(BindableBase* tile) {
-    const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
-    if (shown) LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
+    const QString name = person->Name();
+    emit Wishes().searchRequested(name);
 }
 
 }  // namespace Tavu
