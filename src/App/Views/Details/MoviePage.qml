@@ -1,9 +1,10 @@
-pragma ComponentBehavior : Bound import QtQuick import Tavu.App
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
 
-                               // One film: what it is, what one can do with it, and below that everything around it.
-                               RowsView {
-id:
-    movie
+// One film: what it is, what one can do with it, and below that everything around it.
+RowsView {
+    id: movie
 
     required property MoviePage page
     required property MoviePageDataSource dataSource
@@ -47,52 +48,61 @@ id:
     }
 
     Column {
-    x:
-        Theme.pageMargin spacing : Theme.s3 visible : movie.dataSource.haveExtrasFailed
+        x: Theme.pageMargin
+        spacing: Theme.s3
+        visible: movie.dataSource.haveExtrasFailed
 
-                                                          PlainText {
-        text:
-            qsTr("Cast, extras and reviews could not be loaded.");
-        font:
-            Theme.caption;
-        color:
-            Theme.textSoft
-        }
-        ActionButton {
-        text:
-            qsTr("Try again");
-        onClicked:
-            movie.dataSource.LoadExtras()
-        }
+        PlainText { text: qsTr("Cast, extras and reviews could not be loaded."); font: Theme.caption; color: Theme.textSoft }
+        ActionButton { text: qsTr("Try again"); onClicked: movie.dataSource.LoadExtras() }
     }
 
-    Tabs{
-        id : tabs width : movie.width visible : Theme.narrow &&
-            movie.sections.length > 1 labels : movie.sections.map(section = > section.name) Component.onCompleted :
-                                        currentIndex = movie.dataSource.selectedPivotIndex onCurrentIndexChanged :
-                                                           movie.dataSource.selectedPivotIndex = currentIndex
-    } Row{
-        title : qsTr("Cast") model : movie.dataSource.cast tileWidth : Theme.personWidth tiles.columnSpacing : Theme.s5
-        delegate : MediaTile{
-            required property CastDataSource item ratio : 1 person : true title : item.name
-            subtitle : item.role picture : item.image glyph : "person"
-        } onItemClicked : item = > movie.page.Search(item)
-    } Row{
-        title : qsTr("Extras") model : movie.dataSource.extras tileWidth : Theme.sceneWidth delegate : ExtraTile{}
-        onItemClicked : item = > movie.page.PlayExtra(item)
-    } Row{
-        title : qsTr("Reviews") model : movie.dataSource.reviews tileWidth : Theme.narrow
-            ? 280
-            : 368 delegate : ReviewTile{} onItemClicked : item = > movie.page.OpenReview(item)
-    } Repeater {
-    model:
-        movie.dataSource.relatedHubs
+    Tabs {
+        id: tabs
+        width: movie.width
+        visible: Theme.narrow && movie.sections.length > 1
+        labels: movie.sections.map(section => section.name)
+        Component.onCompleted: currentIndex = movie.dataSource.selectedPivotIndex
+        onCurrentIndexChanged: movie.dataSource.selectedPivotIndex = currentIndex
+    }
+    Row {
+        title: qsTr("Cast")
+        model: movie.dataSource.cast
+        tileWidth: Theme.personWidth
+        tiles.columnSpacing: Theme.s5
+        delegate: MediaTile {
+            required property CastDataSource item
+            ratio: 1
+            person: true
+            title: item.name
+            subtitle: item.role
+            picture: item.image
+            glyph: "person"
+        }
+        onItemClicked: item => movie.page.Search(item)
+    }
+    Row {
+        title: qsTr("Extras")
+        model: movie.dataSource.extras
+        tileWidth: Theme.sceneWidth
+        delegate: ExtraTile {}
+        onItemClicked: item => movie.page.PlayExtra(item)
+    }
+    Row {
+        title: qsTr("Reviews")
+        model: movie.dataSource.reviews
+        tileWidth: Theme.narrow ? 280 : 368
+        delegate: ReviewTile {}
+        onItemClicked: item => movie.page.OpenReview(item)
+    }
+    Repeater {
+        model: movie.dataSource.relatedHubs
 
-            ItemHubRow {
-        width:
-            movie.width visible : item.hasItems&& movie.isShown(movie.dataSource.relatedHubs) onItemClicked : item =
-                > movie.page.Open(item) onPlayRequested : item = > movie.page.Resume(item) onMenuRequested
-                : (item, tile, place) = > movie.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
+        ItemHubRow {
+            width: movie.width
+            visible: item.hasItems && movie.isShown(movie.dataSource.relatedHubs)
+            onItemClicked: item => movie.page.Open(item)
+            onPlayRequested: item => movie.page.Resume(item)
+            onMenuRequested: (item, tile, place) => movie.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
         }
     }
 }
