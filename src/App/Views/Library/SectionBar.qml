@@ -21,6 +21,7 @@ Item {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
+        anchors.left: parent.left
         y: (bar.line - height) / 2
         visible: bar.dataSource.areHubsSupported
         labels: [qsTr("Discover"), qsTr("Browse")]
