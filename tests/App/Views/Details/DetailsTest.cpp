@@ -161,6 +161,8 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_TRUE(Shows("Disc 2"));
     EXPECT_TRUE(Shows("Harbour Bells"));
     EXPECT_EQ(page.DataSource().Artist(), "Ines Varga");
+    Press("Music video");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
 TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
