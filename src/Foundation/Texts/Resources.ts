@@ -63,6 +63,14 @@
     <message><source>WatchLaterPageDataSource_PageTitle</source><translation>Watch Later</translation></message>
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
 
+    <!-- Lists that have nothing to show -->
+    <message><source>PlaylistPopupDataSource_Information_NoVideoPlaylists</source><translation>No video playlists yet</translation></message>
+    <message><source>PlaylistPopupDataSource_Information_NoMusicPlaylists</source><translation>No music playlists yet</translation></message>
+    <message><source>ChannelsPageDataSource_Information_NoChannelsInstalled</source><translation>No channels are installed on this server</translation></message>
+    <message><source>WatchLaterPageDataSource_Information_NoVideosAvailable</source><translation>There are no videos to watch later</translation></message>
+    <message><source>RecommendedPageDataSource_Information_NoVideosAvailable</source><translation>There are no recommended videos</translation></message>
+    <message><source>OnlinePage_Error_CannotReachMyTavu</source><translation>The list could not be loaded</translation></message>
+
     <!-- The forms in which the section of a library can be listed -->
     <message><source>MovieSectionPageDataSource_ViewTypeTitle_All_Movies</source><translation>All movies</translation></message>
     <message><source>MovieSectionPageDataSource_ViewTypeTitle_Recently_Released</source><translation>Recently released</translation></message>
