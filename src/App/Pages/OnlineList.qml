@@ -41,6 +41,6 @@ FocusScope {
         title: list.message?.message ?? ""
         text: isError ? qsTr("The server did not answer as expected.") : list.emptyText
         action: isError ? qsTr("Retry") : ""
-        onActionRequested: list.dataSource.Retry()
+        onActionRequested: list.page.OnRefreshPress()
     }
 }

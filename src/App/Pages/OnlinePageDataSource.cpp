@@ -67,6 +67,8 @@ void OnlinePageDataSource::Open(BindableBase* tile) {
     LogExceptionIfFaulted(NavigateBySelectedItemAsync(*Page(), tile, shown->Item()));
 }
 
-void OnlinePageDataSource::Retry() { LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token())); }
+void OnlinePageDataSource::RefreshLater() {
+    LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+}
 
 }  // namespace Tavu

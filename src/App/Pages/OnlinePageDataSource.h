@@ -36,7 +36,9 @@ public:
 
     /// One of the tiles.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
-    Q_INVOKABLE void Retry();
+
+    /// Something has changed what the list holds.
+    void RefreshLater();
 
 signals:
     void modelessMessageChanged();

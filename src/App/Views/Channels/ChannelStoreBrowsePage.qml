@@ -18,5 +18,12 @@ TileGrid {
     onItemClicked: item => shelf.page.Open(item)
     head: PlainText { text: shelf.dataSource.subtitle; font: Theme.caption; color: Theme.textSoft }
 
+    Item {
+        width: parent.width
+        height: 0.6 * shelf.height
+        visible: shelf.dataSource.hasLoadFailed
+
+        LoadFailure { page: shelf.page }
+    }
     LoadingShapes { view: shelf; ratio: Theme.sceneRatio; isLoading: shelf.page.wishes.progressBar.isBusy && !shelf.model?.count }
 }

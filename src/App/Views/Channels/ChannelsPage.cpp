@@ -15,7 +15,7 @@ void ChannelsPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     auto* events = EventManager::Current();
     for (const auto change :
          {&EventManager::channelAccessed, &EventManager::channelInstalled, &EventManager::channelUninstalled})
-        connect(events, change, scope.Context(), [this] { Retry(); });
+        connect(events, change, scope.Context(), [this] { RefreshLater(); });
 }
 
 ChannelsPage::ChannelsPage() {

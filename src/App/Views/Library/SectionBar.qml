@@ -21,7 +21,7 @@ Item {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
-        y: (bar.line - height) / 2
+        anchors { left: parent.left; top: parent.top; topMargin: (bar.line - height) / 2 }
         visible: bar.dataSource.areHubsSupported
         labels: [qsTr("Discover"), qsTr("Browse")]
         currentIndex: bar.dataSource.isInBrowseMode ? 1 : 0
@@ -35,6 +35,7 @@ Item {
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width
         visible: bar.dataSource.isInBrowseMode
+        onLastChanged: if (LayoutMirroring.enabled) jumpTo(last)   // people read it from there
 
         Row {
             id: row
@@ -48,7 +49,7 @@ Item {
                 filters: bar.dataSource.mediaFilters
                 onOpened: button => bar.page.OpenFilters(button)
             }
-            SortButton { filters: bar.dataSource.mediaFilters }
+            SortButton { filters: bar.dataSource.mediaFilters; visible: present !== null && bar.dataSource.canSort }
             Chip {
                 id: viewType
                 objectName: "viewType"
@@ -93,6 +94,7 @@ Item {
                 glyph: "list-ol"
                 endGlyph: "chevron-down"
                 text: qsTr("Play queue")
+                visible: bar.dataSource.canHavePlayQueue
                 enabled: bar.dataSource.playQueue.isPlayQueueButtonVisible     // not hidden: the others would move
                 onClicked: bar.dataSource.playQueue.OpenMenu(mapToItem(null, 0, 0, width, height))
             }

@@ -48,7 +48,9 @@ class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qml
     Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
 
     Q_PROPERTY(Tavu::MediaFiltersDataSource* mediaFilters READ GetMediaFilters CONSTANT)
+    Q_PROPERTY(bool canSort READ CanSort NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ GetPlayQueue CONSTANT)
+    Q_PROPERTY(bool canHavePlayQueue READ CanHavePlayQueue CONSTANT)
     Q_PROPERTY(QStringList viewTypes READ AvailableViewTypes CONSTANT)
     Q_PROPERTY(QString viewType READ ViewTypeTitle NOTIFY propertiesChanged)
     Q_PROPERTY(bool isViewTypeButtonChecked READ IsViewTypeButtonChecked NOTIFY propertiesChanged)
@@ -94,6 +96,7 @@ public:
     Q_INVOKABLE void SelectViewType(const QString& title);
 
     const std::shared_ptr<MediaFiltersDataSource>& MediaFilters() const { return mediaFilters_; }
+    PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
     bool IsUnwatchedFilterEnabled() const override { return mediaFilters_->IsUnwatchedFilterEnabled(); }
 
     /// Of the first item with this letter; -1 when there is none, or the list has no letters.
@@ -168,11 +171,19 @@ private:
         return IsInBrowseMode() ? List() && List()->HasGivenUp() && !List()->Count() : haveHubsFailed_;
     }
     void SetBrowseMode(bool isBrowsing) { SetActivePivot(isBrowsing ? LibraryPivot::Browse : LibraryPivot::Discover); }
+    /// Some lists are what they are by their order.
+    bool CanSort() const {
+        return ViewType() != LibraryViewType::RecentlyAdded && ViewType() != LibraryViewType::RecentlyReleased;
+    }
+    /// Photos are looked at, not queued.
+    bool CanHavePlayQueue() const { return LibraryType() != TavuNet::TavuItemType::PhotoSection; }
     QStringList AvailableViewTypes() const;
     QString ViewTypeTitle() const { return Kind().GetTitle(View()); }
     bool IsViewTypeButtonChecked() const { return view_ > 0; }
-    TileShape GetTileShape() const;
-    int TileLines() const;
+    TileShape ShapeOfView() const;
+    int LinesOfView() const;
+    TileShape GetTileShape() const { return listLook_ ? listLook_->shape : ShapeOfView(); }
+    int TileLines() const { return listLook_ ? listLook_->lines : LinesOfView(); }
     QString EmptyText() const { return Kind().GetEmptyText(); }
     QString Glyph() const;
 
@@ -190,8 +201,14 @@ private:
 
     const std::shared_ptr<PlayQueueableDataSource> playQueue_ = Async::Make<PlayQueueableDataSource>(*this, "grid");
 
-    QString listAddress_;       ///< of what is listed; empty without a list
-    bool isListStale_ = false;  ///< the user wants it fresh
+    struct Look {
+        TileShape shape;
+        int lines;
+    };
+
+    QString listAddress_;           ///< of what is listed; empty without a list
+    std::optional<Look> listLook_;  ///< its own, until the next list is there
+    bool isListStale_ = false;      ///< the user wants it fresh
     int totalLibraryItems_ = 0;
     JumpList jumpList_;
     QStringList letters_;                ///< those that are offered

@@ -41,9 +41,7 @@ void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
 }
 
 /// It may have left this view, or come into it.
-void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) {
-    LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
-}
+void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) { RefreshLater(); }
 
 WatchLaterPageDataSource::WatchLaterPageDataSource()
     : AccountListDataSource(NavigationPage::WatchLaterPage, "WatchLaterPageDataSource_Information_NoVideosAvailable",

@@ -21,7 +21,6 @@ public:
 
     /// `place` is where the tile is in the window.
     Q_INVOKABLE void Open(Tavu::DetailedItemDataSourceBase* playlist, const QRectF& place);
-    Q_INVOKABLE void Retry() { OnRefreshPress(); }
 };
 
 }  // namespace Tavu

@@ -47,6 +47,6 @@ FocusScope {
         title: playlists.message?.message ?? ""
         text: isError ? qsTr("The server did not answer as expected.") : qsTr("Choose “Add to Playlist” in the menu of a film, an album or a song to make one.")
         action: isError ? qsTr("Retry") : ""
-        onActionRequested: playlists.page.Retry()
+        onActionRequested: playlists.page.OnRefreshPress()
     }
 }
