@@ -23,7 +23,7 @@ OnlinePageState OnlinePageDataSource::SaveState() const {
 
 bool OnlinePageDataSource::RestoreState(const State& state) {
     RestoreItems(state.items);
-    return true;
+    return ItemList() != nullptr;
 }
 
 Async::Task<> OnlinePageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {

@@ -2,6 +2,7 @@
 #include <App/Views/Channels/ChannelStoreBrowsePage.h>
 #include <App/Views/Channels/ChannelStorePage.h>
 #include <App/Views/Channels/ChannelsPage.h>
+#include <App/Views/Library/GenericContainerPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <StandIn/MediaServer.h>
@@ -55,7 +56,9 @@ TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
     ASSERT_TRUE(IsOn(NavigationPage::GenericContainerPage));
     EXPECT_TRUE(Shows("Building the lamp"));
     EXPECT_EQ(server.Log("/:/plugins/**").at(0).Path(), "/:/plugins/com.tavuapp.plugins.lantern/root");
-    Await(dynamic_cast<PageBase&>(*PageNavigation::Current()).RefreshAsync());
+    auto& channel = dynamic_cast<GenericContainerPage&>(*PageNavigation::Current());
+    ASSERT_TRUE(Eventually([&] { return channel.DataSource().IsDataLoaded(); }));
+    Await(channel.RefreshAsync());
     EXPECT_EQ(server.Log("/:/plugins/**").size(), 2) << "not the entry of the store";
 
     PageNavigation::Current()->GoBack();
