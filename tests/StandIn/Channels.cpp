@@ -128,6 +128,14 @@ void ServeChannels(HttpServer& server, std::shared_ptr<Library> library) {
     onChannel("/channels/*/videos/*/media", [library](const Channel& channel, const HttpRequest& request) {
         return Contents(channel, {library->Find(request.wildcards[1])}, MediaAre::Here);
     });
+    server.On("/system/search", [channels](const HttpRequest&) {
+        pugi::xml_document document;
+        pugi::xml_node root = AppendContainer(document);
+        for (const Channel& channel : *channels)
+            if (channel.isInstalled)
+                Add(root.append_child("Provider"), {{"key", "/channels/" + channel.name + "/search"}});
+        return Answer(document);
+    });
     server.On("/channels/all", [channels](const HttpRequest&) { return Installed(*channels); });
 
     const auto onShelf = [&](const QString& route, auto isThere) {

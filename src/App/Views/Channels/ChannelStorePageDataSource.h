@@ -51,7 +51,7 @@ struct ChannelStorePageState : PageDataSourceState {
 };
 
 /// The channels that a server offers to its owner. It is opened with the server's `TavuClient`. Main thread only.
-class ChannelStorePageDataSource : public PageDataSource {
+class ChannelStorePageDataSource : public Tavu::PageDataSource {  // qmllint finds no base without its namespace
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
