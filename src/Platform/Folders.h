@@ -10,5 +10,6 @@ QString ConfigFolder();  ///< what the user set
 QString DataFolder();    ///< what the user would miss: libraries, queues
 QString StateFolder();   ///< what describes past runs: logs
 QString CacheFolder();   ///< what may vanish at any time, but outlives a restart
+QString RuntimeFolder();  ///< for sockets; goes with the user's session
 
 }  // namespace Platform
