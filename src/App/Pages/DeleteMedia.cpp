@@ -48,6 +48,7 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     try {
         co_await ItemOperationClient(item).DeleteAsync();
     } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
     }
     if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);

@@ -101,7 +101,9 @@ RowsView {
         ItemHubRow {
             width: movie.width
             visible: item.hasItems && movie.isShown(movie.dataSource.relatedHubs)
-            onItemClicked: item => movie.page.OpenRelated(item)
+            onItemClicked: item => movie.page.Open(item)
+            onPlayRequested: item => movie.page.Resume(item)
+            onMenuRequested: (item, tile, place) => movie.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
         }
     }
 }

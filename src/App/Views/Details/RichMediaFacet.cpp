@@ -19,7 +19,7 @@ RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), 
 
 void RichMediaFacet::Update() {
     PreplayFacet::Update();
-    const bool hasChildren = Rich().Container() && !Rich().Container()->Children().empty();
+    const bool hasChildren = Data().Container() && !Data().Container()->Children().empty();
     play_->SetEnabled(hasChildren);
     shuffle_->SetEnabled(hasChildren);
     playQueue_->SetHidden(!List().IsPlayQueueButtonVisible());
@@ -30,10 +30,15 @@ Async::Task<> RichMediaFacet::ResumeAsync() {
     co_return;
 }
 
+Async::Task<> RichMediaFacet::QueueAsync() {
+    if (Item() && Item()->Type() == TavuItemType::SeasonDirectory && play_->IsEnabled()) List().Play(What::Everything);
+    co_return;
+}
+
 ShareData RichMediaFacet::GetShareData() const {
     ShareData data(*Item());
-    data.title = Rich().Title();
-    data.description = Rich().Summary();
+    data.title = Data().Title();
+    data.description = Data().Summary();
     const QString name = Item()->Get("title");
     // TODO(music): "I am playing …" while that is true.
     if (Item()->Type() == TavuItemType::AlbumDirectory)

@@ -15,6 +15,7 @@ TileGrid {
     selectedItems: dataSource.playQueue.selectedItems
     delegate: ItemTile { ratio: Theme.sceneRatio }
     onItemClicked: item => season.page.Open(item)
+    onPlayRequested: item => season.page.Resume(item)
     onMenuRequested: (item, tile, place) => season.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
     head: ItemHead {

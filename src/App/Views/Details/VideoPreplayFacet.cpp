@@ -9,7 +9,6 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -149,19 +148,6 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
 
 Async::Task<> VideoPreplayFacet::QueueAsync() {
     if (Data().IsDataLoaded() && Item() && Item()->CanQueue()) co_await TryAsync(AddToWatchLaterAsync(Item()));
-}
-
-/// Shows progress, and tells of a failure in a dialog.
-Async::Task<> VideoPreplayFacet::TryAsync(Async::Task<> work) {
-    const ProgressBarScope busy(&page_);
-    QString failure;
-    try {
-        co_await work;
-    } catch (const TavuException& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
-    }
-    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
 }
 
 }  // namespace Tavu

@@ -7,6 +7,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
 
 using namespace Tavu;
@@ -81,10 +82,11 @@ TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
 
 TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
-    const auto season = show.DataSource().Seasons()[1];
+    const auto season = show.DataSource().Items()[1];
     const int all = show.DataSource().Item()->Get<int>("viewedLeafCount");
     ASSERT_EQ(season->UnwatchedCount(), 5);
 
+    const auto& other = Open<EpisodePage>(Find(season->Item()->Address(), "The Lower Road"));
     auto& page = Open<SeasonPage>(season->Item());
     server.ClearLog();
     emit Button(page, "markAsWatched").triggered({});
@@ -92,6 +94,7 @@ TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     EXPECT_EQ(server.Log("/:/scrobble").size(), 5) << "the others had been watched";
     EXPECT_EQ(show.DataSource().Item()->Get<int>("viewedLeafCount"), all + 5);
     EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
+    EXPECT_GT(other.DataSource().Item()->ViewCount(), 0) << "the page below knows it, too";
 
     const Item episode = dynamic_cast<ChildDataSource&>(*page.DataSource().ItemList()->ObjectAt(0)).Item();
     emit program->process.events.itemWatched(episode, episode->ViewCount() + 1);
@@ -102,9 +105,50 @@ TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     EXPECT_EQ(season->UnwatchedCount(), 1);
 }
 
+TEST_F(DetailsTest, LeavesASeasonWithoutEpisodes) {
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    auto& season = Open<SeasonPage>(show.DataSource().Items()[0]->Item());
+    const auto episodes = season.DataSource().Container()->Children();
+    for (std::size_t i = 1; i < episodes.size(); ++i) Await(TavuNet::ItemOperationClient(episodes[i]).DeleteAsync());
+    Await(season.RefreshAsync());
+    ASSERT_EQ(season.DataSource().Items().Count(), 1);
+
+    emit Button(Open<EpisodePage>(episodes[0]), "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    Press("Delete");
+    EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
+}
+
+TEST_F(DetailsTest, ObeysItsKeys) {
+    const auto& page = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
+    server.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_W, Qt::ControlModifier);
+    EXPECT_TRUE(Eventually([&] { return server.Log("/:/scrobble").size() == 1; }));
+    QTest::keyClick(&Window(), Qt::Key_Delete);
+    EXPECT_TRUE(Shows("Are you sure you want to delete The Salt Lantern from your library?"));
+    QTest::keyClick(&Window(), Qt::Key_W, Qt::ControlModifier);
+    Press("Cancel");
+    EXPECT_TRUE(Eventually([&] { return !page.IsPopupOpen(); }));
+    QTest::keyClick(&Window(), Qt::Key_T, Qt::ControlModifier);
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); })) << "the trailer";
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 1) << "they rest while something is open";
+}
+
+TEST_F(DetailsTest, IsCompleteAfterARestart) {
+    Open<MoviePage>(Find("/library/sections/1/all", "Eleven Lanterns"));
+    EXPECT_TRUE(Shows("Cast"));
+    Start();
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Shows("Cast"));
+    const auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current());
+    EXPECT_FALSE(Button(page, "versions").IsHidden()) << "it has two";
+}
+
 TEST_F(DetailsTest, TurnsToTheNeighbours) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
-    auto& season = Open<SeasonPage>(show.DataSource().Seasons()[3]->Item());
+    auto& season = Open<SeasonPage>(show.DataSource().Items()[3]->Item());
     emit Button(season, "goToNext").triggered({});
     EXPECT_TRUE(Shows("Season 1")) << "behind the last comes the first";
 }
