@@ -29,6 +29,7 @@ BackgroundAudioElement::BackgroundAudioElement() {
 }
 
 void BackgroundAudioElement::Play(const QUrl& address, double volume) {
+    if (Token().stop_requested()) return;  // the shell has gone, but a page of it has just loaded
     isPlaying_ = true;
     TavuNet::LogExceptionIfFaulted(PlayAsync(address, volume, run_.Begin()));
 }

@@ -20,13 +20,14 @@ bool IsPlayingMusicOf(const TavuNet::TavuItem& directory) {
 }  // namespace
 
 RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), kind_(kind) {
-    // A wide window shows the first two with their names.
-    play_ = Add("play", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill",
-                Place::NarrowBar, [this](const QRectF&) { Play(); });
-    shuffle_ = Add("shuffle", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,
+    // A wide window shows the first two with their names. What the list does, it reports to the usage metrics itself,
+    // so its commands have no names there.
+    play_ = Add("", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill", Place::NarrowBar,
+                [this](const QRectF&) { Play(); });
+    shuffle_ = Add("", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,
                    [this](const QRectF&) { List().Play(What::Shuffled); });
     if (kind == Kind::Video) AddWatchedCommands();
-    playQueue_ = Add("playQueue", QObject::tr("Play queue"), "list-ol", Place::NarrowBar,
+    playQueue_ = Add("", QObject::tr("Play queue"), "list-ol", Place::NarrowBar,
                      [this](const QRectF& button) { List().OpenMenu(button); });
     AddDeleteCommand(Place::NarrowBar);
     AddShareCommand();
