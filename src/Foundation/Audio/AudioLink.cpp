@@ -11,6 +11,7 @@
 #include <QPointer>
 
 #include <cmath>
+#include <csignal>
 
 namespace Tavu {
 
@@ -47,6 +48,7 @@ QString AudioLink::Address() {
 }
 
 AudioLink::AudioLink(QLocalSocket* socket) : socket_(*socket) {
+    std::signal(SIGPIPE, SIG_IGN);  // whoever ends at the other side must not take this process along
     socket->setParent(this);
     connect(socket, &QLocalSocket::readyRead, this, &AudioLink::Read);
     connect(socket, &QLocalSocket::disconnected, this, &AudioLink::closed);

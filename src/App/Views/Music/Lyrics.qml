@@ -71,7 +71,7 @@ Rectangle {
                 implicitHeight: 36
                 flat: true
                 text: index + 1
-                checked: lyrics.track.lyrics.ObjectAt(index) === lyrics.lyric
+                checked: index === lyrics.track.activeLyricRow
                 onClicked: lyrics.track.ChooseLyric(index)
             }
         }

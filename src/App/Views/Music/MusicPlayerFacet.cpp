@@ -71,6 +71,8 @@ std::shared_ptr<MusicPlayerFacet> MusicPlayerFacet::Current() {
 // With the life of the application.
 
 Async::Task<> MusicPlayerFacet::LoadStateAsync() {
+    if (!queues_.GetPlayQueue(MediaType::Music))
+        co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
     if (co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) OnActivated();
 }
 

@@ -21,6 +21,7 @@ class MusicPlayerItemDataSource : public Tavu::TavuItemDataSource {
     Q_PROPERTY(bool hasLyrics READ HasLyrics CONSTANT)
     Q_PROPERTY(Tavu::ListModel* lyrics READ Lyrics CONSTANT)
     Q_PROPERTY(Tavu::LyricDataSource* activeLyric READ ActiveLyric NOTIFY activeLyricChanged)
+    Q_PROPERTY(int activeLyricRow READ ActiveLyricRow NOTIFY activeLyricChanged)
 
 public:
     explicit MusicPlayerItemDataSource(std::shared_ptr<TavuNet::TavuItem> track);
@@ -38,6 +39,7 @@ public:
     ListModel* Lyrics() const { return lyrics_.get(); }
     /// Null without any.
     LyricDataSource* ActiveLyric() const { return activeLyric_.get(); }
+    int ActiveLyricRow() const { return int(std::ranges::find(*lyrics_, activeLyric_) - lyrics_->begin()); }
     Q_INVOKABLE void ChooseLyric(int row);
     /// Brings the words of the chosen one.
     void RetrieveLyric();
