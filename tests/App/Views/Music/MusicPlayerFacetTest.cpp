@@ -140,7 +140,8 @@ TEST(Lyrics, FollowTheSong) {
     const auto client = std::make_shared<TavuClient>(std::make_shared<TavuConnection>(server.Url()));
     const auto tracks = Await(client->GetContainerAsync("/library/sections/3/all?type=10"));
     const auto bells = std::ranges::find(tracks->Children(), QString("Harbour Bells"), &TavuItem::GetTitle);
-    const auto lyrics = LyricDataSource::Of(*bells);
+    const auto details = Await(client->GetContainerAsync((*bells)->Address()));
+    const auto lyrics = LyricDataSource::Of(details->Children().front());
     ASSERT_EQ(lyrics.size(), 1u);
     LyricDataSource& words = *lyrics.front();
     words.Retrieve();
