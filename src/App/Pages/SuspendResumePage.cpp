@@ -166,6 +166,7 @@ void SuspendResumePageBase::SetDataSource(std::shared_ptr<PageDataSource> dataSo
 Async::Task<> SuspendResumePageBase::LoadAsync() {
     if (!isLoadWanted_ || isLoading_) co_return;
     const QScopedValueRollback loading(isLoading_, true);
+    dataSource_->SetLoadFailed(false);
     co_await Async::Enter{Async::Home::Current()};  // the page is seen before it is busy
     std::stop_token token;
     // Who goes back off the page ends its load. He may come forward again before that is over.
@@ -178,6 +179,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
                                       &SuspendResumePageBase::OnLoadedStateError});
         if (!token.stop_requested()) break;
     }
+    dataSource_->SetLoadFailed(!dataSource_->IsDataLoaded());
 }
 
 void SuspendResumePageBase::OnDataLoaded() {

@@ -44,6 +44,8 @@ public:
     void AdvertiseServer(bool advertise) override { servers_->SetAdvertise(advertise); }
 
 private:
+    void OnPlainHttpAllowedChanged();
+
     TavuNet::TavuServerManager& manager_;
     const QObject context_;
     const std::shared_ptr<TavuNet::BcnServer> servers_;

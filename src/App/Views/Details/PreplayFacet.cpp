@@ -50,8 +50,10 @@ void PreplayFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
 void PreplayFacet::Update() {
     if (delete_) delete_->SetItem(Item());
     if (!markWatched_) return;
-    markWatched_->SetHidden(!Data().WatchedStatus().CanMark(true));
-    markUnwatched_->SetHidden(!Data().WatchedStatus().CanMark(false));
+    for (const auto& [command, isWatched] : {std::pair(markWatched_, true), std::pair(markUnwatched_, false)}) {
+        command->SetHidden(!Data().WatchedStatus().CanMark(isWatched));
+        command->SetEnabled(Data().IsDataLoaded());
+    }
 }
 
 Async::Task<> PreplayFacet::MarkAsWatchedAsync(bool isWatched) {

@@ -3,6 +3,8 @@
 #include "PreplayPageBase.h"
 #include "RichMediaFacet.h"
 
+#include <App/Pages/PageFrame.h>
+
 namespace Tavu {
 
 /// A page about something that has others below it. `T` is a `RichMediaPageDataSource`.
@@ -14,7 +16,7 @@ public:
         PreplayPageBase<T>::OnNavigatedTo(mode);
         const auto* list = this->DataSource().ItemList();
         if (mode == NavigationMode::Back && this->DataSource().Container() && list && list->Count() == 0)
-            QMetaObject::invokeMethod(this, [this] { this->GoBack(); }, Qt::QueuedConnection);
+            QMetaObject::invokeMethod(this, [this] { this->Frame()->GoBackForGood(); }, Qt::QueuedConnection);
     }
 
 protected:

@@ -8,7 +8,6 @@ TileGrid {
     required property SeasonPage page
     required property SeasonPageDataSource dataSource
 
-    focus: true
     margin: Theme.pageMargin
     itemWidth: Theme.sceneWidth
     model: dataSource.items

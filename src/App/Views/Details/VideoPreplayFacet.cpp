@@ -11,6 +11,8 @@
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -63,6 +65,7 @@ void VideoPreplayFacet::Update() {
     play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
     play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
+    queue_->SetEnabled(isLoaded);
     queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
@@ -147,7 +150,10 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
 }
 
 Async::Task<> VideoPreplayFacet::QueueAsync() {
-    if (Data().IsDataLoaded() && Item() && Item()->CanQueue()) co_await TryAsync(AddToWatchLaterAsync(Item()));
+    if (!Data().IsDataLoaded() || !Item() || !Item()->CanQueue()) co_return;
+    if (std::exchange(isQueueing_, true)) co_return;  // pressed twice, it would be on the list twice
+    const auto end = qScopeGuard([this] { isQueueing_ = false; });
+    co_await TryAsync(AddToWatchLaterAsync(Item()));
 }
 
 }  // namespace Tavu

@@ -36,6 +36,7 @@ private:
     std::shared_ptr<Command> queue_;
     std::shared_ptr<Command> rate_;
     std::shared_ptr<Command> versions_;
+    bool isQueueing_ = false;
 };
 
 }  // namespace Tavu

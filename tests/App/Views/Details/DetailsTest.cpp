@@ -1,3 +1,4 @@
+#include <App/Pages/PageFrame.h>
 #include <App/Views/Details/AlbumPage.h>
 #include <App/Views/Details/EpisodePage.h>
 #include <App/Views/Details/MoviePage.h>
@@ -158,6 +159,8 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_TRUE(Shows("Disc 2"));
     EXPECT_TRUE(Shows("Harbour Bells"));
     EXPECT_EQ(page.DataSource().Artist(), "Ines Varga");
+    Press("Music video");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
 TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
@@ -166,4 +169,36 @@ TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
     static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), film));
     EXPECT_TRUE(Shows(film->Get("summary"))) << "the tile had it";
     server.Release();
+}
+
+TEST_F(DetailsTest, KeepsTheKeyboardWhereItsButtonWas) {
+    Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir"));
+    const auto has = [&](const QString& name) {
+        return Eventually(
+            [&] { return Window().activeFocusItem() && Window().activeFocusItem()->objectName() == name; });
+    };
+    EXPECT_TRUE(has("play"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    for (const char* name : {"markAsWatched", "markAsUnwatched", "markAsWatched"}) {
+        EXPECT_TRUE(has(name)) << name;
+        QTest::keyClick(&Window(), Qt::Key_Return);
+    }
+}
+
+TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    auto& page = Open<SeasonPage>(show.DataSource().Items()[1]->Item());
+    server.ClearLog();
+    emit Button(page, "markAsWatched").triggered({});
+    emit Button(page, "markAsWatched").triggered({});
+    EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 5);
+}
+
+TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
+    auto& page = Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir"));
+    emit Button(page, "delete").triggered({});
+    Press("Delete");
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->CanGoForward());
 }
