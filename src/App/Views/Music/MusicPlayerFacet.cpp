@@ -404,9 +404,8 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
 
 void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
     const auto track = dataSource_->NowPlayingItem();
-    const auto client = track && ToTimelineState(Player().State()) != TimelineState::Stopped
-                            ? TavuClient::FromItem(*track)
-                            : nullptr;
+    const auto client =
+        track && ToTimelineState(Player().State()) != TimelineState::Stopped ? TavuClient::FromItem(*track) : nullptr;
     if (!client || IsLocallySyncedItem(*track) ||
         !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
         return;

@@ -45,8 +45,7 @@ struct MusicPlayerFacetTest : testing::Test {
 
     void OpenWindow() {
         queues = Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager);
-        const auto link =
-            Async::Make<AudioPlayerBackgroundTaskCommunicator>(Async::Make<BackgroundMediaPlayer>(""));
+        const auto link = Async::Make<AudioPlayerBackgroundTaskCommunicator>(Async::Make<BackgroundMediaPlayer>(""));
         player = Async::Make<MusicPlayerFacet>(link, *queues, *process.preferences);
     }
     void CloseWindow() {
