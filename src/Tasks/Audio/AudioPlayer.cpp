@@ -49,19 +49,20 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
     for (const char* property : {"time-pos", "duration", "paused-for-cache"}) mpv_->Observe(property);
     SetVolume(volume_);
     SetMuted(isMuted_);
-    if (phase_ == Phase::Opening) Load();
+    if (!address_.isEmpty()) Load();
 }
 
 void AudioPlayer::Expect() {
     if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});  // else the last sound still has to come out
     entry_ = 0;
+    address_.clear();
     position_ = duration_ = {};
     isBuffering_ = isPaused_ = false;
     SetPhase(Phase::Opening);
 }
 
 void AudioPlayer::Open(const QUrl& address, Time position) {
-    Expect();
+    if (phase_ != Phase::Opening) Expect();  // else somebody may have paused it by now
     address_ = address;
     position_ = position;
     if (mpv_) return Load();
@@ -80,6 +81,7 @@ void AudioPlayer::Load() {
 void AudioPlayer::Stop() {
     if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});
     entry_ = 0;
+    address_.clear();
     position_ = {};
     SetPhase(Phase::Stopped);
 }

@@ -60,7 +60,7 @@ private:
 
     // Of the file that was opened last.
 
-    QUrl address_;
+    QUrl address_;            ///< empty while it is not known yet
     quint64 loading_ = 0;     ///< the number of its command
     qint64 entry_ = 0;        ///< libmpv's number for it
     bool isCurrent_ = false;  ///< else events still tell of the file before

@@ -98,35 +98,35 @@ void AudioPlayerBackgroundTask::OnCommand(const AudioPlayerCommand& command) {
 
 Async::Task<> AudioPlayerBackgroundTask::OnMessageAsync(ValueSet message, std::shared_ptr<Question> question) {
     TavuTrace::Info("[{0}] - Message received from foreground: {1}", taskTag, ToTraceString(message));
-    const auto controller = controller_;
     for (const auto& [key, text] : message) {
         const QString value = text.value_or(QString());
         const auto answerPlaylist = [&](bool isLoaded) {
-            if (isLoaded) question->Answer("ReceivedPlaylist", ToText(controller->HasPlaylist()));
+            if (isLoaded) question->Answer("ReceivedPlaylist", ToText(true));
             else
                 question->Answer("ErrorProcessPlaylistFailed",
                                  tr("Unable to read playlist from foreground application"));
         };
         if (key == "MessageId") continue;
+        if (!controller_) co_return;  // the end has come meanwhile
         if (key == "TestConnectionToBackground") {
-            question->Answer("PingResponse", ToText(controller->HasPlaylist()));
+            question->Answer("PingResponse", ToText(controller_->HasPlaylist()));
         } else if (key == "PlaylistPlay") {
             ReportClick({.action = "play", .page = "system", .type = "music"});
-            answerPlaylist(co_await controller->PlayPlaylistAsync(value));
+            answerPlaylist(co_await controller_->PlayPlaylistAsync(value));
         } else if (key == "PlaylistChange" || key == "InitialPlaylistSetup") {
-            answerPlaylist(co_await controller->ProcessNewPlaylistDefinitionAsync(value));
+            answerPlaylist(co_await controller_->ProcessNewPlaylistDefinitionAsync(value));
         } else if (key == "SkipNext") {
             ReportClick({.action = "skipnext", .page = "system", .type = "music"});
-            LogExceptionIfFaulted(controller->PlayNextTrackAsync(AudioPlayerController::Force::Yes));
+            LogExceptionIfFaulted(controller_->PlayNextTrackAsync(AudioPlayerController::Force::Yes));
         } else if (key == "SkipPrevious") {
             ReportClick({.action = "skipprevious", .page = "system", .type = "music"});
-            LogExceptionIfFaulted(controller->PlayPreviousTrackAsync());
+            LogExceptionIfFaulted(controller_->PlayPreviousTrackAsync());
         } else if (key == "SessionTerminated") {
-            LogExceptionIfFaulted(controller->RestartTrackAsync());
-            if (controller->Current()) question->Answer("CurrentTrack", controller->CurrentTrackXml());
+            LogExceptionIfFaulted(controller_->RestartTrackAsync());
+            if (controller_->Current()) question->Answer("CurrentTrack", controller_->CurrentTrackXml());
         } else if (key == "AppStateChanged") {
-            if (value.compare("True", Qt::CaseInsensitive) != 0 || !controller->Current()) continue;
-            question->Answer("CurrentTrack", controller->CurrentTrackXml());
+            if (value.compare("True", Qt::CaseInsensitive) != 0 || !controller_->Current()) continue;
+            question->Answer("CurrentTrack", controller_->CurrentTrackXml());
             Tell("CurrentStateChanged", QString::fromLatin1(EnumName(player_->Status().state)));
         } else if (key == "SyncLocationChanged") {
             // TODO(sync): look for synced tracks there.

@@ -250,7 +250,10 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
     if (!current_) co_return;
     TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
                      audioControllerTag, current_->Title());
-    co_await PlayTrackAsync(*current_, player_.Status().position);
+    const AudioPlayerStatus before = player_.Status();
+    const auto restart = PlayTrackAsync(*current_, before.position);
+    if (before.state == AudioPlayerStatus::State::Paused) player_.Pause();
+    co_await restart;
 }
 
 void AudioPlayerController::Fail(const char* key, const QString& text) {

@@ -28,6 +28,7 @@ namespace {
 constexpr auto musicTag = "MusicPlayerFacet";
 constexpr auto ProgressInterval = 250ms;
 constexpr int SessionTimedOut = 2004;
+constexpr auto ShortestSession = 30s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) {
     return track ? track->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
@@ -419,7 +420,12 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
             musicTag, code.value_or(0));
     TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", musicTag, code.value_or(0),
                      text);
-    if (code == SessionTimedOut && !isRenewing_) return LogExceptionIfFaulted(RenewSessionAsync());
+    // A server that wants a new one again and again has something else in mind.
+    const Time now = Async::Clock::Current().Uptime();
+    if (code == SessionTimedOut && (!renewedAt_ || now - *renewedAt_ > ShortestSession)) {
+        renewedAt_ = now;
+        return LogExceptionIfFaulted(RenewSessionAsync());
+    }
     isTerminated_ = true;
     Stop();
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text));
@@ -427,11 +433,9 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
 
 /// Nobody has to notice.
 Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
-    isRenewing_ = true;
     timeline_.reset();
     TavuTrace::Info("[{0}] - Sending message to background task and trying to restart playback", musicTag);
     co_await link_->TrySendMessageAsync("SessionTerminated", "");
-    isRenewing_ = false;
     ReportState();
 }
 

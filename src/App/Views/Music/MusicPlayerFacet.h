@@ -99,7 +99,7 @@ private:
     std::optional<int> sentVersion_;
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
-    bool isRenewing_ = false;
+    std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
     bool isTerminated_ = false;
     bool isFollowing_ = false;
     Async::Latest progress_{Token()};

@@ -126,7 +126,7 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
-    server.Instruct("timeline?terminationCode=2004&terminationText=Late");
+    server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
     player->SkipNext();
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
