@@ -62,6 +62,10 @@ Async::Task<> ServerFinder::LookForServersAsync() {
     return discovery_->RefreshDeviceInfoAsync(DiscoverServers | DiscoverMyTavuDevices);
 }
 
+Async::Task<> ServerFinder::TryTestServerConnectionsAsync(std::stop_token token) {
+    return discovery_->TryTestServerConnectionsAsync(TestForce::WhenWorthwhile, token);
+}
+
 Async::Task<> ServerFinder::AskAccountServiceAsync() {
     return discovery_->RefreshDeviceInfoAsync(RefreshDeviceInfoFlag::DiscoverMyTavuDevices);
 }
