@@ -53,6 +53,7 @@
     <message><source>MediaPreferencesFlyoutDataSource_availableMusicTranscodeBitrates_Original</source><translation>Original</translation></message>
 
     <!-- Commands that many pages have, and their tool tips -->
+    <message><source>PageBase_AddNowPlayingButton_Now_Playing</source><translation>Now playing</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
     <message><source>PageBase_AddServersButton_Servers</source><translation>Servers</translation></message>
