@@ -71,7 +71,8 @@ SuspendResumePageBase::~SuspendResumePageBase() {
 }
 
 bool SuspendResumePageBase::IsOpenedWith(const NavigationParameter& parameter) const {
-    if (!parameter_) return false;
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    if (!parameter_ || (more && more->additionalContext.has_value())) return false;
     const auto item = GetItem(parameter);
     const auto ownItem = GetItem(*parameter_);
     return item && ownItem ? *item == *ownItem : !parameter.has_value() && !parameter_->has_value();
@@ -89,7 +90,6 @@ void SuspendResumePageBase::LoadState(NavigationMode mode) {
     PageBase::LoadState(mode);
     dataSource_->SetPage(this);
     FollowLossOfPrimaryServer();
-    // TODO(music): what `ProvideDataSource` returns is asked for again, and loaded, on every arrival.
     const bool isNew = std::exchange(isNew_, false);
     LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
     isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
