@@ -95,7 +95,6 @@ void SuspendResumePageBase::LoadState(NavigationMode mode) {
     PageBase::LoadState(mode);
     dataSource_->SetPage(this);
     FollowLossOfPrimaryServer();
-    // TODO(music): what `ProvideDataSource` returns is asked for again, and loaded, on every arrival.
     const bool isNew = std::exchange(isNew_, false);
     LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
     isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();
