@@ -4,11 +4,18 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
+
+/// The music videos aren't kept with the page.
+void ArtistPageDataSource::OnResumedState() {
+    RichMediaPageDataSource::OnResumedState();
+    if (Container()) LogExceptionIfFaulted(LoadMoreAsync(Token()));
+}
 
 /// An artist without them is still one: a failure is only logged.
 Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {

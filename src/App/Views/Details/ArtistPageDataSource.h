@@ -18,6 +18,8 @@ public:
     /// The music videos.
     ListModel* ExtraList() const { return artistExtras_.get(); }
 
+    void OnResumedState() override;
+
 protected:
     Async::Task<> LoadMoreAsync(std::stop_token token) override;
     void SetBreadcrumbs() override;
