@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// From the press of a play button to the page that plays, with all that has to be asked on the way. Each answers
@@ -23,6 +24,9 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 /// A queue that is there. It begins with `selectedItem`, if there is one.
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
                                      PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
+
+/// The page of a player. A page that plays or controls something itself gives way to it.
+Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);
 
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
                                        std::optional<std::chrono::milliseconds> offset, QString origin);

@@ -171,9 +171,7 @@ private:
     }
     void SetBrowseMode(bool isBrowsing) { SetActivePivot(isBrowsing ? LibraryPivot::Browse : LibraryPivot::Discover); }
     /// Some lists are what they are by their order.
-    bool CanSort() const {
-        return ViewType() != LibraryViewType::RecentlyAdded && ViewType() != LibraryViewType::RecentlyReleased;
-    }
+    bool CanSort() const;
     /// Photos are looked at, not queued.
     bool CanHavePlayQueue() const { return LibraryType() != TavuNet::TavuItemType::PhotoSection; }
     QStringList AvailableViewTypes() const;
@@ -183,7 +181,8 @@ private:
     int LinesOfView() const;
     TileShape GetTileShape() const { return listLook_ ? listLook_->shape : ShapeOfView(); }
     int TileLines() const { return listLook_ ? listLook_->lines : LinesOfView(); }
-    QString EmptyText() const { return Kind().GetEmptyText(); }
+    /// What belongs there.
+    QString EmptyText() const;
     QString Glyph() const;
 
     std::shared_ptr<TavuNet::TavuItem> section_;  ///< null before the page opens

@@ -86,12 +86,15 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     Connect(server);
     const auto episode = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/metadata/91"));
     Open(episode->Children().front()->Get("grandparentKey") + "/children", "Season 2");
-    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play", "Play All", "Shuffle", "-Play Next", "-Add to Queue"}))
+    EXPECT_EQ(LinesOfMenu(),
+              (QStringList{"Play", "Play All", "Shuffle", "-Play Next", "-Add to Queue", "Add to Playlist"}))
         << "there is no queue yet";
     Data().viewType = LibraryViewType::All;
-    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play All", "Shuffle", "-Add to Queue"}));
+    EXPECT_EQ(LinesOfMenu(),
+              (QStringList{"Play All", "Shuffle", "-Add to Queue", "Add to Playlist", "Create Smart Playlist"}));
     Choose({0, 1});
-    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next"}));
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next",
+                                          "Add Selected to Playlist"}));
 }
 
 TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
