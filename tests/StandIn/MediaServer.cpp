@@ -85,9 +85,7 @@ HttpAnswer Folder(Library& library, const HttpRequest& request) {
     const Item section = library.Section(request.wildcards[0]);
     const bool hasFilms = Text(section, "type") == "movie";
     const Item around = hasFilms || parent.isEmpty() ? section : library.Find(parent);
-    const Items items = library.ItemsAt(parent.isEmpty() ? place + "/all"
-                                        : hasFilms       ? place + "/all?decade=" + parent
-                                                         : "/library/metadata/" + parent + "/children");
+    const Items items = library.ItemsAt(request.target);
     std::map<QByteArray, QByteArray> folders;  // titles with parents
     for (Item item : items) {
         if (!hasFilms && item.name() == std::string_view("Directory"))
