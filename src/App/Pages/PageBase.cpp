@@ -112,7 +112,13 @@ Async::Task<> PageBase::ChannelUpAsync() {
     co_return;
 }
 
-bool PageBase::OnBackPress() { return frame_ && frame_->GoBack(); }
+bool PageBase::OnBackPress() {
+    const auto commands = wishes_->Commands();  // others may take their place
+    if (!commands || !commands->leave) return frame_ && frame_->GoBack();
+    commands->leave();
+    return true;
+}
+
 bool PageBase::OnForwardPress() { return frame_ && frame_->GoForward(); }
 
 void PageBase::OnRefreshPress() {

@@ -78,6 +78,7 @@ RowsView {
         single.tiles.forceActiveFocus(Qt.OtherFocusReason)
     }
 
+    onModelChanged: selectedItems?.Clear()                 // nobody sees any more what was chosen
     onDelegateChanged: keepPlace()
     onColumnsChanged: keepPlace()
     onItemWidthChanged: keepPlace()

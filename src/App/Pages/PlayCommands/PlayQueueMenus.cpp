@@ -75,8 +75,10 @@ TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list) {
 std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list) {
     Menu menu(list);
     AddCommandsForSelection(menu, list);
-    menu.Add(QObject::tr("Clear selection"), "x-lg", [&list] { list.Selection().Clear(); });
+    const auto leave = [&list] { list.Selection().Clear(); };
+    menu.Add(QObject::tr("Clear selection"), "x-lg", leave);
     auto commands = Async::Make<PageCommands>();
+    commands->leave = leave;
     for (auto& command : menu.Take()) commands->Add(std::move(command));
     return commands;
 }

@@ -213,6 +213,7 @@ void SectionPageDataSource::SetActivePivot(LibraryPivot pivot) {
     if (!AreHubsSupported()) pivot = LibraryPivot::Browse;
     if (!section_ || !SetProperty(activePivot_, pivot, &SectionPageDataSource::activePivotChanged)) return;
     SectionMemory(*section_).Set({{SectionMemory::ActivePivotName, IsInBrowseMode() ? NameOf(pivot) : QString()}});
+    playQueue_->Selection().Clear();
     OnPropertiesChanged();
     if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
     else if (hubs_->IsEmpty()) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
@@ -404,8 +405,9 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     SetLetters(co_await letters);
 }
 
-/// Everybody stays where he is.
+/// Everybody stays where he is. What was chosen may have moved to another row.
 Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
+    playQueue_->Selection().Clear();
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
         co_await windowed->RefreshAsync(run);

@@ -96,7 +96,6 @@ public:
     Q_INVOKABLE void SelectViewType(const QString& title);
 
     const std::shared_ptr<MediaFiltersDataSource>& MediaFilters() const { return mediaFilters_; }
-    PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
     bool IsUnwatchedFilterEnabled() const override { return mediaFilters_->IsUnwatchedFilterEnabled(); }
 
     /// Of the first item with this letter; -1 when there is none, or the list has no letters.

@@ -35,6 +35,9 @@ public:
     /// Makes the playlist, or goes on with it when it lacks something.
     Q_INVOKABLE void Create(const QString& title);
 
+    /// The user goes on in another way.
+    void ForgetError() { Show(isBusy_, {}); }
+
     /// The playlist that has everything, as the server knows it; null before that.
     const Item& Result() const { return result_; }
 

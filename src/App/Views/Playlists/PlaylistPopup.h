@@ -30,6 +30,7 @@ public:
     /// A new one.
     Q_INVOKABLE void CreatePlaylist() {
         outcome_ = PlaylistPopupOutcome::CreatePlaylist;
+        addition_->ForgetError();
         Close();
     }
 

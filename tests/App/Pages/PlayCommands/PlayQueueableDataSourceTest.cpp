@@ -121,6 +121,12 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     Press("Clear selection");
     EXPECT_FALSE(List().HasSelectedItems());
     EXPECT_TRUE(Eventually([&] { return !IsShown("Clear selection"); }));
+
+    List().Selection().Select(Data().Items()[1].get());
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    EXPECT_TRUE(page->OnBackPress());
+    EXPECT_FALSE(List().HasSelectedItems());
+    EXPECT_EQ(PageNavigation::Current(), page) << "the way back ends the choice first";
 }
 
 TEST_F(PlayQueueableDataSourceTest, FindsWhatIsPlayedInTheEndWhereServersDoNot) {
