@@ -82,8 +82,13 @@ HttpAnswer PlayQueues::AnswerWindow(Item queue, const QByteArray& center, int wi
     const ItemWriter writer{Address({})}, trackWriter(Address({}), ItemWriter::Whole);  // with its lyrics
     for (auto i = begin; i < begin + size; ++i) {
         const auto& [entry, item] = entries[std::size_t(i)];
-        Add((Text(item, "type") == "track" ? trackWriter : writer).Write(root, item),
-            {{"playQueueItemID", Text(entry, "id")}, {"playlistItemID", Text(entry, "playlistItem")}});
+        const bool isTrack = Text(item, "type") == "track";
+        Item element = (isTrack ? trackWriter : writer).Write(root, item);
+        Add(element, {{"playQueueItemID", Text(entry, "id")}, {"playlistItemID", Text(entry, "playlistItem")}});
+        if (isTrack)
+            Add(element.append_child("Related").append_child("Directory"),
+                {{"key", Text(element, "grandparentKey") + "/allLeaves"},
+                 {"title", "More by " + Text(element, "grandparentTitle")}});
     }
     return Answer(document);
 }

@@ -56,6 +56,7 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
         return {.mostRecentActiveConnectionUri = server.Url(),
                 .serverId = server.Identifier(),
                 .currentTrackTag = GetAudioTag(*queue.Children().at(track)),
+                .currentTrackId = queue.Children().at(track)->Get<int>("playQueueItemID"),
                 .playQueueId = queue.Get<int>("playQueueID")};
     }
     bool Send(const char* key, const TavuAudioPlayerAgentPlaylistDefinition& definition) {
@@ -113,6 +114,21 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
     const auto other = MakeQueue("Low Tide Letters");
     EXPECT_TRUE(Send("PlaylistPlay", Define(*other, 0)));
     EXPECT_TRUE(Plays(*other->Children()[0])) << "another list takes the place of the first";
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
+    const auto once = MakeQueue("Night Bus");
+    const TavuItem& song = *once->Children().front();
+    const auto queue = Await(PlayQueueClient(TavuClient::FromServer(server.Identifier()))
+                                 .AddToPlayQueueAsync(once->Get<int>("playQueueID"), MediaType::Music,
+                                                      {song.LibrarySectionUuid(), song.Address(), MetadataType::Track},
+                                                      PlayQueueClient::Place::AtTheEnd));
+    const auto& tracks = queue->Children();
+    ASSERT_EQ(GetAudioTag(*tracks[1]), GetAudioTag(song));
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 1)));
+    ASSERT_TRUE(Plays(song));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Plays(*tracks[2]));
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {

@@ -44,6 +44,7 @@ Item {
         width: skipper.edge
         height: skipper.edge
         isWhole: true
+        radius: Theme.radius
         fixedSize: Qt.size(skipper.Window.width, skipper.Window.height)
     }
 

@@ -71,6 +71,12 @@ QSizeF BetterImage::NeededSize() const {
     return ToNonZeroEdges(fixedSize_.isEmpty() ? size() : fixedSize_) * window()->effectiveDevicePixelRatio();
 }
 
+/// How much larger than the item a picture of `fixedSize` is.
+qreal BetterImage::Reduction() const {
+    if (fixedSize_.isEmpty() || size().isEmpty()) return 1;
+    return std::min(fixedSize_.width() / width(), fixedSize_.height() / height());
+}
+
 /// Qt prepares the items of a frame last one first, so the first tile of a page is the newest wish.
 void BetterImage::updatePolish() {
     if (!window()) return;
@@ -87,7 +93,7 @@ void BetterImage::Load(QSizeF size) {
     request_ = {.source = source_,
                 .size = {pixels.x.value(), pixels.y.value()},
                 .fit = isWhole_ ? TavuNet::PhotoFit::Within : TavuNet::PhotoFit::Covering,
-                .corner = int(std::lround(radius_ * window()->effectiveDevicePixelRatio())),
+                .corner = int(std::lround(radius_ * Reduction() * window()->effectiveDevicePixelRatio())),
                 .isToned = isToned_};
     auto* store = PictureStore::Current();
     const bool isPossible = !source_.isEmpty() && !request_.size.isEmpty();

@@ -67,6 +67,7 @@ private:
     void FollowWidth();
     /// In pixels of the screen.
     QSizeF NeededSize() const;
+    qreal Reduction() const;
     void Load(QSizeF size);
     void GiveUp();
     void Show(const QImage& picture);

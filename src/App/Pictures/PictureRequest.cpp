@@ -46,7 +46,11 @@ QImage PictureRequest::Draw(const QByteArray& file) const {
 
     if (fit == TavuNet::PhotoFit::Covering) picture = Artwork::Middle(picture, size);
     if (isToned) picture = Artwork::Toned(std::move(picture));
-    return corner > 0 ? Artwork::Rounded(std::move(picture), corner) : picture;
+    if (corner <= 0) return picture;
+    // What is smaller than its place is stretched on the screen, and its corners with it.
+    const int shownWidth = picture.size().scaled(size, Qt::KeepAspectRatio).width();
+    const qreal drawnCorner = qreal(corner) * picture.width() / std::max(1, shownWidth);
+    return Artwork::Rounded(std::move(picture), drawnCorner);
 }
 
 }  // namespace Tavu

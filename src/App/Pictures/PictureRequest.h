@@ -13,7 +13,7 @@ struct PictureRequest {
     QSize size = {};      ///< in pixels of the screen
     /// Covering fills the size and loses what is too much; within keeps its shape, and is never made larger.
     TavuNet::PhotoFit fit = TavuNet::PhotoFit::Covering;
-    int corner = 0;        ///< the radius, in pixels
+    int corner = 0;        ///< the radius, in pixels of the screen
     bool isToned = false;  ///< for behind a page, so that texts stay readable
 
     /// Servers are asked for even numbers.

@@ -1,5 +1,7 @@
 #include "TavuAudioPlaylist.h"
 
+#include <Foundation/Texts/DisplayTexts.h>
+
 #include <QCoreApplication>
 
 namespace Tavu {
@@ -12,6 +14,7 @@ PlaylistFlags ToFlags(RepeatType repeat) {
 }
 
 void TavuAudioPlayerAgentPlaylistDefinition::Members(Saved& saved) {
+    saved("CurrentTrackId", currentTrackId);
     saved("CurrentTrackTag", currentTrackTag);
     saved("Flags", flags);
     saved("IsLocalPlayQueue", isLocalPlayQueue);
@@ -43,30 +46,32 @@ QString TavuAudioTrack::Title() const {
     return title.isEmpty() ? QCoreApplication::translate("TavuAudioTrack", "Unknown Track") : title;
 }
 
-QString TavuAudioTrack::Artist() const {
-    return item->Get(item->Has("originalTitle") ? "originalTitle" : "grandparentTitle");
-}
+QString TavuAudioTrack::Artist() const { return GetArtist(*item); }
 
-std::ptrdiff_t TavuAudioPlayerAgentPlaylist::GetPosition(const QString& tag) const {
-    const auto found = std::ranges::find(tracks_, tag, &TavuAudioTrack::tag);
+std::ptrdiff_t TavuAudioPlayerAgentPlaylist::GetPosition(const QString& tag, std::optional<int> id) const {
+    auto found = std::ranges::find_if(
+        tracks_, [&](const TavuAudioTrack& track) { return id && track.tag == tag && track.Id() == id; });
+    if (found == tracks_.end()) found = std::ranges::find(tracks_, tag, &TavuAudioTrack::tag);
     return found == tracks_.end() ? -1 : found - tracks_.begin();
 }
 
-TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::FindTrack(const QString& tag) const {
-    const auto place = GetPosition(tag);
+TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::FindTrack(const QString& tag,
+                                                                            std::optional<int> id) const {
+    const auto place = GetPosition(tag, id);
     return place < 0 ? Track() : tracks_[std::size_t(place)];
 }
 
-TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetNextTrack(const QString& tag, bool force) const {
-    if (!force && definition_.flags.testFlag(PlaylistFlag::RepeatOne)) return FindTrack(tag);
-    const auto next = GetPosition(tag) + 1;
+TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetNextTrack(const Track& track, bool force) const {
+    const auto place = GetPosition(track), next = place + 1;
+    if (!force && definition_.flags.testFlag(PlaylistFlag::RepeatOne))
+        return place < 0 ? Track() : tracks_[std::size_t(place)];
     if (next < std::ssize(tracks_)) return tracks_[std::size_t(next)];
     const bool wraps = force || definition_.flags.testFlag(PlaylistFlag::Repeat);
     return wraps && !tracks_.empty() ? tracks_.front() : Track();
 }
 
-TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetPreviousTrack(const QString& tag) const {
-    if (const auto place = GetPosition(tag); place > 0) return tracks_[std::size_t(place - 1)];
+TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetPreviousTrack(const Track& track) const {
+    if (const auto place = GetPosition(track); place > 0) return tracks_[std::size_t(place - 1)];
     const bool wraps = definition_.flags.testFlag(PlaylistFlag::Repeat);
     return wraps && !tracks_.empty() ? tracks_.back() : Track();
 }

@@ -18,6 +18,7 @@ struct TavuAudioPlayerAgentPlaylistDefinition {
     QString serverId;
     PlaylistFlags flags;
     QString currentTrackTag;
+    std::optional<int> currentTrackId;  ///< its place in the queue, which may have the same song twice
     std::chrono::milliseconds playProgress{};
     int playQueueId = 0;
 
@@ -47,7 +48,10 @@ struct TrackIdentifier {
 struct TavuAudioTrack {
     QString Title() const;
     QString Artist() const;
-    bool operator==(const TavuAudioTrack& other) const { return tag == other.tag; }
+    /// Of the entry in the queue; none in one that only this device has.
+    std::optional<int> Id() const { return item->Get<std::optional<int>>("playQueueItemID"); }
+    /// The same entry: a song may be in the queue twice.
+    bool operator==(const TavuAudioTrack& other) const { return tag == other.tag && Id() == other.Id(); }
 
     std::shared_ptr<TavuNet::TavuItem> item;  ///< of the server, or its copy on this device
     QString tag;                              ///< of the server's item
@@ -65,15 +69,19 @@ public:
     const TavuAudioPlayerAgentPlaylistDefinition& Definition() const { return definition_; }
     const Tracks& Playlist() const { return tracks_; }
 
-    // By the tag of a track; none when there is no such track.
+    // None when there is no such track.
 
-    Track FindTrack(const QString& tag) const;
+    /// The one that the window wants to be current.
+    Track GetCurrentTrack() const { return FindTrack(definition_.currentTrackTag, definition_.currentTrackId); }
     /// `force` for somebody who wants another track: it wraps, and goes on from one that repeats.
-    Track GetNextTrack(const QString& tag, bool force) const;
-    Track GetPreviousTrack(const QString& tag) const;
+    Track GetNextTrack(const Track& track, bool force) const;
+    Track GetPreviousTrack(const Track& track) const;
 
 private:
-    std::ptrdiff_t GetPosition(const QString& tag) const;  ///< -1 when it is not there
+    Track FindTrack(const QString& tag, std::optional<int> id) const;
+    /// -1 when it is not there. Without the entry `id`, it is the first one with this song.
+    std::ptrdiff_t GetPosition(const QString& tag, std::optional<int> id) const;
+    std::ptrdiff_t GetPosition(const Track& track) const { return track ? GetPosition(track->tag, track->Id()) : -1; }
 
     TavuAudioPlayerAgentPlaylistDefinition definition_;
     Tracks tracks_;

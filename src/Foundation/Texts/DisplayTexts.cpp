@@ -129,6 +129,10 @@ QString ToTraceString(const QList<std::pair<QString, QString>>& values) {
     return '(' + texts.join(", ") + ')';
 }
 
+QString GetArtist(const TavuNet::TavuItem& track) {
+    return track.Get(track.Has("originalTitle") ? "originalTitle" : "grandparentTitle");
+}
+
 QString GetAudioTag(const TavuNet::TavuItem& track) {
     const QString address = track.Address();
     return "2245699cbc0e::" + (address.size() > 128 ? TavuNet::ToSha1(address) : address);

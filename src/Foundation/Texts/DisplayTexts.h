@@ -36,6 +36,8 @@ QString ToAccessString(Platform::ConnectivityLevel connectivity);
 QString ToNetworkAdapterName(int interfaceType);
 QString ToArchitectureString(const QString& architecture);                ///< "x64" for what the system calls "x86_64"
 QString ToTraceString(const QList<std::pair<QString, QString>>& values);  ///< "(name = value, name without value)"
+/// Who plays a track; on an album of many artists, not whose album it is.
+QString GetArtist(const TavuNet::TavuItem& track);
 /// By which the background player knows a track again.
 QString GetAudioTag(const TavuNet::TavuItem& track);
 

@@ -102,11 +102,18 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     timesFailed_ = 0;
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
-    const bool isLoaded = playlist_ && playlist_->Definition().HasSameTracks(*definition) &&
-                          playlist_->FindTrack(definition->currentTrackTag);
-    if (isLoaded) playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist());
-    else if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
-    const auto track = playlist_->FindTrack(definition->currentTrackTag);
+    const bool isSame = playlist_ && playlist_->Definition().HasSameTracks(*definition);
+    if (isSame) playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist());
+    const bool isLoaded = isSame && playlist_->GetCurrentTrack();
+    if (!isLoaded) {
+        const std::stop_token token = load_.Begin();
+        if (!co_await LoadAsync(*definition, token)) {
+            if (!token.stop_requested())  // else something else plays by now
+                Fail("ErrorFailedGettingPlayQueue", tr("Failed fetching the PlayQueue from the server"));
+            co_return false;
+        }
+    }
+    const auto track = playlist_->GetCurrentTrack();
     if (!track) {
         Fail("ErrorTrackMissingFromPlaylist", tr("Unable to play track due to an invalid playlist"));
     } else if (current_ == track && player_.Status().IsOpen()) {
@@ -226,7 +233,7 @@ void AudioPlayerController::Play() {
     auto track = current_;
     const Definition& definition = playlist_->Definition();
     const bool isNew = !track;
-    if (isNew) track = playlist_->FindTrack(definition.currentTrackTag);
+    if (isNew) track = playlist_->GetCurrentTrack();
     if (track) LogExceptionIfFaulted(PlayTrackAsync(*track, isNew ? definition.playProgress : 0ms));
 }
 
@@ -234,14 +241,14 @@ void AudioPlayerController::Pause() { player_.Pause(); }
 
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
     if (!playlist_) co_return;
-    const auto next = playlist_->GetNextTrack(current_ ? current_->tag : QString(), force == Force::Yes);
+    const auto next = playlist_->GetNextTrack(current_, force == Force::Yes);
     if (next) co_return co_await PlayTrackAsync(*next, 0ms);
     player_.Stop();
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     if (!playlist_ || !current_) co_return;
-    const auto previous = playlist_->GetPreviousTrack(current_->tag);
+    const auto previous = playlist_->GetPreviousTrack(current_);
     if (previous) co_return co_await PlayTrackAsync(*previous, 0ms);
     player_.SetPosition(0ms);
 }
@@ -300,7 +307,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
 void AudioPlayerController::OnPositionChanged() {
     const AudioPlayerStatus status = player_.Status();
     if (isPreparing_ || status.duration == 0ms || status.position + Preparation < status.duration || !current_) return;
-    const auto next = playlist_->GetNextTrack(current_->tag, false);
+    const auto next = playlist_->GetNextTrack(current_, false);
     isPreparing_ = true;
     if (next) LogExceptionIfFaulted(PrepareNextTrackAsync(*next, preparation_.Begin()));
 }
@@ -342,7 +349,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
 
 void AudioPlayerController::ShowOnDesktop() {
     if (!playlist_) return;
-    const auto track = current_ ? current_ : playlist_->FindTrack(playlist_->Definition().currentTrackTag);
+    const auto track = current_ ? current_ : playlist_->GetCurrentTrack();
     if (!track) return;
     const auto client = TavuClient::FromItem(*track->item);
     const QString address = track->item->MakeFullPath(track->item->GetFirstOf({"thumb", "art", "banner"}));
@@ -362,8 +369,8 @@ void AudioPlayerController::ShowOnDesktop() {
                    .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
                              : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
                                                                        : Playing::Repeat::None,
-                   .canSkipNext = playlist_->GetNextTrack(track->tag, false).has_value(),
-                   .canSkipPrevious = playlist_->GetPreviousTrack(track->tag).has_value()});
+                   .canSkipNext = playlist_->GetNextTrack(track, false).has_value(),
+                   .canSkipPrevious = playlist_->GetPreviousTrack(track).has_value()});
 }
 
 Async::Task<> AudioPlayerController::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {

@@ -79,6 +79,14 @@ QString ToSortedValue(const TavuItem& item, const QString& sortKey) {
     return {};
 }
 
+std::vector<TavuDirectory> GetPlayableDirectories(const TavuItem& item) {
+    std::vector<TavuDirectory> playable;
+    for (const TavuRelated& related : item.Related())
+        std::ranges::copy_if(related.directories, std::back_inserter(playable),
+                             [](const TavuDirectory& directory) { return !directory.IsBrowseable(); });
+    return playable;
+}
+
 bool IsEligibleForOnDeck(const TavuItem& item) {
     return item.containerProperties.Find("identifier") == LibraryIdentifier && !item.IsCloudSyncItem() &&
            !item.IsExtra();

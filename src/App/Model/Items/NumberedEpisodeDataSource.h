@@ -12,6 +12,8 @@ class NumberedEpisodeDataSource : public Tavu::PlayQueueItemDataSource {  // qml
     Q_PROPERTY(int number READ Number NOTIFY numberChanged)
     Q_PROPERTY(bool isCurrentPlayQueueItem READ IsCurrentPlayQueueItem NOTIFY isCurrentPlayQueueItemChanged)
     Q_PROPERTY(bool canEdit MEMBER canEdit CONSTANT)
+    Q_PROPERTY(bool hasMusicVideo READ HasMusicVideo NOTIFY propertiesChanged)
+    Q_PROPERTY(QStringList related READ Related NOTIFY propertiesChanged)
 
 public:
     NumberedEpisodeDataSource(std::shared_ptr<TavuNet::TavuItem> item, int number)
@@ -26,6 +28,12 @@ public:
     /// By which the server knows this line: the same episode may stand in the list twice. 0 when it does not say.
     int PlayQueueOrPlaylistItemId() const { return Item() ? GetPlayQueueOrPlaylistItemId(*Item()) : 0; }
     static int GetPlayQueueOrPlaylistItemId(const TavuNet::TavuItem& item);
+
+    bool HasMusicVideo() const {
+        return Item() && Item()->Type() == TavuNet::TavuItemType::TrackItem && Item()->Has("primaryExtraKey");
+    }
+    /// The titles of the lists of songs that a song leads to, in the order of `GetPlayableDirectories`.
+    QStringList Related() const;
 
     std::optional<int> previousNumber;  ///< while the user moves it
     bool canEdit = false;               ///< the user may move and remove it

@@ -3,6 +3,7 @@
 #include "LibraryItems.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Model/ItemTypes.h>
 
 namespace Tavu {
@@ -21,7 +22,7 @@ QString PlayQueueItemDataSource::Subtitle() const {
     switch (Item() ? Item()->Type() : TavuItemType::None) {
         case TavuItemType::MovieItem: return Item()->Get("year");
         case TavuItemType::EpisodeItem: return ToEpisodeNumberString(*Item());
-        case TavuItemType::TrackItem: return Item()->Get("grandparentTitle");
+        case TavuItemType::TrackItem: return GetArtist(*Item());
         default: return {};
     }
 }

@@ -2,6 +2,7 @@
 
 #include "MusicPages.h"
 
+#include <App/Model/Items/LibraryItems.h>
 #include <App/Pages/PlayCommands/PlayQueueMenus.h>
 
 namespace Tavu {
@@ -30,7 +31,7 @@ void AlbumPage::OpenTrackMenu(TrackDataSource* track, QPointF place) {
     if (track->HasMusicVideo())
         add("musicVideo", tr("Music video"), "camera-video",
             [this, track, life = track->KeepAlive()] { PlayMusicVideo(track); });
-    for (const TavuNet::TavuDirectory& directory : track->Related())
+    for (const TavuNet::TavuDirectory& directory : GetPlayableDirectories(*track->Item()))
         add("related", directory.Title(), "music-note-list",
             [this, key = directory.Key()] { DataSource().PlayQueue()->PlayDirectory(DataSource().Container(), key); });
     OpenFlyout(std::move(commands), {place, QSizeF()});

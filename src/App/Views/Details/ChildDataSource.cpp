@@ -13,17 +13,8 @@ QString ChildDataSource::Subtitle() const {
     return FormatEpisodeNumber(*Item());
 }
 
-// TODO(music): the player measures how long a song really is.
 QString TrackDataSource::Duration() const {
     return Item()->Duration().count() > 0 ? ToRuntimeString(Item()->Duration()) : QString();
-}
-
-std::vector<TavuDirectory> TrackDataSource::Related() const {
-    std::vector<TavuDirectory> playable;
-    for (const TavuRelated& related : Item()->Related())
-        std::ranges::copy_if(related.directories, std::back_inserter(playable),
-                             [](const TavuDirectory& directory) { return !directory.IsBrowseable(); });
-    return playable;
 }
 
 }  // namespace Tavu

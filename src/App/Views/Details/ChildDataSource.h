@@ -37,8 +37,6 @@ public:
     QString Title() const { return Item()->GetTitle(); }
     QString Duration() const;
     bool HasMusicVideo() const { return !Item()->Get("primaryExtraKey").isEmpty(); }
-    /// Lists of songs that it leads to: "Similar tracks".
-    std::vector<TavuNet::TavuDirectory> Related() const;
 };
 
 }  // namespace Tavu

@@ -185,6 +185,7 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition()
                           .serverId = client->ConnectionDeviceId(),
                           .flags = ToFlags(dataSource_->RepeatState()),
                           .currentTrackTag = GetAudioTag(*track),
+                          .currentTrackId = IdOf(track),
                           .playProgress = Position(),
                           .playQueueId = queue->Id().value_or(0),
                           .isLocalPlayQueue = queue->IsLocal(),
@@ -222,7 +223,7 @@ void MusicPlayerFacet::SkipNext() {
     const int before = place.Current();
     if (!place.MoveNext()) return;
     if (place.Current() == before) return SeekTo(0ms);
-    if (!Player().IsConnected()) return SkipTo(dataSource_->Items()[place.Current()]->Item()->Get("key"));
+    if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
     LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipNext", ""));
 }
 
@@ -232,16 +233,19 @@ void MusicPlayerFacet::SkipPrevious() {
     const int before = place.Current();
     if (!place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) return;
     if (place.Current() == before) return SeekTo(0ms);
-    if (!Player().IsConnected()) return SkipTo(dataSource_->Items()[place.Current()]->Item()->Get("key"));
+    if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
     LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipPrevious", ""));
 }
 
 void MusicPlayerFacet::SkipTo(const QString& key) {
     for (const auto& line : dataSource_->Items()) {
-        if (line->Item()->Get("key") != key) continue;
-        Select(line->PlayQueueOrPlaylistItemId());
-        return LogExceptionIfFaulted(PlayFromAsync(0ms));
+        if (line->Item()->Get("key") == key) return PlayLine(*line);
     }
+}
+
+void MusicPlayerFacet::PlayLine(const NumberedEpisodeDataSource& line) {
+    Select(line.PlayQueueOrPlaylistItemId());
+    LogExceptionIfFaulted(PlayFromAsync(0ms));
 }
 
 void MusicPlayerFacet::StepForward() { SeekTo(Position() + MediaPlayback::StepForwardInterval); }
@@ -313,8 +317,12 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
     };
     const auto& lines = dataSource_->Items();
     auto line = std::find_if(lines.begin(), lines.end(), isMeant);
-    if (line == lines.end() && hasNumber && queue->IsOnServer()) {
-        TavuTrace::Debug("[{0}] - Couldn't match track, so shifting PlayQueue window.", musicTag);
+    // The server may have more, before the first and behind the last.
+    const bool isAtEdge =
+        line != lines.end() && (line == lines.begin() || line + 1 == lines.end()) && queue->ItemCount() > lines.Count();
+    if (isAtEdge) Select((*line)->PlayQueueOrPlaylistItemId());
+    if ((line == lines.end() || isAtEdge) && hasNumber && queue->IsOnServer()) {
+        TavuTrace::Debug("[{0}] - Shifting PlayQueue window to the current track.", musicTag);
         try {
             co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, Token());
         } catch (const TavuException& failure) {

@@ -76,6 +76,7 @@ private:
     /// None while there is nothing to play.
     std::optional<Definition> CreateDefinition() const;
     bool Select(int playQueueItemId);
+    void PlayLine(const NumberedEpisodeDataSource& line);
 
     // What the other process tells.
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);

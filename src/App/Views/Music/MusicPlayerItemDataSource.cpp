@@ -1,6 +1,7 @@
 #include "MusicPlayerItemDataSource.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Texts/DisplayTexts.h>
 
 namespace Tavu {
 
@@ -10,9 +11,7 @@ MusicPlayerItemDataSource::MusicPlayerItemDataSource(std::shared_ptr<TavuNet::Ta
     if (HasLyrics()) activeLyric_ = (*lyrics_)[0];
 }
 
-QString MusicPlayerItemDataSource::Artist() const {
-    return Item()->Get(Item()->Has("originalTitle") ? "originalTitle" : "grandparentTitle");
-}
+QString MusicPlayerItemDataSource::Artist() const { return GetArtist(*Item()); }
 
 QString MusicPlayerItemDataSource::GetImage(const std::shared_ptr<TavuNet::TavuItem>& track) {
     return track ? ToTranscodedImageSource(*track).Key() : QString();

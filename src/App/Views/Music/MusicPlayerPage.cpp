@@ -54,7 +54,9 @@ void MusicPlayerPage::SeekToLyric(int line) {
     const auto* playing = DataSource().NowPlaying();
     const auto* lyric = playing ? playing->ActiveLyric() : nullptr;
     const auto start = lyric ? lyric->GetStart(line) : std::nullopt;
-    if (start) player_->SeekTo(*start);
+    if (!start) return;
+    player_->SeekTo(*start);
+    DataSource().SetTimedLyricInSync(true);
 }
 
 void MusicPlayerPage::PlayMusicVideo() {

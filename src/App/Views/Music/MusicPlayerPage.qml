@@ -186,7 +186,18 @@ FocusScope {
             margin: 0
             clip: true
 
-            PlayQueueLines { width: parent.width; list: player.dataSource }
+            PlayQueueLines {
+                id: lines
+                width: parent.width
+                list: player.dataSource
+                onVisibleChanged: if (visible) showCurrent()
+                Component.onCompleted: showCurrent()
+
+                Connections {
+                    target: player.dataSource
+                    function onNowPlayingChanged() { lines.showCurrent() }
+                }
+            }
         }
     }
 }

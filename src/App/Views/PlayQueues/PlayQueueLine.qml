@@ -31,7 +31,8 @@ ItemRow {
         anchors.verticalCenter: parent.verticalCenter
         active: line.current
         visible: active
-        sourceComponent: PlayingGlyph {}
+        // Loaders of Qt 6.4 make no bound components.
+        sourceComponent: PlayingGlyph { moving: (line.list as MusicPlayerPageDataSource)?.isPlaying ?? true }   // qmllint disable unqualified
     }
     TileButton {
         anchors.verticalCenter: parent.verticalCenter

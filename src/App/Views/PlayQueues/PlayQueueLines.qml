@@ -18,6 +18,12 @@ FocusScope {
         return item as KeyboardScroller
     }
     function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
+    // When something else plays, or the list comes back.
+    function showCurrent() { following.start() }
+    function goToCurrent() {
+        tiles.currentIndex = Math.max(0, list.currentRow)
+        revealing.start()
+    }
     function move(item: NumberedEpisodeDataSource, step: int) {
         list.Move(item, item.number + step)
         list.Drop(item)
@@ -26,6 +32,11 @@ FocusScope {
 
     implicitHeight: tiles.height
 
+    Timer {
+        id: following
+        interval: 0                            // when the list knows which one it is
+        onTriggered: box.goToCurrent()
+    }
     Timer {
         id: revealing
         interval: 0                            // when the lines have their places
@@ -58,8 +69,7 @@ FocusScope {
                 if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()
                 if (!tiles.isNew || !box.list.items.count) return
                 tiles.isNew = false
-                tiles.currentIndex = Math.max(0, box.list.currentRow)
-                revealing.start()
+                box.goToCurrent()
             }
         }
     }
@@ -72,5 +82,25 @@ FocusScope {
         Action { text: qsTr("Move up"); icon.name: "arrow-up"; enabled: box.list.canMove && menu.item?.number > 0; onTriggered: box.move(menu.item, -1) }
         Action { text: qsTr("Move down"); icon.name: "arrow-down"; enabled: box.list.canMove && menu.item?.number < menu.last; onTriggered: box.move(menu.item, 1) }
         Action { text: qsTr("Remove"); icon.name: "trash"; enabled: box.list.canEdit; onTriggered: box.list.Delete(menu.item) }
+
+        // What a song leads to. A Repeater would put it between the others.
+        readonly property int videos: item?.hasMusicVideo ? 1 : 0
+        readonly property var leads: (videos ? [qsTr("Music video")] : []).concat(item && !box.list.isPlaylist ? item.related : [])
+        Instantiator {
+            model: menu.leads
+            onObjectAdded: (index, line) => menu.addItem(line)
+            onObjectRemoved: (index, line) => menu.removeItem(line)
+            delegate: MenuLine {
+                required property string modelData
+                required property int index
+                text: modelData
+                icon.name: index < menu?.videos ? "camera-video" : "music-note-list"
+                beginsGroup: index === 0
+                onTriggered: {
+                    if (index < menu.videos) box.list.PlayMusicVideo(menu.item)
+                    else box.list.PlayRelatedNext(menu.item, index - menu.videos)
+                }
+            }
+        }
     }
 }

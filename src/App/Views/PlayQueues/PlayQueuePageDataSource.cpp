@@ -1,9 +1,11 @@
 #include "PlayQueuePageDataSource.h"
 
+#include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Details/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -179,6 +181,21 @@ Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(int id) {
     auto* manager = PlayQueueManager::Get();
     if (!IsPlaylist()) co_return co_await manager->DeletePlayQueueItemAsync(type_, id);
     co_return co_await LoadChangedPlaylistAsync(co_await manager->DeletePlaylistItemAsync(queue_, id), Token());
+}
+
+void PlayQueuePageDataSource::PlayMusicVideo(Row* row) {
+    const Item song = row->Item();
+    if (Page()) LogExceptionIfFaulted(PlayMusicVideoAsync(*Page(), song, song->Get("primaryExtraKey"), "nowplaying"));
+}
+
+void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {
+    const Item song = row->Item();
+    const QString key = GetPlayableDirectories(*song).at(std::size_t(list)).Key();
+    Begin("adding related music", tr("Unable to add it"), [=, this] {
+        return EditAsync([=, this] {
+            return PlayQueueManager::Get()->AddToPlayQueueAsync(song, type_, false, PlayQueueManager::Place::Next, key);
+        });
+    });
 }
 
 void PlayQueuePageDataSource::Shuffle() {

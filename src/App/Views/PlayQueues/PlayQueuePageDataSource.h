@@ -64,6 +64,9 @@ public:
     Q_INVOKABLE void Shuffle();
     Q_INVOKABLE void Delete(Tavu::NumberedEpisodeDataSource* row);
     Q_INVOKABLE void DeletePlaylist();
+    Q_INVOKABLE void PlayMusicVideo(Tavu::NumberedEpisodeDataSource* row);
+    /// One of the lists of songs that this one leads to (see its `related`) is to be heard after what plays.
+    Q_INVOKABLE void PlayRelatedNext(Tavu::NumberedEpisodeDataSource* row, int list);
     /// To another place in the list, as long as the user holds it.
     Q_INVOKABLE void Move(Tavu::NumberedEpisodeDataSource* row, int place);
     /// He has let go of it.

@@ -105,6 +105,17 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     EXPECT_EQ(data.RepeatState(), RepeatType::All) << "an edit changes nothing else";
     EXPECT_TRUE(Plays("Tin Roof"));
 
+    const auto& song = data.Items()[data.CurrentRow()];
+    ASSERT_EQ(song->Related().size(), 1);
+    data.PlayRelatedNext(song.get(), 0);
+    EXPECT_TRUE(Eventually([&] { return data.Items().Count() > 5; }));
+    EXPECT_TRUE(Plays("Tin Roof")) << "what was added waits for its turn";
+}
+
+TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    const MusicPlayerPageDataSource& data = *player->DataSource();
     player->SetShuffle(ShuffleType::On);
     EXPECT_TRUE(Eventually([&] { return data.IsShuffled(); }));
     EXPECT_TRUE(Plays("Tin Roof"));
