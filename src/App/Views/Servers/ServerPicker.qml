@@ -21,7 +21,10 @@ SidePanel {
         columns: 1
         rowSpacing: Theme.s1
         focus: true
-        Component.onCompleted: nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
+        Component.onCompleted: {
+            showRow(picker.choice.primaryServerRow)
+            nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
+        }
         onItemClicked: item => { picker.choice.SelectServer(item.id); picker.popup.Close() }
 
         delegate: ItemRow {

@@ -3,6 +3,7 @@
 #include "ServerChoice.h"
 
 #include <App/Popups/FlyoutDataSource.h>
+#include <Foundation/Texts/Resources.h>
 
 namespace Tavu {
 
@@ -19,7 +20,7 @@ public:
     ServerChoice* Choice() const { return choice_.get(); }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Servers/ServerPicker.qml"); }
-    QString GetHeader() const override { return tr("Servers"); }
+    QString GetHeader() const override { return Resources::GetString("ServerPickerControl_ProvideHeader_Locations"); }
     void OnFlyoutLoaded() override { choice_->LookForServers(); }
 
 private:

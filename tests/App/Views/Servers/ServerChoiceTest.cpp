@@ -84,6 +84,20 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     EXPECT_TRUE(Shows("No server found"));
 }
 
+/// Whoever opens the list and presses Enter keeps what he has.
+TEST_F(BesidePlainServer, BeginsAtThePresentOne) {
+    const StandIn::MediaServer barn({.address = "127.0.0.4"}, {.name = "Barn"});
+    const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
+    Await(OpenServerAsync(barn.Url().toString(), {}));
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    LaunchShell();
+    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
+    EXPECT_TRUE(Eventually([&] {
+        const auto* focused = Window().activeFocusItem();
+        return focused && focused->property("title") == "Cellar";
+    }));
+}
+
 /// The user has allowed the address that he typed in, and has to allow the new one, too.
 TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;
@@ -99,6 +113,18 @@ TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     EXPECT_FALSE(IsClosedByUser(*server)) << "it is merely away";
     add("http://10.0.0.6:32400", ConnectionOrigin::Discovered);
     EXPECT_TRUE(IsClosedByUser(*server));
+}
+
+TEST(ServerViewModel, SaysThatItIsTooOldThoughItAnswers) {
+    TavuServerManager manager;
+    const auto server = std::make_shared<TavuServer>("old");
+    server->version = QVersionNumber{0, 9, 6, 0};
+    const auto connection = std::make_shared<TavuConnection>(QUrl("https://old.example"));
+    server->AddOrReplaceConnection(connection);
+    connection->SetConnectionState(ConnectionState::Available);
+    const auto row = Async::Make<TavuServerViewModel>(server);
+    EXPECT_EQ(row->Subtitle(), "Version 0.9.8.14 is required");
+    EXPECT_FALSE(row->IsSelectable());
 }
 
 TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
