@@ -164,7 +164,7 @@ Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
 
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
     using enum PageRefreshReason;
-    const auto turn = co_await refreshing_.Obtain(lifetime);
+    auto turn = co_await refreshing_.Obtain(lifetime);
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", logTag, EnumName(reason));
     if (pendingRefreshReason_ == PageLoad) {
         TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - Replacing refresh reason with pending refresh reason '{2}'",
@@ -256,6 +256,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     interruption.dismiss();
     finish();
     if (reason == FullRefresh && !search) {
+        turn.reset();  // the next user's shelves need not wait for that
         log("refreshing devices at third attempt since we hadn't refreshed yet...");
         co_await servers_->RefreshDevicesAsync();
     }
