@@ -42,6 +42,13 @@ void AddAncestor(Item element, Item ancestor, int generation) {
     Add(element, {{key, "/library/metadata/" + Text(ancestor, "ratingKey")}});
 }
 
+/// The trailer of a film; of a song, the video that its artist made of it.
+Item PrimaryExtraOf(Item item) {
+    if (Text(item, "type") != "track") return item.child("Extras").find_child_by_attribute("extraType", "1");
+    const Item artist = item.parent().parent();
+    return artist.child("Extras").find_child_by_attribute("title", Text(item, "title").constData());
+}
+
 }  // namespace
 
 QByteArray Number(qint64 number) { return QByteArray::number(number); }
@@ -87,8 +94,11 @@ pugi::xml_node ItemWriter::Write(pugi::xml_node parent, Item item) const {
     if (IsItem(around)) AddAncestor(element, around, 1);
     if (IsItem(around) && IsItem(around.parent())) AddAncestor(element, around.parent(), 2);
     if (!element.attribute("thumb")) Add(element, {{"thumb", Text(element, "parentThumb")}});
-    if (const Item trailer = item.child("Extras").find_child_by_attribute("extraType", "1"))
-        Add(element, {{"primaryExtraKey", "/library/metadata/" + Text(trailer, "ratingKey")}});
+    if (Text(item, "type") == "season")
+        Add(element, {{"grandparentStudio", Text(around, "studio")},
+                      {"grandparentContentRating", Text(around, "contentRating")}});
+    if (const Item video = PrimaryExtraOf(item))
+        Add(element, {{"primaryExtraKey", "/library/metadata/" + Text(video, "ratingKey")}});
 
     if (isDirectory) {
         const Items leaves = Leaves(item);

@@ -28,6 +28,23 @@ Button {
     opacity: enabled ? 1 : Theme.disabledOpacity
     scale: pressed ? 0.97 : 1
 
+    // One that hides itself, as "Start" does for "Stop", leaves the keyboard to what stands there now.
+    onVisibleChanged: if (!visible && activeFocus && parent?.visible) Qt.callLater(handOver)
+    function handOver() {
+        if (visible || !activeFocus)
+            return
+        const row = parent as Positioner
+        if (row)
+            row.forceLayout()
+        const distance = item => {
+            const place = item.mapToItem(parent, item.width / 2, item.height / 2)
+            return Math.hypot(place.x - x - width / 2, place.y - y - height / 2)
+        }
+        const next = nextItemInFocusChain(true), previous = nextItemInFocusChain(false)
+        const nearest = distance(previous) < distance(next) ? previous : next
+        nearest.forceActiveFocus(Qt.TabFocusReason)
+    }
+
     Behavior on scale { NumberAnimation { duration: Theme.quick; easing.type: Theme.arrive } }
 
     background: Rectangle {

@@ -49,6 +49,13 @@ Menu {
         return first
     }
 
+    // The first that can be chosen from here on, downwards or upwards.
+    function nextLine(line: int, step: int): int {
+        while (itemAt(line) && !itemAt(line).enabled)
+            line += step
+        return itemAt(line) ? line : currentIndex
+    }
+
     function showFirstLine(lines: ListView) {
         lines.forceLayout()
         lines.positionViewAtIndex(firstLine(), ListView.Contain)
@@ -64,6 +71,19 @@ Menu {
         highlightMoveDuration: 0
         boundsBehavior: Flickable.StopAtBounds
         ScrollBar.vertical: SlimScrollBar { inset: 0 }
+
+        // As in every list. The arrows are the menu's own.
+        Keys.onPressed: event => {
+            const last = menu.count - 1, page = Math.floor(height / Theme.control)
+            event.accepted = true
+            switch (event.key) {
+            case Qt.Key_Home: menu.currentIndex = menu.nextLine(0, 1); break
+            case Qt.Key_End: menu.currentIndex = menu.nextLine(last, -1); break
+            case Qt.Key_PageUp: menu.currentIndex = menu.nextLine(Math.max(0, menu.currentIndex - page), 1); break
+            case Qt.Key_PageDown: menu.currentIndex = menu.nextLine(Math.min(last, menu.currentIndex + page), -1); break
+            default: event.accepted = false
+            }
+        }
     }
 
     Repeater {

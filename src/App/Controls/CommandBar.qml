@@ -39,14 +39,6 @@ Rectangle {
     implicitHeight: Theme.narrow ? 64 : Theme.control
     color: Theme.narrow ? Theme.surface : "transparent"
 
-    // A command that is hidden when it is pressed, as "Start" is for "Stop", would keep the keyboard.
-    Timer {
-        id: hiding
-        property Item button
-        interval: 0
-        onTriggered: if (button?.activeFocus) button.nextItemInFocusChain().forceActiveFocus(Qt.TabFocusReason)
-    }
-
     component BarButton: ActionButton {
         display: Theme.narrow ? AbstractButton.TextUnderIcon : AbstractButton.IconOnly
         flat: true
@@ -79,7 +71,6 @@ Rectangle {
                 enabled: modelData?.isEnabled ?? false
                 foreground: modelData?.isToggled ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
-                onVisibleChanged: if (!visible && activeFocus) { hiding.button = button; hiding.start() }
             }
         }
         BarButton {

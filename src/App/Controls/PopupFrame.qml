@@ -64,7 +64,8 @@ Card {
         readonly property real rowWidth: {
             let width = 0
             for (let i = 0; i < children.length; ++i)
-                width += children[i].implicitWidth + (width > 0 ? spacing : 0)
+                if (children[i].visible)
+                    width += children[i].implicitWidth + (width > 0 ? spacing : 0)
             return width
         }
         readonly property real stackedWidth: rowWidth > room ? room : 0        // 0: each has its own

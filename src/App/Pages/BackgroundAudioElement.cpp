@@ -11,15 +11,25 @@ namespace Tavu {
 using namespace std::chrono_literals;
 using TavuNet::TavuTrace;
 
+namespace {
+
+constexpr auto themeTag = "BackgroundAudioFacet";
+
+}  // namespace
+
 BackgroundAudioElement::BackgroundAudioElement() {
     connect(&fading_, &QVariantAnimation::valueChanged, this,
             [this](const QVariant& present) { SetVolume(present.toDouble()); });
     connect(&fading_, &QVariantAnimation::finished, this, [this] {
-        if (!isPlaying_) mpv_->Command({"stop"});
+        TavuTrace::Verbose("[{0}] - Volume faded {1} to {2}", themeTag, isPlaying_ ? "up" : "down", volume_);
+        if (isPlaying_) return;
+        TavuTrace::Verbose("[{0}] - Stopping foreground-only player", themeTag);
+        mpv_->Command({"stop"});
     });
 }
 
 void BackgroundAudioElement::Play(const QUrl& address, double volume) {
+    if (Token().stop_requested()) return;  // the shell has gone, but a page of it has just loaded
     isPlaying_ = true;
     TavuNet::LogExceptionIfFaulted(PlayAsync(address, volume, run_.Begin()));
 }
@@ -35,12 +45,12 @@ Async::Task<> BackgroundAudioElement::PlayAsync(QUrl address, double volume, std
     } catch (const std::exception& failure) {
         const auto exception = std::current_exception();
         if (TavuNet::IsOperationCanceledException(exception)) throw;
-        TavuTrace::Error("[{0}] - {1} playing foreground-only audio: {2}", "BackgroundAudioFacet",
+        TavuTrace::Error("[{0}] - {1} playing foreground-only audio: {2}", themeTag,
                          TavuNet::GetInnerExceptionChainText(exception), failure.what());
         isPlaying_ = false;
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Playing foreground-only audio at {1}", "BackgroundAudioFacet", address.toString());
+    TavuTrace::Debug("[{0}] - Playing foreground-only audio at {1}", themeTag, address.toString());
     fading_.stop();
     SetVolume(0);
     mpv_->Load(address, TavuNet::ProxyFor(address), {});

@@ -2,6 +2,7 @@
 
 #include "PageBase.h"
 #include "PageDataSource.h"
+#include "PageFrame.h"
 
 #include <App/Popups/Dialogs.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -48,11 +49,12 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     try {
         co_await ItemOperationClient(item).DeleteAsync();
     } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
     }
     if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
     emit EventManager::Current() -> itemDeleted(item);
-    if (page.IsInPage()) page.GoBack();
+    if (page.IsInPage()) page.Frame()->GoBackForGood();
 }
 
 DeleteCommand::DeleteCommand(PageBase& page) : Command("delete", tr("Delete"), "trash") {

@@ -81,9 +81,11 @@ const MediaShortcut mediaShortcuts[] = {
     {Key_StepForward, Qt::NoModifier, Where::Anywhere, MediaCommands::stepForward},
     {Key_StepBack, Qt::NoModifier, Where::Anywhere, MediaCommands::stepBack},
 
-    // TODO(music): these two skip tracks on every page while music plays. Otherwise lists scroll with them.
+    // TODO(music): these three are for it on every page while music plays. Otherwise lists scroll with the first two,
+    // and the last one plays the trailer of a film.
     {Qt::Key_PageUp, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::previous},
     {Qt::Key_PageDown, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::next},
+    {Qt::Key_T, Qt::ControlModifier, Where::OnPlayerPages, MediaCommands::repeat},
     {Qt::Key_Space, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
     {Qt::Key_P, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
     {Qt::Key_X, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::stop},
@@ -95,7 +97,6 @@ const MediaShortcut mediaShortcuts[] = {
     {Qt::Key_P, Qt::ControlModifier, Where::Anywhere, MediaCommands::toggle},
     {Qt::Key_S, Qt::ControlModifier, Where::Anywhere, MediaCommands::stop},
     {Qt::Key_H, Qt::ControlModifier, Where::Anywhere, MediaCommands::shuffle},
-    {Qt::Key_T, Qt::ControlModifier, Where::Anywhere, MediaCommands::repeat},
     {Qt::Key_B, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::previous},
     {Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier, Where::Anywhere, MediaCommands::next},
 };

@@ -14,9 +14,10 @@ namespace Tavu {
 
 namespace {
 
+/// What the page itself is about may be known in more detail than on the list where the user did something with it.
 ITavuItemDataSource* FindItem(PageDataSource& source, const TavuItem& item) {
     auto* self = dynamic_cast<ITavuItemDataSource*>(&source);
-    if (self && self->Item() && *self->Item() == item) return self;
+    if (self && self->Item() && KeyOf(*self->Item()) == KeyOf(item)) return self;
     const ListModel* list = source.ItemList();
     const int row = list ? GetMatchingRow(*list, item) : -1;
     return row < 0 ? nullptr : dynamic_cast<ITavuItemDataSource*>(list->ObjectAt(row));

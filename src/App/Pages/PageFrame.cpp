@@ -74,6 +74,12 @@ bool PageFrame::GoTo(int index, NavigationMode mode) {
     return true;
 }
 
+bool PageFrame::GoBackForGood() {
+    if (!CanGoBack() || !CanLeave(NavigationMode::Back)) return false;
+    Move(NavigationMode::Back, [&] { Drop(current_, int(pages_.size())); });
+    return true;
+}
+
 bool PageFrame::PopToRoot() {
     if (!CanGoBack() || !CanLeave(NavigationMode::Back)) return false;
     Move(NavigationMode::Back, [&] { Drop(1, int(pages_.size())); });

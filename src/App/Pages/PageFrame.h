@@ -39,6 +39,8 @@ public:
     /// `NavigationHelper` is for those who open pages with a parameter.
     bool Navigate(const PageType& type, const QString& parameterKey = {});
     bool GoBack() { return GoTo(current_ - 1, NavigationMode::Back); }
+    /// Back from a page that shows what is gone: nobody can come forward to it, nor to those behind it.
+    bool GoBackForGood();
     bool GoForward() { return GoTo(current_ + 1, NavigationMode::Forward); }
     /// Back to the first page, without a stop at those in between, to which nobody can come back then.
     bool PopToRoot();

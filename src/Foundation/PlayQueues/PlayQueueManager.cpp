@@ -127,6 +127,9 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
     Container items = wish.container;
     if (!items->Children().empty() && IsLocallySyncedItem(*items->Children().front()))
         items = co_await PlayQueueClient::CreatePlayQueueFromSyncedItemsAsync(items, token);
+    // Pages have long lists in windows, and each of those is a container.
+    else if (items->Get<int>("totalSize") > int(items->Children().size()))
+        items = co_await TavuClient::FromItem(*items)->GetContainerAsync(items->address, token);
     co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
 }
 

@@ -278,6 +278,11 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Return});
     EXPECT_EQ(TakeLog(), "search") << "past what is disabled";
 
+    Press({Qt::Key_Return, Qt::Key_Home, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "Language 0");
+    Press({Qt::Key_Return, Qt::Key_Home, Qt::Key_PageDown, Qt::Key_PageUp, Qt::Key_End, Qt::Key_Up, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "search");
+
     Press({Qt::Key_Return, Qt::Key_Up, Qt::Key_Escape, Qt::Key_Return});
     ASSERT_TRUE(Eventually(isOpen)) << "given up, and opened again";
     Press({Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Down, Qt::Key_Right, Qt::Key_Down});

@@ -314,14 +314,17 @@ struct LocalPlayQueueTest : PlayQueueManagerTest {
         Open(old);
     }
 
-    std::shared_ptr<TavuContainer> Tracks(int count) const {
+    static QByteArray TracksXml(int count) {
         QByteArray text = "<MediaContainer identifier='com.tavuapp.plugins.library' viewGroup='track'>";
         for (int i = 1; i <= count; ++i) {
             const QByteArray id = QByteArray::number(i);
             text += "<Track ratingKey='" + id + "' key='/library/metadata/" + id + "' title='" + id +
                     "'><Media><Part key='/f'/></Media></Track>";
         }
-        return ReadContainer(text + "</MediaContainer>", "/library/sections/4/all", TavuClient::FromPrimaryServer());
+        return text + "</MediaContainer>";
+    }
+    static std::shared_ptr<TavuContainer> Tracks(int count) {
+        return ReadContainer(TracksXml(count), "/library/sections/4/all", TavuClient::FromPrimaryServer());
     }
     QString File() const { return Platform::DataFolder() + "/PlayQueues/1/MusicPlayQueue.xml"; }
     /// A process ends only when its queue is on the disk.
@@ -368,6 +371,16 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     EXPECT_EQ(Selected(restored), "1500");
     EXPECT_EQ(restored->Version(), 4);
     EXPECT_TRUE(old.Log("/playQueues/**").empty());
+}
+
+TEST_F(LocalPlayQueueTest, HasTheWholeListThatAPageShowsInWindows) {
+    old.On("/library/sections/4/all", HttpAnswer::Xml(TracksXml(300)));
+    const auto window = Tracks(60);
+    window->Set("totalSize", 300);
+    const auto track = Tracks(300)->Children().at(200);
+    const Queue queue = Await(queues->CreatePlayQueueAsync({.container = window, .selectedItem = track}));
+    EXPECT_EQ(queue->ItemCount(), 300);
+    EXPECT_EQ(Selected(queue), "201");
 }
 
 TEST_F(LocalPlayQueueTest, IgnoresAFileThatIsOfNoUse) {

@@ -4,16 +4,12 @@
 
 namespace Tavu {
 
-namespace {
-
 ItemKey KeyOf(const TavuNet::TavuItem& item) {
     const auto& client = item.Client();
     if (!client) return {{}, item.Address()};
     const QString& device = client->DeviceId();
     return {device.isEmpty() ? client->Address().toString() : device, item.Address()};
 }
-
-}  // namespace
 
 ItemKey KeyOf(const std::shared_ptr<TavuNet::TavuItem>& item) { return item ? KeyOf(*item) : ItemKey(); }
 

@@ -9,6 +9,7 @@ namespace Tavu {
 
 /// Server and address. No complete address: that changes with the way to the server, and with its token.
 using ItemKey = std::pair<QString, QString>;
+ItemKey KeyOf(const TavuNet::TavuItem& item);
 /// Empty without an item.
 ItemKey KeyOf(const std::shared_ptr<TavuNet::TavuItem>& item);
 

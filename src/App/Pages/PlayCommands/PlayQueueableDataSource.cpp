@@ -252,7 +252,10 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     const auto type = GetLeafMediaType();
     if (items.empty() || !type) throw TavuException(NothingSelected());
     ReportClick(place == Place::Next ? "playSelectedNext" : "addSelectedToUpNext", items.front());
-    for (const auto& tile : std::vector(selection_->begin(), selection_->end())) {
+    std::vector tiles(selection_->begin(), selection_->end());
+    // Each of them goes right behind what plays, before those that came there earlier.
+    if (place == Place::Next) std::ranges::reverse(tiles);
+    for (const auto& tile : tiles) {
         if (const Item item = ItemOf(tile))
             co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(),
                                                                   place);

@@ -20,15 +20,19 @@ void AlbumPage::PlayMusicVideo(TrackDataSource* track) {
 
 void AlbumPage::OpenTrackMenu(TrackDataSource* track, QPointF place) {
     auto commands = MakeItemMenu(*DataSource().PlayQueue(), *track, true);
-    bool beginsGroup = true;
-    for (const TavuNet::TavuDirectory& directory : track->Related()) {
-        const auto command = Async::Make<Command>("related", directory.Title(), "music-note-list");
-        command->beginsGroup = std::exchange(beginsGroup, false);
-        connect(command.get(), &Command::triggered, this, [this, key = directory.Key()] {
-            DataSource().PlayQueue()->PlayDirectory(DataSource().Container(), key);
-        });
+    const auto add = [&, group = commands.size()](const char* name, const QString& text, const char* glyph,
+                                                  auto execute) {
+        const auto command = Async::Make<Command>(name, text, glyph);
+        command->beginsGroup = commands.size() == group;
+        connect(command.get(), &Command::triggered, this, execute);
         commands.push_back(command);
-    }
+    };
+    if (track->HasMusicVideo())
+        add("musicVideo", tr("Music video"), "camera-video",
+            [this, track, life = track->KeepAlive()] { PlayMusicVideo(track); });
+    for (const TavuNet::TavuDirectory& directory : track->Related())
+        add("related", directory.Title(), "music-note-list",
+            [this, key = directory.Key()] { DataSource().PlayQueue()->PlayDirectory(DataSource().Container(), key); });
     OpenFlyout(std::move(commands), {place, QSizeF()});
 }
 

@@ -9,7 +9,6 @@ TileGrid {
     required property AlbumPage page
     required property AlbumPageDataSource dataSource
 
-    focus: true
     margin: Theme.pageMargin
     columns: 1
     rowSpacing: 0

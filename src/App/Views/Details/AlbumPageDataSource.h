@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ChildDataSource.h"
 #include "RichMediaPageDataSource.h"
 
 namespace Tavu {

@@ -16,7 +16,7 @@ public:
 
     ArtistPage();
 
-    Q_INVOKABLE void Open(Tavu::BindableBase* album) { OpenChild(album); }
+    Q_INVOKABLE void Open(Tavu::BindableBase* album) { OpenTile(album); }
     Q_INVOKABLE void PlayExtra(Tavu::ExtraDataSource* video);
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 };

@@ -8,7 +8,6 @@ TileGrid {
     required property ArtistPage page
     required property ArtistPageDataSource dataSource
 
-    focus: true
     margin: Theme.pageMargin
     itemWidth: Theme.coverWidth
     model: dataSource.items

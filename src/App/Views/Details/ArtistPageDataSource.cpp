@@ -10,17 +10,6 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-void ArtistPageDataSource::ShowItems(const TavuContainer::Items& children) {
-    TavuContainer::Items albums;
-    allItems_ = nullptr;
-    for (const auto& child : children) {
-        if (child->IsAllLeavesItem()) allItems_ = child;
-        else albums.push_back(child);
-    }
-    if (!allItems_ && albums.size() == 1) allItems_ = albums.front();
-    SmartRefresh(*albums_, albums, MergeItems([](const auto& album) { return Async::Make<ChildDataSource>(album); }));
-}
-
 /// An artist without them is still one: a failure is only logged.
 Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {
     const QString address = QStringLiteral("/library/metadata/%1/extras").arg(Container()->Get("key"));

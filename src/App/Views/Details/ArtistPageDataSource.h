@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ChildDataSource.h"
 #include "MoviePageDataSource.h"
 #include "RichMediaPageDataSource.h"
 
@@ -16,23 +15,16 @@ class ArtistPageDataSource : public Tavu::RichMediaPageDataSource {
 public:
     ArtistPageDataSource() : RichMediaPageDataSource("artist") {}
 
-    ListModel* ItemList() const override { return albums_.get(); }
     /// The music videos.
     ListModel* ExtraList() const { return artistExtras_.get(); }
-    /// Of all tracks.
-    std::shared_ptr<TavuNet::TavuItem> AllItems() const override { return allItems_; }
 
 protected:
-    void ShowItems(const TavuNet::TavuContainer::Items& children) override;
     Async::Task<> LoadMoreAsync(std::stop_token token) override;
     void SetBreadcrumbs() override;
 
 private:
-    const std::shared_ptr<ObservableCollection<ChildDataSource>> albums_ =
-        Async::Make<ObservableCollection<ChildDataSource>>();
     const std::shared_ptr<ObservableCollection<ExtraDataSource>> artistExtras_ =
         Async::Make<ObservableCollection<ExtraDataSource>>();
-    std::shared_ptr<TavuNet::TavuItem> allItems_;
 };
 
 }  // namespace Tavu

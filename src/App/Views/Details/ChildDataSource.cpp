@@ -13,6 +13,7 @@ QString ChildDataSource::Subtitle() const {
     return FormatEpisodeNumber(*Item());
 }
 
+// TODO(music): the player measures how long a song really is.
 QString TrackDataSource::Duration() const {
     return Item()->Duration().count() > 0 ? ToRuntimeString(Item()->Duration()) : QString();
 }

@@ -1,12 +1,16 @@
 #include "EpisodePage.h"
 
+#include "VideoPreplayFacet.h"
+
 #include <App/Pages/BackgroundAudioFacet.h>
 
 namespace Tavu {
 
 EpisodePage::EpisodePage()
-    : VideoPreplayPageBase(VideoPreplayFacet::HasTrailer::No),
+    : PreplayPageBase(TavuNet::MetadataType::Episode),
       siblings_(Async::Make<SiblingCommands>(*this, tr("Previous episode"), tr("Next episode"))) {
+    using enum StandardAppBarButton;
+    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::No), Sync | Players | NowPlaying);
     AddFacet(Async::Make<BackgroundAudioFacet>());
 }
 

@@ -1,13 +1,13 @@
 #pragma once
 
 #include "EpisodePageDataSource.h"
+#include "PreplayPageBase.h"
 #include "SiblingCommands.h"
-#include "VideoPreplayPageBase.h"
 
 namespace Tavu {
 
 /// One episode. The heading leads to those beside it.
-class EpisodePage : public VideoPreplayPageBase<EpisodePageDataSource> {
+class EpisodePage : public PreplayPageBase<EpisodePageDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
@@ -16,12 +16,6 @@ public:
     static constexpr auto Name = NavigationPage::EpisodePage;
 
     EpisodePage();
-
-    TavuNet::MetricsRecord GetMetricsPageProperties() const override {
-        return {{"page", "preplay"},
-                {"type", TavuNet::ToMetricsType(TavuNet::MetadataType::Episode)},
-                {"context", DataSource().Origin()}};
-    }
 
     // These turn pages when they mean no player.
 

@@ -9,12 +9,10 @@ RowsView {
     required property EpisodePage page
     required property EpisodePageDataSource dataSource
 
-    focus: true
     bottomPadding: Theme.s7
 
     ItemHead {
         width: episode.width
-        focus: true
         page: episode.page
         picture: episode.dataSource.image
         pictureWidth: Theme.narrow ? 152 : 400

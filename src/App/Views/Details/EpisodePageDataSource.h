@@ -17,6 +17,8 @@ class EpisodePageDataSource : public Tavu::VideoPreplayPageDataSource, public IB
     Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
 
 public:
+    EpisodePageDataSource() : VideoPreplayPageDataSource("episode") {}
+
     using State = VideoPreplayPageState;
     State SaveState() const;
     bool RestoreState(const State& state) { return VideoPreplayPageDataSource::RestoreState(state); }

@@ -29,6 +29,7 @@ FocusScope {
     property int pictureWidth: Theme.narrow ? 112 : 256
     readonly property PageCommands commands: page.wishes.commands
 
+    Component.onCompleted: focus = !Theme.narrow       // the page begins at its first command, or else at the first tile
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
 
     Item {
@@ -78,6 +79,7 @@ FocusScope {
             topPadding: Theme.s3
             spacing: Theme.s3
             visible: !Theme.narrow
+            enabled: visible                           // or the first one would keep the keyboard
 
             Repeater {
                 model: head.commands?.narrowCommands ?? []
@@ -99,6 +101,7 @@ FocusScope {
                     foreground: highlighted ? Theme.accentInk : modelData?.isToggled ? Theme.accent : Theme.text
                     TavuMetricsBehavior.action: objectName
                     onClicked: modelData.triggered(mapToItem(null, 0, 0, width, height))
+                    onDoubleClicked: {}        // is one click, or it would undo itself: "Unwatched" takes the place of "Watched"
                 }
             }
         }

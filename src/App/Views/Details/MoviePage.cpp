@@ -1,18 +1,18 @@
 #include "MoviePage.h"
 
 #include "MovieReviewPopup.h"
+#include "VideoPreplayFacet.h"
 
-#include <App/Model/Items/ITavuItemDataSource.h>
-#include <App/Pages/PlayMedia.h>
-#include <App/Pages/SelectedItem.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
 using TavuNet::LogExceptionIfFaulted;
 
-MoviePage::MoviePage() : VideoPreplayPageBase(VideoPreplayFacet::HasTrailer::Yes) {}
+MoviePage::MoviePage() : PreplayPageBase(TavuNet::MetadataType::Movie) {
+    using enum StandardAppBarButton;
+    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::Yes), Sync | Players | NowPlaying);
+}
 
 TavuNet::MetricsRecord MoviePage::GetMetricsPageProperties() const {
     const auto& item = DataSource().Item();
@@ -29,11 +29,6 @@ void MoviePage::PlayExtra(ExtraDataSource* extra) {
 void MoviePage::OpenReview(ReviewDataSource* review) {
     const auto popup = Async::Make<MovieReviewPopup>(*review);
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
-}
-
-void MoviePage::OpenRelated(BindableBase* tile) {
-    const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
-    if (shown) LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
 }
 
 }  // namespace Tavu

@@ -1,12 +1,12 @@
 #pragma once
 
 #include "MoviePageDataSource.h"
-#include "VideoPreplayPageBase.h"
+#include "PreplayPageBase.h"
 
 namespace Tavu {
 
 /// A film, a home video or a clip, with all that is around it.
-class MoviePage : public VideoPreplayPageBase<MoviePageDataSource> {
+class MoviePage : public PreplayPageBase<MoviePageDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
@@ -20,8 +20,10 @@ public:
 
     Q_INVOKABLE void PlayExtra(Tavu::ExtraDataSource* extra);
     Q_INVOKABLE void OpenReview(Tavu::ReviewDataSource* review);
-    /// A tile among what is related.
-    Q_INVOKABLE void OpenRelated(Tavu::BindableBase* tile);
+
+    // A tile among what is related.
+    Q_INVOKABLE void Open(Tavu::BindableBase* tile) { OpenTile(tile); }
+    Q_INVOKABLE void Resume(Tavu::BindableBase* tile) { ResumeTile(tile); }
     // TODO(search): a press on somebody of the cast looks for him, and is reported as a search.
 };
 

@@ -9,7 +9,6 @@ RowsView {
     required property MoviePage page
     required property MoviePageDataSource dataSource
 
-    focus: true
     bottomPadding: Theme.s7
     spacing: Theme.narrow ? Theme.s4 : Theme.s6
 
@@ -32,7 +31,6 @@ RowsView {
 
     ItemHead {
         width: movie.width
-        focus: true
         page: movie.page
         picture: movie.dataSource.image
         glyph: movie.dataSource.glyph
@@ -101,7 +99,9 @@ RowsView {
         ItemHubRow {
             width: movie.width
             visible: item.hasItems && movie.isShown(movie.dataSource.relatedHubs)
-            onItemClicked: item => movie.page.OpenRelated(item)
+            onItemClicked: item => movie.page.Open(item)
+            onPlayRequested: item => movie.page.Resume(item)
+            onMenuRequested: (item, tile, place) => movie.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
         }
     }
 }

@@ -59,14 +59,15 @@ bool MoviePageDataSource::RestoreState(const MoviePageState& state) {
     return true;
 }
 
-Async::Task<> MoviePageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
-    co_await VideoPreplayPageDataSource::LoadStateAsync(parameter, token);
+Async::Task<> MoviePageDataSource::LoadItemAsync(std::stop_token token) {
+    co_await VideoPreplayPageDataSource::LoadItemAsync(token);
     LoadExtras();
 }
 
-Async::Task<> MoviePageDataSource::RefreshStateAsync(std::stop_token token) {
-    co_await VideoPreplayPageDataSource::RefreshStateAsync(token);
-    LoadExtras();
+/// Tavu may have ended before they came.
+void MoviePageDataSource::OnResumedState() {
+    VideoPreplayPageDataSource::OnResumedState();
+    if (!extrasContainer_) LoadExtras();
 }
 
 void MoviePageDataSource::LoadExtras() { LogExceptionIfFaulted(LoadMovieExtrasAsync(extrasLoad_.Begin())); }

@@ -104,6 +104,8 @@ class MoviePageDataSource : public Tavu::VideoPreplayPageDataSource {
     Q_PROPERTY(int selectedPivotIndex MEMBER selectedPivotIndex_ NOTIFY selectedPivotIndexChanged)
 
 public:
+    MoviePageDataSource() : VideoPreplayPageDataSource("movie") {}
+
     using State = MoviePageState;
     State SaveState() const;
     bool RestoreState(const State& state);
@@ -127,14 +129,14 @@ public:
     /// Once more.
     Q_INVOKABLE void LoadExtras();
 
-    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
-    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    void OnResumedState() override;
 
 signals:
     void extrasChanged();
     void selectedPivotIndexChanged();
 
 protected:
+    Async::Task<> LoadItemAsync(std::stop_token token) override;
     void SetBreadcrumbs() override;
 
 private:

@@ -24,9 +24,11 @@ PopupFrame {
         spacing: Theme.s4
 
         Row {
+            id: origin
+            width: parent.width
             spacing: Theme.s2
             Icon { anchors.verticalCenter: parent.verticalCenter; glyph: frame.review.glyph; size: 18; color: Theme.textSoft }
-            PlainText { text: frame.review.source; font: Theme.caption; color: Theme.textSoft }
+            PlainText { width: origin.width - x; text: frame.review.source; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.WordWrap; horizontalAlignment: Text.AlignLeft }
         }
         Paragraphs { width: parent.width; text: frame.review.text; color: Theme.text }
     }

@@ -1,6 +1,5 @@
 #include "PreplayFacet.h"
 
-#include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/ShareMenu.h>
 #include <App/Popups/Dialogs.h>
 #include <Net/TavuException.h>
@@ -51,18 +50,14 @@ void PreplayFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
 void PreplayFacet::Update() {
     if (delete_) delete_->SetItem(Item());
     if (!markWatched_) return;
-    markWatched_->SetHidden(!WatchedStatus()->CanMark(true));
-    markUnwatched_->SetHidden(!WatchedStatus()->CanMark(false));
-}
-
-std::shared_ptr<TavuNet::TavuItem> PreplayFacet::Item() const {
-    const auto* data = dynamic_cast<ITavuItemDataSource*>(page_.UntypedDataSource());
-    return data ? data->Item() : nullptr;
+    for (const auto& [command, isWatched] : {std::pair(markWatched_, true), std::pair(markUnwatched_, false)}) {
+        command->SetHidden(!Data().WatchedStatus().CanMark(isWatched));
+        command->SetEnabled(Data().IsDataLoaded());
+    }
 }
 
 Async::Task<> PreplayFacet::MarkAsWatchedAsync(bool isWatched) {
-    const auto* status = WatchedStatus();
-    if (!status || !status->CanMark(isWatched)) co_return;
+    if (!markWatched_ || !Data().WatchedStatus().CanMark(isWatched)) co_return;
     page_.ReportClick(isWatched ? "markAsWatched" : "markAsUnwatched");
     co_await MarkWatchedAsync(isWatched);
 }
@@ -70,16 +65,20 @@ Async::Task<> PreplayFacet::MarkAsWatchedAsync(bool isWatched) {
 Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
     const auto life = page_.KeepAlive();  // the user may go back meanwhile
     if (!Data().IsDataLoaded()) co_return;
+    co_await TryAsync(Data().WatchedStatus().MarkWatchedAsync(isWatched));
+    Data().OnPropertiesChanged();
+}
+
+Async::Task<> PreplayFacet::TryAsync(Async::Task<> work) {
     const ProgressBarScope busy(&page_);
     QString failure;
     try {
-        co_await WatchedStatus()->MarkWatchedAsync(isWatched);
+        co_await work;
     } catch (const TavuNet::TavuException& exception) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
     }
     if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
-    Data().OnPropertiesChanged();
 }
 
 }  // namespace Tavu

@@ -1,12 +1,11 @@
 #pragma once
 
 #include "IPreplayControl.h"
-#include "WatchedStatusDataSource.h"
+#include "TavuItemPageDataSource.h"
 
 #include <App/Model/Items/ShareData.h>
 #include <App/Pages/DeleteMedia.h>
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PageDataSource.h>
 
 namespace Tavu {
 
@@ -16,6 +15,8 @@ class PreplayFacet : public PageFacet, public IPreplayControl {
 public:
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
 
+    /// What the page is about.
+    virtual void Play() = 0;
     Async::Task<> MarkAsWatchedAsync(bool isWatched) override;
     Async::Task<> DeleteAsync() override { return DeleteMediaAsync(page_, Item()); }
 
@@ -34,13 +35,14 @@ protected:
     /// Whenever the data says something else.
     virtual void Update();
 
-    /// Null when the page has nothing to mark.
-    virtual WatchedStatusDataSource* WatchedStatus() const { return nullptr; }
     virtual ShareData GetShareData() const { return ShareData(*Item()); }
 
-    PageDataSource& Data() const { return dynamic_cast<PageDataSource&>(*page_.UntypedDataSource()); }
+    /// Shows progress, and tells of a failure in a dialog.
+    Async::Task<> TryAsync(Async::Task<> work);
+
+    TavuItemPageDataSource& Data() const { return static_cast<TavuItemPageDataSource&>(*page_.UntypedDataSource()); }
     /// Null before the page was opened with one.
-    std::shared_ptr<TavuNet::TavuItem> Item() const;
+    const std::shared_ptr<TavuNet::TavuItem>& Item() const { return Data().Item(); }
 
     PageBase& page_;  ///< has this facet
 

@@ -3,6 +3,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Window/AcceleratorDispatcher.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
 
 #include <QKeyEvent>
 
@@ -37,7 +38,10 @@ bool PreplayKeyboardControlFacet::HandleKeyDown(const QKeyEvent& event) {
     if (isPressed(control, Qt::Key_U)) return begin(preplayControl_.MarkAsWatchedAsync(false));
     if (isPressed(control, Qt::Key_W)) return begin(preplayControl_.MarkAsWatchedAsync(true));
     if (isPressed(controlShift, Qt::Key_P)) return begin(preplayControl_.ForceDirectPlayAsync());
-    if (isPressed(plain, Qt::Key_P)) LogExceptionIfFaulted(page_.TogglePlayPauseAsync());
+    if (isPressed(plain, Qt::Key_P)) {
+        TavuNet::TavuTrace::Verbose("[{0}] - PlayPauseToggle pressed", "PreplayKeyboardControlFacet");
+        LogExceptionIfFaulted(page_.TogglePlayPauseAsync());
+    }
     return false;
 }
 

@@ -36,8 +36,8 @@ Tile {
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
         spacing: Theme.s2
 
-        Icon { id: sign; anchors.verticalCenter: parent.verticalCenter; glyph: tile.item.glyph; size: 16; color: Theme.textSoft }
-        InnerText { id: author; text: tile.item.author; font: Theme.label; color: Theme.text }
-        InnerText { width: foot.width - x; text: tile.item.source; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+        Icon { anchors.verticalCenter: parent.verticalCenter; glyph: tile.item.glyph; size: 16; color: Theme.textSoft }
+        InnerText { width: Math.min(implicitWidth, foot.width - x); text: tile.item.author; font: Theme.label; color: Theme.text; elide: Text.ElideRight }
+        InnerText { width: Math.max(0, foot.width - x); text: tile.item.source; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
     }
 }

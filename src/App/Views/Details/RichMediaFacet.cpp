@@ -5,13 +5,14 @@ namespace Tavu {
 using TavuNet::TavuItemType;
 
 RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), kind_(kind) {
-    // A wide window shows the first two with their names.
-    play_ = Add("play", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill",
-                Place::NarrowBar, [this](const QRectF&) { Play(); });
-    shuffle_ = Add("shuffle", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,
+    // A wide window shows the first two with their names. What the list does, it reports to the usage metrics itself,
+    // so its commands have no names there.
+    play_ = Add("", kind == Kind::Video ? QObject::tr("Play") : QObject::tr("Play all"), "play-fill", Place::NarrowBar,
+                [this](const QRectF&) { Play(); });
+    shuffle_ = Add("", QObject::tr("Shuffle"), "shuffle", Place::NarrowBar,
                    [this](const QRectF&) { List().Play(What::Shuffled); });
     if (kind == Kind::Video) AddWatchedCommands();
-    playQueue_ = Add("playQueue", QObject::tr("Play queue"), "list-ol", Place::NarrowBar,
+    playQueue_ = Add("", QObject::tr("Play queue"), "list-ol", Place::NarrowBar,
                      [this](const QRectF& button) { List().OpenMenu(button); });
     AddDeleteCommand(Place::NarrowBar);
     AddShareCommand();
@@ -19,7 +20,7 @@ RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), 
 
 void RichMediaFacet::Update() {
     PreplayFacet::Update();
-    const bool hasChildren = Rich().Container() && !Rich().Container()->Children().empty();
+    const bool hasChildren = Data().Container() && !Data().Container()->Children().empty();
     play_->SetEnabled(hasChildren);
     shuffle_->SetEnabled(hasChildren);
     playQueue_->SetHidden(!List().IsPlayQueueButtonVisible());
@@ -30,10 +31,15 @@ Async::Task<> RichMediaFacet::ResumeAsync() {
     co_return;
 }
 
+Async::Task<> RichMediaFacet::QueueAsync() {
+    if (Item() && Item()->Type() == TavuItemType::SeasonDirectory && play_->IsEnabled()) List().Play(What::Everything);
+    co_return;
+}
+
 ShareData RichMediaFacet::GetShareData() const {
     ShareData data(*Item());
-    data.title = Rich().Title();
-    data.description = Rich().Summary();
+    data.title = Data().Title();
+    data.description = Data().Summary();
     const QString name = Item()->Get("title");
     // TODO(music): "I am playing …" while that is true.
     if (Item()->Type() == TavuItemType::AlbumDirectory)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "PreplayFacet.h"
-#include "RichMediaPageDataSource.h"
 
 namespace Tavu {
 
@@ -14,21 +13,19 @@ public:
     };
     RichMediaFacet(PageBase& page, Kind kind);
 
-    void Play() { List().Play(kind_ == Kind::Video ? What::Unwatched : What::Everything); }
+    void Play() override { List().Play(kind_ == Kind::Video ? What::Unwatched : What::Everything); }
     Async::Task<> ResumeAsync() override;
+    /// Plays a season from its first episode on. The others have no such key.
+    Async::Task<> QueueAsync() override;
 
 protected:
     void Update() override;
-    WatchedStatusDataSource* WatchedStatus() const override {
-        return kind_ == Kind::Video ? &Rich().WatchedStatus() : nullptr;
-    }
     ShareData GetShareData() const override;
 
 private:
     using What = PlayQueueableDataSource::What;
 
-    RichMediaPageDataSource& Rich() const { return static_cast<RichMediaPageDataSource&>(Data()); }
-    PlayQueueableDataSource& List() const { return *Rich().PlayQueue(); }
+    PlayQueueableDataSource& List() const { return *Data().PlayQueue(); }
 
     const Kind kind_;
     std::shared_ptr<Command> play_;

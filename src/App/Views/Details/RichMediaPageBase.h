@@ -1,63 +1,29 @@
 #pragma once
 
-#include "PreplayKeyboardControlFacet.h"
+#include "PreplayPageBase.h"
 #include "RichMediaFacet.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/SelectedItem.h>
-#include <App/Pages/SuspendResumePage.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <App/Pages/PageFrame.h>
 
 namespace Tavu {
 
 /// A page about something that has others below it. `T` is a `RichMediaPageDataSource`.
 template <class T>
-class RichMediaPageBase : public SuspendResumePage<T> {
+class RichMediaPageBase : public PreplayPageBase<T> {
 public:
-    /// The key or button for playing plays what the page is about.
-    Async::Task<> TogglePlayPauseAsync() override {
-        preplay_->Play();
-        co_return;
-    }
-
-    TavuNet::MetricsRecord GetMetricsPageProperties() const override {
-        return {{"page", "preplay"}, {"type", TavuNet::ToMetricsType(type_)}, {"context", this->DataSource().Origin()}};
-    }
-
     /// Nothing is left of it, since the user has deleted the last of its children.
     void OnNavigatedTo(NavigationMode mode) override {
-        SuspendResumePage<T>::OnNavigatedTo(mode);
-        const auto container = this->DataSource().Container();
+        PreplayPageBase<T>::OnNavigatedTo(mode);
         const auto* list = this->DataSource().ItemList();
-        if (mode == NavigationMode::Back && container && list && list->Count() == 0)
-            QMetaObject::invokeMethod(this, [this] { this->GoBack(); }, Qt::QueuedConnection);
-    }
-
-    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
-                                 const Async::Deferral& deferral) override {
-        SuspendResumePage<T>::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
-        if (newPlayer) this->DataSource().MirrorDetails();
+        if (mode == NavigationMode::Back && this->DataSource().Container() && list && list->Count() == 0)
+            QMetaObject::invokeMethod(this, [this] { this->Frame()->GoBackForGood(); }, Qt::QueuedConnection);
     }
 
 protected:
-    RichMediaPageBase(TavuNet::MetadataType type, RichMediaFacet::Kind kind)
-        : preplay_(Async::Make<RichMediaFacet>(*this, kind)), type_(type) {
+    RichMediaPageBase(TavuNet::MetadataType type, RichMediaFacet::Kind kind) : PreplayPageBase<T>(type) {
         using enum StandardAppBarButton;
-        this->AddStandardAppBar(Default | Sync);
-        this->AddFacet(Async::Make<BackgroundArtFacet>());
-        this->AddFacet(preplay_);
-        this->AddFacet(Async::Make<PreplayKeyboardControlFacet>(*preplay_, *this));
+        this->AddCommands(Async::Make<RichMediaFacet>(*this, kind), Default | Sync);
     }
-
-    void OpenChild(BindableBase* tile) {
-        const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
-        if (shown) TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
-    }
-
-    const std::shared_ptr<RichMediaFacet> preplay_;
-
-private:
-    const TavuNet::MetadataType type_;
 };
 
 }  // namespace Tavu

@@ -1,87 +1,60 @@
 #include "RichMediaPageDataSource.h"
 
-#include <App/Model/Items/LibraryItems.h>
-#include <App/Model/Items/MediaFlags.h>
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/PageBase.h>
-#include <Foundation/Pages/NavigateByItem.h>
+#include <App/Model/Lists/ItemRows.h>
 #include <Net/Http/TavuClient.h>
-#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
 
-RichMediaPageDataSource::RichMediaPageDataSource(QString origin)
-    : playQueue_(Async::Make<PlayQueueableDataSource>(*this, std::move(origin))) {}
-
-void RichMediaPageDataSource::SetItem(std::shared_ptr<TavuItem> item) {
-    item_ = std::move(item);
-    watchedStatus_->SetItem(item_);
-    OnPropertiesChanged();
-}
-
-void RichMediaPageDataSource::OnPropertiesChanged() {
-    if (item_) ratings_->Show(*item_);
-    playQueue_->OnPropertiesChanged();
-    watchedStatus_->OnPropertiesChanged();
-    ListDataSource::OnPropertiesChanged();
-}
-
 QString RichMediaPageDataSource::Title() const {
-    if (container_) return container_->GetTitle();
-    return item_ ? item_->GetTitle() : QString();
+    return Container() ? Container()->GetTitle() : TavuItemPageDataSource::Title();
 }
-
-QString RichMediaPageDataSource::Summary() const { return ContainerAttribute("summary"); }
 
 QString RichMediaPageDataSource::Image() const {
-    if (!item_) return {};
-    const QString image = container_ ? ToTranscodedImageSource(*container_).Key() : QString();
-    return image.isEmpty() ? ToTranscodedImageSource(*item_).Key() : image;
+    const QString image = Container() ? ToTranscodedImageSource(*Container()).Key() : QString();
+    return image.isEmpty() ? TavuItemPageDataSource::Image() : image;
 }
-
-QString RichMediaPageDataSource::Glyph() const { return item_ ? ToIconGlyph(item_->Type()) : QString(); }
 
 QString RichMediaPageDataSource::ContainerAttribute(std::string_view name) const {
-    return container_ ? container_->Get(name) : Attribute(name);
+    return Container() ? Container()->Get(name) : Attribute(name);
 }
 
-QString RichMediaPageDataSource::Badge(std::string_view attribute, std::string_view flag) const {
-    return item_ ? FlagForAttribute(*item_, attribute, flag) : QString();
+ImageAttributes RichMediaPageDataSource::ArtAttributes() const {
+    static constexpr ImageAttributes attributes = {"art"};
+    return attributes;
 }
 
-void RichMediaPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
-    origin_ = GetOrigin(parameter);
-    SetItem(GetItem(parameter));
-    if (item_) ShowTrail({NavigationItem(QString()), NavigationItem(item_->GetTitle())});  // until the server says more
-    ShowBackgroundArt();
-}
-
-Async::Task<> RichMediaPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
-    if (!GetItem(parameter)) throw std::invalid_argument("This page needs an item");
-    co_await RefreshStateAsync(token);
-}
-
-Async::Task<> RichMediaPageDataSource::RefreshStateAsync(std::stop_token token) {
+Async::Task<> RichMediaPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
-    const QString address = ToFullUrl(item_->Address(), AdditionalQuery());
-    SetContainer(co_await TavuClient::FromItem(*item_)->GetContainerAsync(address, token));
+    const QString address = ToFullUrl(Item()->Address(), AdditionalQuery());
+    ShowContainer(co_await TavuClient::FromItem(*Item())->GetContainerAsync(address, token));
     SetBreadcrumbs();
     // TODO(sync): offer the item for syncing, and show what was watched of its copies without a network.
     const auto more = LoadMoreAsync(token);
-    SetRichMediaContainer(co_await LoadRichMediaContainerAsync(token));
+    ShowRichMediaContainer(co_await LoadRichMediaContainerAsync(token));
     co_await more;
     ShowBackgroundArt();
 }
 
-void RichMediaPageDataSource::SetContainer(Documents container) {
-    container_ = std::move(container);
-    const QString uuid = container_->Get("librarySectionUUID");
-    if (!uuid.isEmpty() && !item_->Has("librarySectionUUID")) item_->Set("librarySectionUUID", uuid);
-    watchedStatus_->SetDirectoryContainer(container_);
-    ShowItems(container_->Children());
+void RichMediaPageDataSource::ShowContainer(Documents container) {
+    const QString uuid = container->Get("librarySectionUUID");
+    if (!uuid.isEmpty() && !Item()->Has("librarySectionUUID")) Item()->Set("librarySectionUUID", uuid);
+    WatchedStatus().SetDirectoryContainer(container);
+    SetContainer(container);
+    ShowItems(container->Children());
     OnPropertiesChanged();
+}
+
+void RichMediaPageDataSource::ShowItems(const TavuContainer::Items& children) {
+    TavuContainer::Items shown;
+    allItems_ = nullptr;
+    for (const auto& child : children) {
+        if (child->IsAllLeavesItem()) allItems_ = child;
+        else shown.push_back(child);
+    }
+    if (!allItems_ && shown.size() == 1) allItems_ = shown.front();
+    SmartRefresh(*items_, shown, MergeItems([](const auto& child) { return Async::Make<ChildDataSource>(child); }));
 }
 
 Async::Task<RichMediaPageDataSource::Documents> RichMediaPageDataSource::LoadRichMediaContainerAsync(
@@ -89,11 +62,11 @@ Async::Task<RichMediaPageDataSource::Documents> RichMediaPageDataSource::LoadRic
     const QueryStringBuilder query{{"checkFiles", "1"},          {"includeExtras", "0"}, {"includeRelated", "0"},
                                    {"includeRelatedCount", "5"}, {"includeOnDeck", "1"}, {"includePopularLeaves", "0"},
                                    {"includeConcerts", "0"}};
-    const QString address = ToFullUrl("/library/metadata/" + container_->Get("key"), query);
-    return TavuClient::FromItem(*container_)->GetContainerAsync(address, token);
+    const QString address = ToFullUrl("/library/metadata/" + Container()->Get("key"), query);
+    return TavuClient::FromItem(*Container())->GetContainerAsync(address, token);
 }
 
-void RichMediaPageDataSource::SetRichMediaContainer(Documents container) {
+void RichMediaPageDataSource::ShowRichMediaContainer(Documents container) {
     richMediaContainer_ = std::move(container);
     if (!richMediaContainer_ || richMediaContainer_->Children().empty()) return;
     const auto item = richMediaContainer_->Children().front();
@@ -103,37 +76,28 @@ void RichMediaPageDataSource::SetRichMediaContainer(Documents container) {
     SetItem(item);
 }
 
-void RichMediaPageDataSource::OnResumedState() {
-    ListDataSource::OnResumedState();
-    ShowBackgroundArt();
-}
-
-void RichMediaPageDataSource::ShowBackgroundArt() {
-    const auto art = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
-    if (art) art->SetBackgroundArt(item_, {"art"});
-}
-
-void RichMediaPageDataSource::MirrorDetails() {
-    if (item_) LogExceptionIfFaulted(TryMirrorDetailsAsync(item_));
+/// The row goes at once: who deleted the last one on its own page comes back now, and finds nothing here.
+void RichMediaPageDataSource::OnItemDeleted(const EventManager::Item& item) {
+    TavuItemPageDataSource::OnItemDeleted(item);
+    TryRemoveItem(*items_, *item);
 }
 
 RichMediaPageState RichMediaPageDataSource::SaveState() const {
     RichMediaPageState state;
-    if (container_) state.container = ToState(*container_);
+    TavuItemPageDataSource::SaveState(state);
     if (richMediaContainer_) state.richMediaContainer = ToState(*richMediaContainer_);
-    if (item_) state.item = ToState(*item_);
-    state.origin = origin_;
+    if (Item()) state.item = ToState(*Item());
     return state;
 }
 
 bool RichMediaPageDataSource::RestoreState(const State& state) {
-    item_ = ToItem(state.item);
-    auto container = ToContainer(state.container);
-    if (!item_ || !container) return false;
-    origin_ = state.origin;
-    SetItem(item_);
-    SetContainer(std::move(container));
-    SetRichMediaContainer(ToContainer(state.richMediaContainer));
+    TavuItemPageDataSource::RestoreState(state);
+    const auto item = ToItem(state.item);
+    const auto container = ToContainer(state.container);
+    if (!item || !container) return false;
+    SetItem(item);
+    ShowContainer(container);
+    ShowRichMediaContainer(ToContainer(state.richMediaContainer));
     return true;
 }
 

@@ -17,7 +17,8 @@ public:
 
     SeasonPage();
 
-    Q_INVOKABLE void Open(Tavu::BindableBase* episode) { OpenChild(episode); }
+    Q_INVOKABLE void Open(Tavu::BindableBase* episode) { OpenTile(episode); }
+    Q_INVOKABLE void Resume(Tavu::BindableBase* episode) { ResumeTile(episode); }
 
     // These turn pages when they mean no player.
 

@@ -8,13 +8,13 @@ TileGrid {
     required property SeasonPage page
     required property SeasonPageDataSource dataSource
 
-    focus: true
     margin: Theme.pageMargin
     itemWidth: Theme.sceneWidth
     model: dataSource.items
     selectedItems: dataSource.playQueue.selectedItems
     delegate: ItemTile { ratio: Theme.sceneRatio }
     onItemClicked: item => season.page.Open(item)
+    onPlayRequested: item => season.page.Resume(item)
     onMenuRequested: (item, tile, place) => season.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
     head: ItemHead {

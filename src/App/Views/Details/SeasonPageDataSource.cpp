@@ -1,13 +1,6 @@
 #include "SeasonPageDataSource.h"
 
-#include <App/Model/Lists/ItemRows.h>
-
 namespace Tavu {
-
-void SeasonPageDataSource::ShowItems(const TavuNet::TavuContainer::Items& children) {
-    SmartRefresh(*episodes_, children,
-                 MergeItems([](const auto& episode) { return Async::Make<ChildDataSource>(episode); }));
-}
 
 void SeasonPageDataSource::SetBreadcrumbs() {
     if (!Container()) return;

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ChildDataSource.h"
 #include "RichMediaPageDataSource.h"
 
 #include <App/Pages/BackgroundAudioFacet.h>
@@ -19,8 +18,6 @@ class SeasonPageDataSource : public Tavu::RichMediaPageDataSource, public IBackg
 public:
     SeasonPageDataSource() : RichMediaPageDataSource("season") {}
 
-    ListModel* ItemList() const override { return episodes_.get(); }
-
     /// Of the show.
     QString Title() const override { return ContainerAttribute("title1"); }
     QString Season() const { return Attribute("title"); }
@@ -32,12 +29,7 @@ public:
     QString AudioAddress() const override { return GetThemeAddress(Item(), "parentTheme"); }
 
 protected:
-    void ShowItems(const TavuNet::TavuContainer::Items& children) override;
     void SetBreadcrumbs() override;
-
-private:
-    const std::shared_ptr<ObservableCollection<ChildDataSource>> episodes_ =
-        Async::Make<ObservableCollection<ChildDataSource>>();
 };
 
 }  // namespace Tavu

@@ -16,7 +16,7 @@ public:
 
     ShowPage();
 
-    Q_INVOKABLE void Open(Tavu::BindableBase* season) { OpenChild(season); }
+    Q_INVOKABLE void Open(Tavu::BindableBase* season) { OpenTile(season); }
 };
 
 }  // namespace Tavu

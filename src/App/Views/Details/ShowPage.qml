@@ -8,7 +8,6 @@ TileGrid {
     required property ShowPage page
     required property ShowPageDataSource dataSource
 
-    focus: true
     margin: Theme.pageMargin
     model: dataSource.items
     selectedItems: dataSource.playQueue.selectedItems

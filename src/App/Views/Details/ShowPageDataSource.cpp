@@ -16,18 +16,6 @@ void ChangeCount(TavuItem& item, const char* name, int change) {
 
 }  // namespace
 
-void ShowPageDataSource::ShowItems(const TavuContainer::Items& children) {
-    TavuContainer::Items seasons;
-    allItems_ = nullptr;
-    for (const auto& child : children) {
-        if (child->IsAllLeavesItem()) allItems_ = child;
-        else seasons.push_back(child);
-    }
-    if (!allItems_ && seasons.size() == 1) allItems_ = seasons.front();
-    SmartRefresh(*seasons_, seasons,
-                 MergeItems([](const auto& season) { return Async::Make<ChildDataSource>(season); }));
-}
-
 void ShowPageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
     ShowTrail({NavigationItem::ForSectionOf(*Container()),
@@ -37,8 +25,8 @@ void ShowPageDataSource::SetBreadcrumbs() {
 std::shared_ptr<ChildDataSource> ShowPageDataSource::GetMatchingSeason(const TavuItem& episode) const {
     const QString key = episode.Get("parentRatingKey");
     const auto season = std::ranges::find_if(
-        *seasons_, [&](const auto& row) { return !key.isEmpty() && row->Item()->Get("ratingKey") == key; });
-    return season == seasons_->end() ? nullptr : *season;
+        Items(), [&](const auto& row) { return !key.isEmpty() && row->Item()->Get("ratingKey") == key; });
+    return season == Items().end() ? nullptr : *season;
 }
 
 void ShowPageDataSource::CountWatched(ChildDataSource& season, int change) {
@@ -65,7 +53,7 @@ void ShowPageDataSource::OnItemDeleted(const EventManager::Item& item) {
     ChangeCount(*season->Item(), "leafCount", -1);
     ChangeCount(*Item(), "leafCount", -1);
     if (season->Item()->Get<int>("leafCount") > 0) season->OnPropertiesChanged();
-    else TryRemoveItem(*seasons_, *season->Item());
+    else TryRemoveItem(Items(), *season->Item());
     OnPropertiesChanged();
 }
 

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "ChildDataSource.h"
 #include "RichMediaPageDataSource.h"
 
 #include <App/Pages/BackgroundAudioFacet.h>
@@ -18,11 +17,6 @@ class ShowPageDataSource : public Tavu::RichMediaPageDataSource, public IBackgro
 public:
     ShowPageDataSource() : RichMediaPageDataSource("show") {}
 
-    ListModel* ItemList() const override { return seasons_.get(); }
-    const ObservableCollection<ChildDataSource>& Seasons() const { return *seasons_; }
-    /// Of all episodes.
-    std::shared_ptr<TavuNet::TavuItem> AllItems() const override { return allItems_; }
-
     // Badges.
     QString Studio() const { return Badge("studio"); }
     QString ContentRating() const { return Badge("contentRating"); }
@@ -30,7 +24,6 @@ public:
     QString AudioAddress() const override { return GetThemeAddress(Item(), "theme"); }
 
 protected:
-    void ShowItems(const TavuNet::TavuContainer::Items& children) override;
     void SetBreadcrumbs() override;
     void OnItemWatched(const EventManager::Item& item, int viewCount) override;
     void OnItemDeleted(const EventManager::Item& item) override;
@@ -38,10 +31,6 @@ protected:
 private:
     std::shared_ptr<ChildDataSource> GetMatchingSeason(const TavuNet::TavuItem& episode) const;
     void CountWatched(ChildDataSource& season, int change);
-
-    const std::shared_ptr<ObservableCollection<ChildDataSource>> seasons_ =
-        Async::Make<ObservableCollection<ChildDataSource>>();
-    std::shared_ptr<TavuNet::TavuItem> allItems_;
 };
 
 }  // namespace Tavu

@@ -38,8 +38,9 @@ Async::Task<> SiblingCommands::GoToSiblingAsync(int offset) {
     } catch (const std::exception& failure) {
         const auto exception = std::current_exception();
         if (!TavuNet::IsOperationCanceledException(exception))
-            TavuNet::TavuTrace::Error("[{0}] - {1} getting neighbour: {2}", page_.ClassName(),
-                                      TavuNet::GetInnerExceptionChainText(exception), failure.what());
+            TavuNet::TavuTrace::Error("[{0}] - {1} getting {2} container: {3}", page_.ClassName(),
+                                      TavuNet::GetInnerExceptionChainText(exception),
+                                      data->Item()->IsEpisodeItem() ? "episode" : "season", failure.what());
     }
 }
 

@@ -9,8 +9,9 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopeGuard>
 
 namespace Tavu {
 
@@ -64,6 +65,7 @@ void VideoPreplayFacet::Update() {
     play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
     play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
+    queue_->SetEnabled(isLoaded);
     queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
@@ -148,20 +150,10 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
 }
 
 Async::Task<> VideoPreplayFacet::QueueAsync() {
-    if (Data().IsDataLoaded() && Item() && Item()->CanQueue()) co_await TryAsync(AddToWatchLaterAsync(Item()));
-}
-
-/// Shows progress, and tells of a failure in a dialog.
-Async::Task<> VideoPreplayFacet::TryAsync(Async::Task<> work) {
-    const ProgressBarScope busy(&page_);
-    QString failure;
-    try {
-        co_await work;
-    } catch (const TavuException& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
-    }
-    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+    if (!Data().IsDataLoaded() || !Item() || !Item()->CanQueue()) co_return;
+    if (std::exchange(isQueueing_, true)) co_return;  // pressed twice, it would be on the list twice
+    const auto end = qScopeGuard([this] { isQueueing_ = false; });
+    co_await TryAsync(AddToWatchLaterAsync(Item()));
 }
 
 }  // namespace Tavu

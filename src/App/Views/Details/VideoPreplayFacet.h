@@ -12,7 +12,7 @@ public:
     VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer);
 
     /// From the beginning, or where the user says.
-    void Play();
+    void Play() override;
     /// Another version than the usual one.
     void PlayVersion(const VideoPreplayPageDataSource::Version& version);
 
@@ -24,20 +24,19 @@ public:
 
 protected:
     void Update() override;
-    WatchedStatusDataSource* WatchedStatus() const override { return &Video().WatchedStatus(); }
 
 private:
     VideoPreplayPageDataSource& Video() const { return static_cast<VideoPreplayPageDataSource&>(Data()); }
 
     void OpenRatings(const QRectF& button);
     void OpenVersions(const QRectF& button);
-    Async::Task<> TryAsync(Async::Task<> work);
 
     std::shared_ptr<Command> play_;
     std::shared_ptr<Command> trailer_;  ///< null on pages without one
     std::shared_ptr<Command> queue_;
     std::shared_ptr<Command> rate_;
     std::shared_ptr<Command> versions_;
+    bool isQueueing_ = false;
 };
 
 }  // namespace Tavu

@@ -4,6 +4,8 @@
 #include <Foundation/Library/ItemActions.h>
 #include <Net/Http/TavuClient.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -59,6 +61,8 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 }
 
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
+    if (std::exchange(isMarking_, true)) co_return;  // each request counts as having watched it
+    const auto end = qScopeGuard([this] { isMarking_ = false; });
     Items items = co_await GetLeafItemsAsync();
     std::erase_if(items, [&](const Item& item) { return !CanMarkItem(*item, isWatched); });
     for (std::size_t begin = 0; begin < items.size(); begin += batchSize) {

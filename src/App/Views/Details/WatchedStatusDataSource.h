@@ -18,7 +18,8 @@ public:
 
     /// There is something to mark. Of a show or season that was begun, both is possible.
     bool CanMark(bool isWatched) const;
-    /// Everything that is not marked so already. Fails with a `TavuException`; what was marked until then stays so.
+    /// Everything that is not marked so already, unless that is being done. Fails with a `TavuException`; what was
+    /// marked until then stays so.
     Async::Task<> MarkWatchedAsync(bool isWatched);
 
 private:
@@ -29,6 +30,7 @@ private:
 
     Item item_;
     Container directoryContainer_;
+    bool isMarking_ = false;
 };
 
 }  // namespace Tavu

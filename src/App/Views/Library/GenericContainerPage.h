@@ -32,7 +32,7 @@ private:
     Async::Task<> LeaveEmptyContainerAsync(std::stop_token visit);
     Async::Task<> SearchAsync(std::shared_ptr<TavuNet::TavuItem> directory, std::stop_token visit);
 
-    const std::shared_ptr<Command> playQueueButton_ = Async::Make<Command>("playQueue", tr("Play queue"), "list-ol");
+    const std::shared_ptr<Command> playQueueButton_ = Async::Make<Command>(QString(), tr("Play queue"), "list-ol");
 };
 
 }  // namespace Tavu

@@ -156,19 +156,18 @@ void MediaFiltersDataSource::SetSortFields(const SortFieldStates& states) {
 }
 
 void MediaFiltersDataSource::ResetDefaultSort(LibraryViewType viewType, MetadataType metadataType) {
-    const char* key = IsSecondary() ? nullptr : GetSortOf(viewType, metadataType);
-    if (key) {
+    const auto select = [this](SortFieldDataSource& field, bool isAscending) {
+        TavuTrace::Debug("[{0}] - setting default sort field: {1}", ClassName(), field.Key());
+        field.SetAscending(isAscending);
+        SetSortField(field);
+    };
+    if (const char* key = IsSecondary() ? nullptr : GetSortOf(viewType, metadataType)) {
         const auto field = std::ranges::find(*sortFields_, key, &SortFieldDataSource::Key);
-        if (field != sortFields_->end()) {
-            (*field)->SetAscending(false);
-            return SetSortField(**field);
-        }
+        if (field != sortFields_->end()) return select(**field, false);
         CrashReportHelper::LogMessage("Default sort field not found!", CrashReportLogLevel::Warning);
     }
     const auto field = std::ranges::find_if(*sortFields_, &SortFieldDataSource::IsDefault);
-    if (field == sortFields_->end()) return;
-    (*field)->SetAscending((*field)->DefaultIsAscending());
-    SetSortField(**field);
+    if (field != sortFields_->end()) select(**field, (*field)->DefaultIsAscending());
 }
 
 // What is chosen.

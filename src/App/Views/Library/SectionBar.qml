@@ -48,7 +48,7 @@ Item {
                 filters: bar.dataSource.mediaFilters
                 onOpened: button => bar.page.OpenFilters(button)
             }
-            SortButton { filters: bar.dataSource.mediaFilters }
+            SortButton { filters: bar.dataSource.mediaFilters; visible: present !== null && bar.dataSource.canSort }
             Chip {
                 id: viewType
                 objectName: "viewType"
@@ -93,6 +93,7 @@ Item {
                 glyph: "list-ol"
                 endGlyph: "chevron-down"
                 text: qsTr("Play queue")
+                visible: bar.dataSource.canHavePlayQueue
                 enabled: bar.dataSource.playQueue.isPlayQueueButtonVisible     // not hidden: the others would move
                 onClicked: bar.dataSource.playQueue.OpenMenu(mapToItem(null, 0, 0, width, height))
             }

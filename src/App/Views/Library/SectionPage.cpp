@@ -6,6 +6,7 @@
 #include <App/Pages/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Window/InputMode.h>
 #include <Async/Thread.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
@@ -32,7 +33,7 @@ PlayQueue::Item ItemOf(BindableBase* tile) {
 
 }  // namespace
 
-SectionPage::SectionPage() : scan_(Async::Make<Command>("refresh", tr("Scan library"), "arrow-repeat")) {
+SectionPage::SectionPage() : scan_(Async::Make<Command>(QString(), tr("Scan library"), "arrow-repeat")) {
     using enum StandardAppBarButton;
     AddFacet(Async::Make<BackgroundArtFacet>());
     AddStandardAppBar(Default | Sync);  // TODO(sync): for the list, as it is filtered and sorted, and no Discover.
@@ -72,6 +73,13 @@ void SectionPage::RegisterPageScope(Async::Scope& scope) {
     };
     connect(&DataSource(), &BindableBase::propertiesChanged, scope.Context(), offerScan);
     offerScan();
+}
+
+/// The pages that the user opened from this one are marked in the menu by its section, before he comes back to it.
+bool SectionPage::RestoreState(const SavedDictionary& state) {
+    if (!IncrementalLoadingPage::RestoreState(state)) return false;
+    Wishes().SetSection(DataSource().Item());
+    return true;
 }
 
 /// There is nothing to come back to.
@@ -160,7 +168,11 @@ void SectionPage::OpenFilters(const QRectF& button) {
     AdvancedFilteringPopup::Open(*this, button, DataSource().MediaFilters(), DataSource().Subtitle());
 }
 
-void SectionPage::Scan() { LogExceptionIfFaulted(ScanAsync(PageScope().Token())); }
+void SectionPage::Scan() {
+    Tavu::ReportClick({.action = "refresh", .type = "library", .mode = InputMode::LastInteraction()},
+                      GetMetricsPageProperties());
+    LogExceptionIfFaulted(ScanAsync(PageScope().Token()));
+}
 
 /// The server begins to look for new files, and nobody waits for the end of that.
 Async::Task<> SectionPage::ScanAsync(std::stop_token visit) {

@@ -46,6 +46,7 @@ public:
     void OnNavigatedFrom(NavigationMode mode) override;
     bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
+    bool RestoreState(const TavuNet::SavedDictionary& state) override;
 
 signals:
     void isZoomedOutChanged();

@@ -48,7 +48,9 @@ class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qml
     Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
 
     Q_PROPERTY(Tavu::MediaFiltersDataSource* mediaFilters READ GetMediaFilters CONSTANT)
+    Q_PROPERTY(bool canSort READ CanSort NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ GetPlayQueue CONSTANT)
+    Q_PROPERTY(bool canHavePlayQueue READ CanHavePlayQueue CONSTANT)
     Q_PROPERTY(QStringList viewTypes READ AvailableViewTypes CONSTANT)
     Q_PROPERTY(QString viewType READ ViewTypeTitle NOTIFY propertiesChanged)
     Q_PROPERTY(bool isViewTypeButtonChecked READ IsViewTypeButtonChecked NOTIFY propertiesChanged)
@@ -168,6 +170,12 @@ private:
         return IsInBrowseMode() ? List() && List()->HasGivenUp() && !List()->Count() : haveHubsFailed_;
     }
     void SetBrowseMode(bool isBrowsing) { SetActivePivot(isBrowsing ? LibraryPivot::Browse : LibraryPivot::Discover); }
+    /// Some lists are what they are by their order.
+    bool CanSort() const {
+        return ViewType() != LibraryViewType::RecentlyAdded && ViewType() != LibraryViewType::RecentlyReleased;
+    }
+    /// Photos are looked at, not queued.
+    bool CanHavePlayQueue() const { return LibraryType() != TavuNet::TavuItemType::PhotoSection; }
     QStringList AvailableViewTypes() const;
     QString ViewTypeTitle() const { return Kind().GetTitle(View()); }
     bool IsViewTypeButtonChecked() const { return view_ > 0; }

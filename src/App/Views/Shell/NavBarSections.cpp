@@ -84,6 +84,7 @@ void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& contai
                      .make = [](const auto& entry) { return Async::Make<LibrarySectionItem>(entry.second); },
                      .update = [](LibrarySectionItem& row, const auto& entry) { row.SetSection(entry.second); },
                  });
+    emit sectionsChanged();
 }
 
 TavuContainerState NavBarSectionsDataSource::SaveSections() const {

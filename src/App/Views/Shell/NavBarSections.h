@@ -97,6 +97,8 @@ public:
 
 signals:
     void selectedChanged();
+    /// Those of the library.
+    void sectionsChanged();
 
 private:
     void Show(const std::shared_ptr<TavuNet::TavuContainer>& container);

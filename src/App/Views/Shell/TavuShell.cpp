@@ -59,6 +59,7 @@ void TavuShell::SetupInitialNavigation() {
     if (account.id != userId_) suspension->UnregisterFrame(innerFrameKey);  // the pages are those of somebody else
     suspension->RegisterFrame(innerFrame_, innerFrameKey);
     if (!innerFrame_->CurrentPage()) innerFrame_->Navigate(*NavigationHelper::ToPageType(NavigationPage::Home));
+    connect(&DataSource().Menu(), &NavBarSectionsDataSource::sectionsChanged, this, &TavuShell::ShowPlaceInMenu);
     emit innerFrameChanged();
 }
 

@@ -156,6 +156,14 @@ TEST_F(PlayQueueableDataSourceTest, QueuesWhatIsChosenAndShowsTheQueueOnce) {
     EXPECT_EQ(TitlesOf(Queue()->GetContainer()->Children()).mid(0, 5),
               (QStringList{films[0], films[5], films[3], films[8], films[1]}));
     EXPECT_EQ(Frame().BackStackDepth(), depth + 1);
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Play queue"));
+    Choose({7, 9});
+    List().AddSelectedItemsToUpNext(PlayQueueManager::Place::Next);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayQueuePage));
+    EXPECT_EQ(TitlesOf(Queue()->GetContainer()->Children()).mid(0, 4),
+              (QStringList{films[0], films[7], films[9], films[5]}));
 }
 
 TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {

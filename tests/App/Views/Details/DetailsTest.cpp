@@ -1,3 +1,4 @@
+#include <App/Pages/PageFrame.h>
 #include <App/Views/Details/AlbumPage.h>
 #include <App/Views/Details/EpisodePage.h>
 #include <App/Views/Details/MoviePage.h>
@@ -7,6 +8,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
 
 using namespace Tavu;
@@ -81,10 +83,11 @@ TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
 
 TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
-    const auto season = show.DataSource().Seasons()[1];
+    const auto season = show.DataSource().Items()[1];
     const int all = show.DataSource().Item()->Get<int>("viewedLeafCount");
     ASSERT_EQ(season->UnwatchedCount(), 5);
 
+    const auto& other = Open<EpisodePage>(Find(season->Item()->Address(), "The Lower Road"));
     auto& page = Open<SeasonPage>(season->Item());
     server.ClearLog();
     emit Button(page, "markAsWatched").triggered({});
@@ -92,6 +95,7 @@ TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     EXPECT_EQ(server.Log("/:/scrobble").size(), 5) << "the others had been watched";
     EXPECT_EQ(show.DataSource().Item()->Get<int>("viewedLeafCount"), all + 5);
     EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
+    EXPECT_GT(other.DataSource().Item()->ViewCount(), 0) << "the page below knows it, too";
 
     const Item episode = dynamic_cast<ChildDataSource&>(*page.DataSource().ItemList()->ObjectAt(0)).Item();
     emit program->process.events.itemWatched(episode, episode->ViewCount() + 1);
@@ -102,9 +106,50 @@ TEST_F(DetailsTest, CountsWhatIsLeftOfAShow) {
     EXPECT_EQ(season->UnwatchedCount(), 1);
 }
 
+TEST_F(DetailsTest, LeavesASeasonWithoutEpisodes) {
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    auto& season = Open<SeasonPage>(show.DataSource().Items()[0]->Item());
+    const auto episodes = season.DataSource().Container()->Children();
+    for (std::size_t i = 1; i < episodes.size(); ++i) Await(TavuNet::ItemOperationClient(episodes[i]).DeleteAsync());
+    Await(season.RefreshAsync());
+    ASSERT_EQ(season.DataSource().Items().Count(), 1);
+
+    emit Button(Open<EpisodePage>(episodes[0]), "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    Press("Delete");
+    EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
+}
+
+TEST_F(DetailsTest, ObeysItsKeys) {
+    const auto& page = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
+    server.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_W, Qt::ControlModifier);
+    EXPECT_TRUE(Eventually([&] { return server.Log("/:/scrobble").size() == 1; }));
+    QTest::keyClick(&Window(), Qt::Key_Delete);
+    EXPECT_TRUE(Shows("Are you sure you want to delete The Salt Lantern from your library?"));
+    QTest::keyClick(&Window(), Qt::Key_W, Qt::ControlModifier);
+    Press("Cancel");
+    EXPECT_TRUE(Eventually([&] { return !page.IsPopupOpen(); }));
+    QTest::keyClick(&Window(), Qt::Key_T, Qt::ControlModifier);
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); })) << "the trailer";
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 1) << "they rest while something is open";
+}
+
+TEST_F(DetailsTest, IsCompleteAfterARestart) {
+    Open<MoviePage>(Find("/library/sections/1/all", "Eleven Lanterns"));
+    EXPECT_TRUE(Shows("Cast"));
+    Start();
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Shows("Cast"));
+    const auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current());
+    EXPECT_FALSE(Button(page, "versions").IsHidden()) << "it has two";
+}
+
 TEST_F(DetailsTest, TurnsToTheNeighbours) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
-    auto& season = Open<SeasonPage>(show.DataSource().Seasons()[3]->Item());
+    auto& season = Open<SeasonPage>(show.DataSource().Items()[3]->Item());
     emit Button(season, "goToNext").triggered({});
     EXPECT_TRUE(Shows("Season 1")) << "behind the last comes the first";
 }
@@ -114,6 +159,8 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_TRUE(Shows("Disc 2"));
     EXPECT_TRUE(Shows("Harbour Bells"));
     EXPECT_EQ(page.DataSource().Artist(), "Ines Varga");
+    Press("Music video");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
 
 TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
@@ -122,4 +169,36 @@ TEST_F(DetailsTest, ShowsWhatIsKnownAtOnce) {
     static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), film));
     EXPECT_TRUE(Shows(film->Get("summary"))) << "the tile had it";
     server.Release();
+}
+
+TEST_F(DetailsTest, KeepsTheKeyboardWhereItsButtonWas) {
+    Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir"));
+    const auto has = [&](const QString& name) {
+        return Eventually(
+            [&] { return Window().activeFocusItem() && Window().activeFocusItem()->objectName() == name; });
+    };
+    EXPECT_TRUE(has("play"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    for (const char* name : {"markAsWatched", "markAsUnwatched", "markAsWatched"}) {
+        EXPECT_TRUE(has(name)) << name;
+        QTest::keyClick(&Window(), Qt::Key_Return);
+    }
+}
+
+TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    auto& page = Open<SeasonPage>(show.DataSource().Items()[1]->Item());
+    server.ClearLog();
+    emit Button(page, "markAsWatched").triggered({});
+    emit Button(page, "markAsWatched").triggered({});
+    EXPECT_TRUE(Eventually([&] { return Button(page, "markAsWatched").IsHidden(); }));
+    EXPECT_EQ(server.Log("/:/scrobble").size(), 5);
+}
+
+TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
+    auto& page = Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir"));
+    emit Button(page, "delete").triggered({});
+    Press("Delete");
+    EXPECT_TRUE(Shows("Continue watching"));
+    EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->CanGoForward());
 }

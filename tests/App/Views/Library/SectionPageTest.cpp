@@ -1,4 +1,5 @@
 #include <App/Views/Library/SectionPage.h>
+#include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -142,6 +143,24 @@ TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
     const int shows = Count();
     emit events.itemDeleted(tile.Item());
     EXPECT_EQ(Count(), shows - 1);
+}
+
+TEST_F(SectionPageTest, IsMarkedInTheMenu) {
+    const auto isMarked = [&](const char* title) {
+        return Eventually([&] {
+            const auto* shell = dynamic_cast<TavuShell*>(Interface().RootFrame().CurrentPage());
+            const auto* entry = shell->DataSource().Menu().SelectedLibrarySection();
+            return entry && entry->Title() == title;
+        });
+    };
+    Browse(1);
+    EXPECT_TRUE(isMarked("Shows")) << "also when the menu learns later that there is such a section";
+    Page()->Open(Data().ItemList()->ObjectAt(0));
+    ASSERT_TRUE(Eventually([&] { return !Page(); }));
+    EXPECT_TRUE(isMarked("Shows"));
+    Begin();
+    ASSERT_FALSE(Page());
+    EXPECT_TRUE(isMarked("Shows")) << "where the user came from, before the restart";
 }
 
 class OldSectionPageTest : public SectionPageTest {

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "PreplayFacet.h"
+#include "PreplayKeyboardControlFacet.h"
+
+#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Pages/SelectedItem.h>
+#include <App/Pages/SuspendResumePage.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+/// A page about one thing of a library. `T` is a `TavuItemPageDataSource`.
+template <class T>
+class PreplayPageBase : public SuspendResumePage<T> {
+public:
+    /// The key or button for playing plays what the page is about.
+    Async::Task<> TogglePlayPauseAsync() override {
+        preplay_->Play();
+        co_return;
+    }
+
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override {
+        return {{"page", "preplay"}, {"type", TavuNet::ToMetricsType(type_)}, {"context", this->DataSource().Origin()}};
+    }
+
+    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
+                                 const Async::Deferral& deferral) override {
+        SuspendResumePage<T>::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+        if (newPlayer) this->DataSource().MirrorDetails();
+    }
+
+protected:
+    explicit PreplayPageBase(TavuNet::MetadataType type) : type_(type) {}
+
+    /// In constructors. Behind the commands of the item stand those that other pages have, too.
+    void AddCommands(std::shared_ptr<PreplayFacet> preplay, StandardAppBarButtons others) {
+        preplay_ = std::move(preplay);
+        this->AddStandardAppBar(others);
+        this->AddFacet(Async::Make<BackgroundArtFacet>());
+        this->AddFacet(preplay_);
+        this->AddFacet(Async::Make<PreplayKeyboardControlFacet>(*preplay_, *this));
+    }
+
+    void OpenTile(BindableBase* tile) {
+        const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
+        if (shown) TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, shown->Item()));
+    }
+    /// Goes on with a film or an episode that was begun.
+    void ResumeTile(BindableBase* tile) {
+        const auto* shown = dynamic_cast<ITavuItemDataSource*>(tile);
+        if (shown) TavuNet::LogExceptionIfFaulted(PlayOnDeckVideoAsync(*this, shown->Item(), "preplay"));
+    }
+
+    std::shared_ptr<PreplayFacet> preplay_;
+
+private:
+    const TavuNet::MetadataType type_;
+};
+
+}  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define PreplayPageBase Tavu::SuspendResumePageBase, private Data
+#endif

@@ -1,0 +1,69 @@
+#include "TavuItemPageDataSource.h"
+
+#include <App/Model/Items/LibraryItems.h>
+#include <App/Model/Items/MediaFlags.h>
+#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/PageBase.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using TavuNet::TavuItem;
+
+TavuItemPageDataSource::TavuItemPageDataSource(QString playOrigin)
+    : playQueue_(Async::Make<PlayQueueableDataSource>(*this, std::move(playOrigin))) {}
+
+void TavuItemPageDataSource::SetItem(std::shared_ptr<TavuItem> item) {
+    item_ = std::move(item);
+    watchedStatus_->SetItem(item_);
+    OnPropertiesChanged();
+}
+
+void TavuItemPageDataSource::OnPropertiesChanged() {
+    if (item_) ratings_->Show(*item_);
+    playQueue_->OnPropertiesChanged();
+    watchedStatus_->OnPropertiesChanged();
+    PageDataSource::OnPropertiesChanged();
+}
+
+QString TavuItemPageDataSource::Title() const { return item_ ? item_->GetTitle() : QString(); }
+QString TavuItemPageDataSource::Image() const { return item_ ? ToTranscodedImageSource(*item_).Key() : QString(); }
+QString TavuItemPageDataSource::Glyph() const { return item_ ? ToIconGlyph(item_->Type()) : QString(); }
+
+QString TavuItemPageDataSource::Badge(std::string_view attribute, std::string_view flag) const {
+    return item_ ? FlagForAttribute(*item_, attribute, flag) : QString();
+}
+
+void TavuItemPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
+    origin_ = GetOrigin(parameter);
+    SetItem(GetItem(parameter));
+    if (item_) ShowTrail({NavigationItem(QString()), NavigationItem(item_->GetTitle())});  // until the server says more
+    ShowBackgroundArt();
+}
+
+Async::Task<> TavuItemPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    if (!GetItem(parameter)) throw std::invalid_argument("This page needs an item");
+    co_await LoadItemAsync(token);
+}
+
+void TavuItemPageDataSource::OnResumedState() {
+    PageDataSource::OnResumedState();
+    ShowBackgroundArt();
+}
+
+void TavuItemPageDataSource::ShowBackgroundArt() {
+    const auto art = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
+    if (art) art->SetBackgroundArt(item_, ArtAttributes());
+}
+
+void TavuItemPageDataSource::MirrorDetails() {
+    if (item_) TavuNet::LogExceptionIfFaulted(TryMirrorDetailsAsync(item_));
+}
+
+void TavuItemPageDataSource::SaveState(TavuItemPageState& state) const {
+    if (container_) state.container = ToState(*container_);
+    state.origin = origin_;
+}
+
+}  // namespace Tavu
