@@ -73,9 +73,10 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     });
     const auto* events = EventManager::Current();
     const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
-    connect(events, &EventManager::myTavuSignIn, context, switchAccount);
-    connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount);
-    connect(events, &EventManager::myTavuSignOut, context, switchAccount);
+    // Queued: `ForgetUser` hears of it later, and would take away what the refresh is loading.
+    connect(events, &EventManager::myTavuSignIn, context, switchAccount, Qt::QueuedConnection);
+    connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount, Qt::QueuedConnection);
+    connect(events, &EventManager::myTavuSignOut, context, switchAccount, Qt::QueuedConnection);
 }
 
 /// At once: the refresh waits for servers first, and the next user is looking already.

@@ -185,7 +185,13 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
 TEST_F(HomePage, IsThereAgainSoonAfterSomebodySignedOut) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Open();
+    const auto isLoaded = [&] { return Shell().DataSource().Refresh().PageStateName() == "Normal"; };
+    ASSERT_TRUE(Shows("Movies") && Eventually(isLoaded));
     const auto search = program->finder->search.emplace();
+    const auto menus = server->Log("/library/sections").size();
+    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Wishes().refreshOfAllRequested();
+    ASSERT_TRUE(Eventually([&] { return server->Log("/library/sections").size() > menus; }) && Eventually(isLoaded));
+
     Manager().SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
     EXPECT_EQ(Titles(), QStringList());
     EXPECT_TRUE(Shows("Continue watching"));
