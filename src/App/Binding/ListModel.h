@@ -26,6 +26,8 @@ public:
 
     /// How many rows a view shows at once, which is for the view to say. Lists that fetch their rows look ahead by it.
     int rowsInView = 50;
+    /// Behind them all; 0 before a view shows any.
+    int endOfView = 0;
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : Count(); }
     QVariant data(const QModelIndex& index, int role) const override;

@@ -34,6 +34,7 @@ void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const Fe
                 registration.isLoading = false;
                 emit errorLoadingOutOfBand(error);
             });
+    connect(&list, &FetchedList::cameToRest, connections, [this] { OnPropertiesChanged(); });  // it may have given up
 }
 
 void IncrementalLoadingDataSource::UnregisterIncrementalLoadingCollection(const FetchedList& list) {

@@ -21,6 +21,10 @@ public:
 
     /// After an error the list goes on where it stopped.
     virtual Async::Task<> RetryLastIncrementalLoad(std::stop_token token);
+    /// Or when people look at more of it.
+    void GoOnLater() {
+        if (items_) items_->GoOnLater();
+    }
 
 protected:
     /// The page shows what `list` fetches, from now on.

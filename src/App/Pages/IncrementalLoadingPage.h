@@ -21,7 +21,8 @@ public:
 
 private:
     Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
-        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error)) co_return;
+        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error))
+            co_return this->DataSource().GoOnLater();
         co_await this->CanRetryAsync(error);
         co_await this->DataSource().RetryLastIncrementalLoad(visit);
     }

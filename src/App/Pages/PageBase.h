@@ -109,7 +109,7 @@ public:
 
     virtual bool OnBackPress();
     virtual bool OnForwardPress();
-    void OnRefreshPress();
+    Q_INVOKABLE void OnRefreshPress();
     /// Keys of the page's own, before those that all pages have. True when it took the key.
     virtual bool OnAcceleratorKeyActivated(const QKeyEvent&) { return false; }
 

@@ -18,6 +18,7 @@ class PageDataSource : public Tavu::BindableBase {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(bool isDataLoaded READ IsDataLoaded NOTIFY isDataLoadedChanged)
+    Q_PROPERTY(bool hasLoadFailed MEMBER hasLoadFailed_ NOTIFY hasLoadFailedChanged)
     Q_PROPERTY(double backgroundArtOpacity READ BackgroundArtOpacity CONSTANT)
 
 public:
@@ -28,6 +29,11 @@ public:
     /// It was loaded once, in this run or in the one before.
     bool IsDataLoaded() const { return isDataLoaded_; }
     void SetDataLoaded(bool isLoaded) { SetProperty(isDataLoaded_, isLoaded, &PageDataSource::isDataLoadedChanged); }
+
+    /// There has been nothing to show so far, and the user does not try again at the moment.
+    void SetLoadFailed(bool hasFailed) {
+        SetProperty(hasLoadFailed_, hasFailed, &PageDataSource::hasLoadFailedChanged);
+    }
 
     virtual double BackgroundArtOpacity() const { return 0.3; }
 
@@ -60,6 +66,7 @@ public:
 
 signals:
     void isDataLoadedChanged();
+    void hasLoadFailedChanged();
 
 protected:
     /// For what makes sense only while the page is on the screen: ends whenever the page is left.
@@ -94,6 +101,7 @@ protected:
 private:
     PageBase* page_ = nullptr;
     bool isDataLoaded_ = false;
+    bool hasLoadFailed_ = false;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> pageAndSubPageScope_;
 };

@@ -56,7 +56,7 @@ Async::Task<bool> AskAsync(QString title, QString question) {
 
 Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type) {
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(type);
-    if (!current || !current->HasBeenEdited()) co_return true;
+    if (!current || !current->HasBeenEdited() || current->GetContainer()->Children().empty()) co_return true;
     const RemotePlayer player = SelectedPlayer();
     const QString question =
         player ? QObject::tr("Clear the contents of the current Play Queue on %1 and play the selection instead?")

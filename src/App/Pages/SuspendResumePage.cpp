@@ -71,7 +71,8 @@ SuspendResumePageBase::~SuspendResumePageBase() {
 }
 
 bool SuspendResumePageBase::IsOpenedWith(const NavigationParameter& parameter) const {
-    if (!parameter_) return false;
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    if (!parameter_ || (more && more->additionalContext.has_value())) return false;
     const auto item = GetItem(parameter);
     const auto ownItem = GetItem(*parameter_);
     return item && ownItem ? *item == *ownItem : !parameter.has_value() && !parameter_->has_value();
@@ -167,6 +168,7 @@ void SuspendResumePageBase::SetDataSource(std::shared_ptr<PageDataSource> dataSo
 Async::Task<> SuspendResumePageBase::LoadAsync() {
     if (!isLoadWanted_ || isLoading_) co_return;
     const QScopedValueRollback loading(isLoading_, true);
+    dataSource_->SetLoadFailed(false);
     co_await Async::Enter{Async::Home::Current()};  // the page is seen before it is busy
     std::stop_token token;
     // Who goes back off the page ends its load. He may come forward again before that is over.
@@ -179,6 +181,7 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
                                       &SuspendResumePageBase::OnLoadedStateError});
         if (!token.stop_requested()) break;
     }
+    dataSource_->SetLoadFailed(!dataSource_->IsDataLoaded());
 }
 
 void SuspendResumePageBase::OnDataLoaded() {

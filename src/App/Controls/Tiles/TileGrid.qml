@@ -70,6 +70,11 @@ RowsView {
         single.tiles.currentIndex = index
     }
     function indexInSight(): int { return single.tiles.IndexInSight() }
+    // Where people look. With the keyboard on the grid itself, an arrow key would lead to its beginning.
+    function takeKeyboard() {
+        single.tiles.currentIndex = indexInSight()
+        single.tiles.forceActiveFocus(Qt.OtherFocusReason)
+    }
 
     onDelegateChanged: keepPlace()
     onColumnsChanged: keepPlace()

@@ -191,7 +191,10 @@ void TileView::Layout(int rowBefore) {
     const auto outdated = TakeOutdatedTiles();  // and keep them until the keyboard has moved on
     if (isStale_) Measure();
     inSight_ = RowsInSight();
-    if (inSight_.end > inSight_.begin) model_->rowsInView = inSight_.end - inSight_.begin;
+    if (inSight_.end > inSight_.begin) {
+        model_->rowsInView = inSight_.end - inSight_.begin;
+        model_->endOfView = inSight_.end;
+    }
     if (const auto rows = NeededRows(rowBefore); isStale_ || !std::ranges::equal(rows, tiles_ | std::views::keys)) {
         ShowRows(rows);
         if (QQuickItem* current = TileAt(current_)) current->setFocus(true);

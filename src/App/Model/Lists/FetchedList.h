@@ -18,6 +18,8 @@ public:
     virtual Async::Task<> LoadMoreItemsAsync(std::stop_token token = {}) = 0;
     /// The last piece could not be fetched.
     bool HasGivenUp() const { return hasGivenUp_; }
+    /// The user does not want to try again now. What he comes to from now on is fetched all the same.
+    void GoOnLater() { hasGivenUp_ = hasGivenUp_ && !Count(); }
     /// Whoever deleted the item of this row says so. The server's list has become shorter, too.
     virtual void RemoveItem(int row) = 0;
     /// The server's last answer; null before the first.

@@ -13,6 +13,13 @@
 
 namespace Tavu {
 
+namespace {
+
+// Each takes room here, so a server that counts beyond this would take all memory.
+constexpr int mostRows = 2'000'000;
+
+}  // namespace
+
 WindowedItems::WindowedItems(TavuNet::TavuClient::Pointer client, QString address, Factory factory)
     : client_(std::move(client)), address_(std::move(address)), factory_(std::move(factory)) {}
 
@@ -57,12 +64,12 @@ BindableBase* WindowedItems::ObjectAt(int row) const {
 
 QVariant WindowedItems::data(const QModelIndex& index, int role) const {
     // Asking does not change the list; what arrives does, in a later event.
-    if (index.isValid() && !hasGivenUp_) const_cast<WindowedItems*>(this)->Want(index.row());
+    if (index.isValid()) const_cast<WindowedItems*>(this)->Want(index.row());
     return FetchedList::data(index, role);
 }
 
 Async::Task<> WindowedItems::LoadMoreItemsAsync(std::stop_token token) {
-    if (Count()) wanted_.push_back(std::min(lastWanted_, Count() - 1));
+    if (Count()) wanted_.push_back(std::clamp(endOfView - 1, 0, Count() - 1));
     LoadWanted();
     if (isLoading_) co_await Async::Emitted(this, &FetchedList::cameToRest, token);
 }
@@ -102,13 +109,12 @@ std::optional<WindowedItems::Window> WindowedItems::FindWindow(int lastIndex, in
 }
 
 void WindowedItems::Want(int row) {
-    lastWanted_ = row;
     if (!IsBlank(row)) return;
     // What people scrolled past is forgotten.
     std::erase(wanted_, row);
     if (int(wanted_.size()) > rowsInView) wanted_.erase(wanted_.begin());
     wanted_.push_back(row);
-    LoadWanted();
+    if (!hasGivenUp_) LoadWanted();
 }
 
 void WindowedItems::LoadWanted() {
@@ -163,7 +169,7 @@ void WindowedItems::TakeWindow(Window window, const std::shared_ptr<TavuNet::Tav
     const int end = window.start + int(items.size());
     // Who does not know windows sends everything at once, and no total.
     const auto total = container->Get<std::optional<int>>("totalSize").value_or(window.start == 0 ? end : -1);
-    if (end > total || end < std::min(window.start + window.count, total)) {
+    if (end > total || end < std::min(window.start + window.count, total) || total > mostRows) {
         TavuNet::TavuTrace::Error("[{0}] - Asked for {1} items from {2} on, and got {3} out of {4}", "WindowedItems",
                                   window.count, window.start, items.size(), total);
         hasGivenUp_ = true;

@@ -72,8 +72,7 @@ private:
     mutable std::vector<Place> rows_;
     mutable std::vector<int> placeholders_;
     std::vector<int> wanted_;  ///< the rows that were asked for last, the newest at the end
-    int lastWanted_ = 0;
-    int changes_ = 0;  ///< how often rows have gone, so that an older answer does not fit any more
+    int changes_ = 0;          ///< how often rows have gone, so that an older answer does not fit any more
     bool isLoading_ = false;
 };
 

@@ -81,5 +81,12 @@ TileGrid {
         }
     }
 
+    Item {
+        width: parent.width
+        height: 0.6 * wall.height
+        visible: wall.dataSource.hasLoadFailed
+
+        LoadFailure { page: wall.page }
+    }
     LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
 }

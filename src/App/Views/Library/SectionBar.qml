@@ -21,7 +21,7 @@ Item {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
-        y: (bar.line - height) / 2
+        anchors { left: parent.left; top: parent.top; topMargin: (bar.line - height) / 2 }
         visible: bar.dataSource.areHubsSupported
         labels: [qsTr("Discover"), qsTr("Browse")]
         currentIndex: bar.dataSource.isInBrowseMode ? 1 : 0
@@ -35,6 +35,7 @@ Item {
         flickableDirection: Flickable.HorizontalFlick
         contentWidth: row.width
         visible: bar.dataSource.isInBrowseMode
+        onLastChanged: if (LayoutMirroring.enabled) jumpTo(last)   // people read it from there
 
         Row {
             id: row

@@ -100,8 +100,13 @@ void SectionPage::GoToLetter(const QString& letter) {
 }
 
 bool SectionPage::OnBackPress() {
-    if (!isZoomedOut_) return IncrementalLoadingPage::OnBackPress();
-    SetZoomedOut(false);
+    if (isZoomedOut_) {
+        SetZoomedOut(false);
+    } else if (DataSource().PlayQueue().HasSelectedItems()) {
+        DataSource().PlayQueue().Selection().Clear();
+    } else {
+        return IncrementalLoadingPage::OnBackPress();
+    }
     return true;
 }
 

@@ -38,7 +38,6 @@ public:
     /// Goes on with it.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     Q_INVOKABLE void SelectViewType(const QString& title);
-    Q_INVOKABLE void Retry() { OnRefreshPress(); }
     /// At the button which is there in the window.
     Q_INVOKABLE void OpenFilters(const QRectF& button);
 

@@ -9,6 +9,7 @@ FocusScope {
     required property SectionPage page
     required property SectionPageDataSource dataSource
     readonly property bool isBusy: page.wishes.progressBar.isBusy
+    readonly property bool isBlank: dataSource.isInBrowseMode ? !wall.model?.count : !dataSource.hubs.count
 
     SectionBar {
         id: bar
@@ -36,7 +37,7 @@ FocusScope {
                 onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
             }
         }
-        LoadingShapes { view: discover; isLoading: section.isBusy && !section.dataSource.hubs.count }
+        LoadingShapes { view: discover; isLoading: section.isBusy && section.isBlank }
     }
     TileGrid {
         id: wall
@@ -61,24 +62,28 @@ FocusScope {
         selectedItems: section.dataSource.playQueue.selectedItems
         onMenuRequested: (item, tile, place) => section.dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place), true)
 
-        LoadingShapes { view: wall; ratio: wall.ratio; isLoading: section.isBusy && !wall.model?.count }
+        LoadingShapes { view: wall; ratio: wall.ratio; isLoading: section.isBusy && section.isBlank }
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm; easing.type: Theme.arrive } }
     }
+    LoadFailure {
+        id: failure
+        anchors.centerIn: discover
+        page: section.page
+        visible: !section.isBusy && (section.dataSource.hasFailed || section.dataSource.hasLoadFailed && section.isBlank)
+    }
     PageMessage {
-        readonly property bool hasFailed: section.dataSource.hasFailed
         readonly property bool isBrowsing: section.dataSource.isInBrowseMode
         readonly property bool isFiltered: isBrowsing && section.dataSource.mediaFilters.hasEnabledFilters
 
         anchors.centerIn: discover
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
-        visible: !section.isBusy && (hasFailed || section.dataSource.isEmpty)
-        glyph: hasFailed ? "exclamation-triangle" : section.dataSource.glyph
-        title: hasFailed ? qsTr("This can’t be shown now") : isFiltered ? qsTr("Nothing matches the filters") : qsTr("Nothing here yet")
-        text: hasFailed ? qsTr("The server did not answer as expected.")
-            : isFiltered ? "" : isBrowsing ? section.dataSource.emptyText : qsTr("What is new in this library, and what you have begun, appears here.")
-        action: hasFailed ? qsTr("Retry") : isBrowsing ? "" : qsTr("Browse")
-        onActionRequested: if (hasFailed) section.page.Retry(); else section.dataSource.isInBrowseMode = true
+        visible: !section.isBusy && !failure.visible && section.dataSource.isEmpty
+        glyph: section.dataSource.glyph
+        title: isFiltered ? qsTr("Nothing matches the filters") : qsTr("Nothing here yet")
+        text: isFiltered ? "" : isBrowsing ? section.dataSource.emptyText : qsTr("What is new in this library, and what you have begun, appears here.")
+        action: isBrowsing ? "" : qsTr("Browse")
+        onActionRequested: section.dataSource.isInBrowseMode = true
     }
     ActionButton {
         id: zoom
@@ -97,7 +102,7 @@ FocusScope {
         letters: section.dataSource.letters
         onVisibleChanged: {
             if (visible) takeKeyboard(section.dataSource.GetLetter(wall.indexInSight()))
-            else wall.forceActiveFocus(Qt.OtherFocusReason)
+            else wall.takeKeyboard()
         }
         onChosen: letter => section.page.GoToLetter(letter)
     }

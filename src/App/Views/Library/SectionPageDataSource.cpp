@@ -86,7 +86,9 @@ SectionPageState SectionPageDataSource::SaveState() const {
             if (!shown || !shown->Item()) break;
             items.push_back(shown->Item());
         }
-        state.items = ToState(TavuContainer(*container, std::move(items)));
+        TavuContainer first(*container, std::move(items));
+        first.Set("totalSize", totalLibraryItems_);  // else the list would seem to end with them
+        state.items = ToState(first);
         state.totalLibraryItems = totalLibraryItems_;
         state.letters = jumpList_.letters;
     }
@@ -156,7 +158,7 @@ QString SectionPageDataSource::Subtitle() const {
     return Kind().GetSubtitle(View(), isCounted ? std::optional(totalLibraryItems_) : std::nullopt);
 }
 
-SectionPageDataSource::TileShape SectionPageDataSource::GetTileShape() const {
+SectionPageDataSource::TileShape SectionPageDataSource::ShapeOfView() const {
     switch (View().tile) {
         case SectionTile::Music:
         case SectionTile::Photo: return TileShape::Cover;
@@ -170,7 +172,7 @@ SectionPageDataSource::TileShape SectionPageDataSource::GetTileShape() const {
 }
 
 /// Texts under the pictures.
-int SectionPageDataSource::TileLines() const {
+int SectionPageDataSource::LinesOfView() const {
     const auto field = mediaFilters_->SortField();
     const bool isSortedByTitle = !field || field->Key() == "titleSort";
     const bool hasOwnLine = View().tile == SectionTile::Show || View().tile == SectionTile::Episode ||
@@ -420,6 +422,7 @@ SectionPageDataSource::RowFactory SectionPageDataSource::MakeRowFactory() const 
 
 void SectionPageDataSource::ShowList(const QString& address, std::shared_ptr<FetchedList> list) {
     listAddress_ = address;
+    listLook_ = {.shape = ShapeOfView(), .lines = LinesOfView()};
     jumpList_ = {};
     connect(list.get(), &FetchedList::containerAvailable, this, &SectionPageDataSource::OnContainerAvailable);
     SetItemList(list);

@@ -96,6 +96,7 @@ public:
     Q_INVOKABLE void SelectViewType(const QString& title);
 
     const std::shared_ptr<MediaFiltersDataSource>& MediaFilters() const { return mediaFilters_; }
+    PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
     bool IsUnwatchedFilterEnabled() const override { return mediaFilters_->IsUnwatchedFilterEnabled(); }
 
     /// Of the first item with this letter; -1 when there is none, or the list has no letters.
@@ -179,8 +180,10 @@ private:
     QStringList AvailableViewTypes() const;
     QString ViewTypeTitle() const { return Kind().GetTitle(View()); }
     bool IsViewTypeButtonChecked() const { return view_ > 0; }
-    TileShape GetTileShape() const;
-    int TileLines() const;
+    TileShape ShapeOfView() const;
+    int LinesOfView() const;
+    TileShape GetTileShape() const { return listLook_ ? listLook_->shape : ShapeOfView(); }
+    int TileLines() const { return listLook_ ? listLook_->lines : LinesOfView(); }
     QString EmptyText() const { return Kind().GetEmptyText(); }
     QString Glyph() const;
 
@@ -198,8 +201,14 @@ private:
 
     const std::shared_ptr<PlayQueueableDataSource> playQueue_ = Async::Make<PlayQueueableDataSource>(*this, "grid");
 
-    QString listAddress_;       ///< of what is listed; empty without a list
-    bool isListStale_ = false;  ///< the user wants it fresh
+    struct Look {
+        TileShape shape;
+        int lines;
+    };
+
+    QString listAddress_;           ///< of what is listed; empty without a list
+    std::optional<Look> listLook_;  ///< its own, until the next list is there
+    bool isListStale_ = false;      ///< the user wants it fresh
     int totalLibraryItems_ = 0;
     JumpList jumpList_;
     QStringList letters_;                ///< those that are offered

@@ -54,6 +54,8 @@ FocusScope {
         Connections {
             target: box.list
             function onPropertiesChanged() {
+                // Of a long queue, a server sends another part after each change.
+                if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()
                 if (!tiles.isNew || !box.list.items.count) return
                 tiles.isNew = false
                 tiles.currentIndex = Math.max(0, box.list.currentRow)

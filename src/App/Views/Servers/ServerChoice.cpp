@@ -77,12 +77,6 @@ ServerChoice::ServerChoice(TavuServerManager& manager)
     connect(servers_.get(), &BindableBase::propertiesChanged, this, &ServerChoice::primaryServerChanged);
 }
 
-int ServerChoice::PrimaryServerRow() const {
-    const auto& servers = *servers_->KnownServerViewModels();
-    const auto found = std::ranges::find(servers, PrimaryServerId(), &TavuServerViewModel::Id);
-    return found == servers.end() ? 0 : int(found - servers.begin());
-}
-
 TavuServerViewModel* ServerChoice::ClosedServer() const {
     if (auto* primary = PrimaryServer()) return primary->IsClosedByUser() ? primary : nullptr;
     const auto& servers = *servers_->KnownServerViewModels();

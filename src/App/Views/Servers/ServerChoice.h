@@ -13,7 +13,6 @@ class ServerChoice : public BindableBase {
     Q_PROPERTY(Tavu::ListModel* servers READ ServerList CONSTANT)
     Q_PROPERTY(QString primaryServerId READ PrimaryServerId NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* primaryServer READ PrimaryServer NOTIFY primaryServerChanged)
-    Q_PROPERTY(int primaryServerRow READ PrimaryServerRow NOTIFY primaryServerChanged)
     Q_PROPERTY(Tavu::TavuServerViewModel* closedServer READ ClosedServer NOTIFY primaryServerChanged)
     Q_PROPERTY(bool isDiscoveryInProgress READ IsDiscoveryInProgress NOTIFY isDiscoveryInProgressChanged)
 
@@ -27,8 +26,6 @@ public:
     QString PrimaryServerId() const { return manager_.PrimaryServerId(); }
     /// Null while there is none.
     TavuServerViewModel* PrimaryServer() const { return servers_->Find(PrimaryServerId()); }
-    /// Where it stands among `servers`; the first row while there is none.
-    int PrimaryServerRow() const;
     /// The primary server, or the best while there is none, when only the user's consent to plain http is missing.
     TavuServerViewModel* ClosedServer() const;
     bool IsDiscoveryInProgress() const { return manager_.IsDiscoveringServers(); }

@@ -101,7 +101,7 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
                 : "TavuServerViewModel_GetConnectionStateDescription_Direct_connection_unavailable");
     if (IsClosedByUser()) return tr("No secure connection");
     const QString reason = UnavailabilityReason();
-    if (!reason.isEmpty()) return reason;  // also while it answers
+    if (!reason.isEmpty()) return reason;  // too old, and a press leads nowhere
     if (isHopeful) return {};
     return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
 }

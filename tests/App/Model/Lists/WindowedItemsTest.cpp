@@ -84,6 +84,14 @@ TEST_F(WindowedItemsTest, GoesOnAfterAFailure) {
     server.EndDisturbances();
     Await(items->LoadMoreItemsAsync());
     EXPECT_GT(FilmAt(*items, 3'019), 0);
+
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Look(*items, 2'000);
+    EXPECT_TRUE(Eventually([&] { return errors == 2; }));
+    server.EndDisturbances();
+    items->GoOnLater();
+    Look(*items, 2'020);
+    EXPECT_TRUE(Eventually([&] { return FilmAt(*items, 2'000) > 0 && FilmAt(*items, 2'039) > 0; }));
 }
 
 TEST_F(WindowedItemsTest, KeepsItsPlaceWhenTheServerHasOtherItems) {
@@ -119,6 +127,12 @@ TEST_F(WindowedItemsTest, TellsOfAServerThatSendsOtherWindows) {
     Await(items->LoadMoreItemsAsync());
     EXPECT_TRUE(isRefuted);
     EXPECT_EQ(items->Count(), 0);
+
+    const QByteArray films = QByteArray(R"(<Video type="movie" key="/1"/>)").repeated(60);
+    server.On("/endless", HttpAnswer::Xml(R"(<MediaContainer totalSize="2000000000">)" + films + "</MediaContainer>"));
+    const auto endless = Make("/endless");
+    Await(endless->LoadMoreItemsAsync());
+    EXPECT_EQ(endless->Count(), 0);
 
     const auto whole = Make("/whole");  // an old one sends everything
     Await(whole->LoadMoreItemsAsync());

@@ -23,10 +23,13 @@ protected:
         LaunchShell();
     }
     /// By its place in the menu: films, shows, music, photos, and a long list of films.
-    void Open(std::size_t section) {
+    void GoTo(std::size_t section) {
         const auto client = TavuNet::TavuClient::FromPrimaryServer();
         const auto sections = Await(client->GetContainerAsync("/library/sections"));
         Await(NavigateByItemAsync(*PageNavigation::Current(), sections->Children().at(section)));
+    }
+    void Open(std::size_t section) {
+        GoTo(section);
         ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded(); }));
     }
     void Browse(std::size_t section) {
@@ -66,6 +69,14 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
     Press("A – Z");
     Press("A");
     EXPECT_TRUE(Shows("Above the Tree Line 1"));
+
+    Begin();
+    Press("A – Z");
+    Press("S");
+    ASSERT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+    const QString title = ItemAt(row)->GetTitle();
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return !Page() && IsShown(title); })) << "the keyboard goes on at the letter";
 }
 
 TEST_F(SectionPageTest, OpensAsItWasLeft) {
@@ -111,6 +122,19 @@ TEST_F(SectionPageTest, SaysWhatFailedAndGoesOnFromThere) {
     server.EndDisturbances();
     Press("Retry");
     EXPECT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+}
+
+TEST_F(SectionPageTest, OffersToTryAgainWhereThereIsNothingToShow) {
+    for (const char* address : {"/library/sections/1/filters", "/hubs/sections/1"})
+        server.Disturb(address, [](HttpAnswer& answer) { answer.status = 500; });
+    GoTo(0);
+    ASSERT_TRUE(Shows("Connection error"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Shows("This can’t be shown now"));
+    server.EndDisturbances();
+    Press("Retry");
+    EXPECT_TRUE(Eventually([&] { return Data().IsDataLoaded(); }));
+    EXPECT_FALSE(IsShown("This can’t be shown now"));
 }
 
 TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {

@@ -1,0 +1,15 @@
+import QtQuick
+import Tavu.App
+
+// In the middle of a page whose data could not be loaded, once the user has closed the question what to do.
+PageMessage {
+    required property PageBase page
+
+    anchors.centerIn: parent
+    width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+    glyph: "exclamation-triangle"
+    title: qsTr("This can’t be shown now")
+    text: qsTr("The server did not answer as expected.")
+    action: qsTr("Retry")
+    onActionRequested: page.OnRefreshPress()
+}
