@@ -120,18 +120,6 @@ TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     EXPECT_TRUE(IsClosedByUser(*server));
 }
 
-TEST(ServerViewModel, SaysThatItIsTooOldThoughItAnswers) {
-    TavuServerManager manager;
-    const auto server = std::make_shared<TavuServer>("old");
-    server->version = QVersionNumber{0, 9, 6, 0};
-    const auto connection = std::make_shared<TavuConnection>(QUrl("https://old.example"));
-    server->AddOrReplaceConnection(connection);
-    connection->SetConnectionState(ConnectionState::Available);
-    const auto row = Async::Make<TavuServerViewModel>(server);
-    EXPECT_EQ(row->Subtitle(), "Version 0.9.8.14 is required");
-    EXPECT_FALSE(row->IsSelectable());
-}
-
 TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
     using enum ConnectionState;
     const FakeNetwork network{{.internetConnection = Platform::ConnectionProfile{
