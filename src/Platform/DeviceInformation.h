@@ -10,7 +10,7 @@ struct DeviceInformation {
     QString manufacturer;          ///< "LENOVO"
     QString model;                 ///< "ThinkPad X1 Carbon"
     QString category;              ///< by the shape of its case: "Notebook", "Desktop", "Tablet"
-    QString systemName;            ///< "Debian GNU/Linux"
+    QString systemName;            ///< "Debian GNU/Linux 12 (bookworm)"
     QVersionNumber systemVersion;  ///< of the distribution, 12; the kernel's where it names none
     QString architecture;          ///< "x86_64"
 };

@@ -13,6 +13,8 @@ quint64 MemoryUsage() {
     return file.readAll().split(' ').value(1).toULongLong() * quint64(sysconf(_SC_PAGESIZE));
 }
 
+quint64 MemorySize() { return quint64(sysconf(_SC_PHYS_PAGES)) * quint64(sysconf(_SC_PAGESIZE)); }
+
 void ReleaseFreeMemory() { malloc_trim(0); }
 
 MemoryPressure::MemoryPressure(const QString& folder) : file_(folder + "/memory.events"), last_(Read()) {

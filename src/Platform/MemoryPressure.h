@@ -9,6 +9,8 @@ enum class MemoryUsageLevel { Low = 0, Medium = 1, High = 2, OverLimit = 3 };
 
 /// What this process has in memory now, in bytes.
 quint64 MemoryUsage();
+/// What this machine has, in bytes.
+quint64 MemorySize();
 
 /// Gives back to the system what was freed.
 void ReleaseFreeMemory();

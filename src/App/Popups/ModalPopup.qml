@@ -105,6 +105,25 @@ Popup {
         Qt.callLater(contentItem.forceActiveFocus, Qt.PopupFocusReason)
     }
 
+    // What had it may be hidden, like a button that has done its work. The first one near that has it then.
+    readonly property bool isFocusHidden: dialog.isOpen && focused !== null && !focused.visible
+    Timer {
+        interval: 0
+        running: popup.isFocusHidden
+        onTriggered: {
+            let around = popup.focused
+            while (around && !around.visible)
+                around = around.parent
+            const next = around?.nextItemInFocusChain() ?? null
+            if (popup.holds(around) && popup.holds(next)) next.forceActiveFocus(Qt.OtherFocusReason)
+        }
+    }
+    function holds(part: Item): bool {
+        while (part && part !== contentItem)
+            part = part.parent
+        return part !== null
+    }
+
     onFocusChanged: if (focus && opened) forceActiveFocus(Qt.PopupFocusReason)
     onAboutToShow: {
         focusBefore = parent.Window.activeFocusItem

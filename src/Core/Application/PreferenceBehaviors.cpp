@@ -23,6 +23,8 @@ QString DescribeConnection(const TavuServer* server) {
 }  // namespace
 
 void KeepDisplayActiveAccordingToPreferenceApplicationBehavior::OnInitializingProcess() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Setting power settings",
+                                       "KeepDisplayActiveAccordingToPreferenceApplicationBehavior");
     preferences_.AlwaysKeepDisplayOn.Follow(this, [this] { Update(); });
 }
 

@@ -40,11 +40,11 @@ void LogFailure(const std::string& what) {
 }
 
 void LogVersions() {
-    const auto& device = Platform::ThisDevice();
     TavuTrace::Info("Tavu for Linux {0} ({1})", ReleaseInformation::FullSemVer(),
                     ReleaseInformation::CommitDate().toString(Qt::ISODate));
-    TavuTrace::Info("{0} {1}", device.systemName, device.systemVersion.toString());
-    TavuTrace::Info("[{0}] - Using {1} of RAM", senderTag, ToFriendlyFileSize(qint64(Platform::MemoryUsage())));
+    TavuTrace::Info("{0}", Platform::ThisDevice().systemName);
+    TavuTrace::Info("[{0}] - Using {1} of {2} of RAM", senderTag, ToFriendlyFileSize(qint64(Platform::MemoryUsage())),
+                    ToFriendlyFileSize(qint64(Platform::MemorySize())));
 }
 
 /// "Tavu - 5E88…0DB1.log", as it is now.
@@ -85,6 +85,18 @@ void Mask(QString& secret) {
     if (!secret.isEmpty()) secret = QString(20, 'x');
 }
 
+/// For people to read.
+QByteArray Indent(const QByteArray& xml) {
+    QByteArray text;
+    QXmlStreamReader reader(xml);
+    reader.setNamespaceProcessing(false);  // prefixes stay as they are
+    QXmlStreamWriter writer(&text);
+    writer.setAutoFormatting(true);
+    while (!reader.atEnd())
+        if (reader.readNext() != QXmlStreamReader::StartDocument) writer.writeCurrentToken(reader);
+    return text.trimmed();
+}
+
 Entry ReadServerManagerState() {
     TavuServerManagerState state = TavuServerManager::Current()->GetPersistenceState();
     MyTavuAccount& account = state.myTavuAccount;
@@ -96,7 +108,7 @@ Entry ReadServerManagerState() {
     };
     maskTokens(state.servers);
     maskTokens(state.players);
-    return {QStringLiteral("ServerManagerState.xml"), XmlSerialization::ToXml(std::move(state))};
+    return {QStringLiteral("ServerManagerState.xml"), Indent(XmlSerialization::ToXml(std::move(state)))};
 }
 
 Entry ReadPreferences() {
@@ -104,7 +116,7 @@ Entry ReadPreferences() {
     QXmlStreamWriter writer(&text);
     writer.setAutoFormatting(true);
     Preferences::Current()->ToXml(writer, Sensitive::No);
-    return {QStringLiteral("Preferences.xml"), text};
+    return {QStringLiteral("Preferences.xml"), text.trimmed()};
 }
 
 QString WriteArchive(const std::vector<Entry>& entries) {

@@ -140,7 +140,13 @@
     <message><source>ServerClaimingErrorDialog_Button_TryAgain</source><translation>Try again</translation></message>
     <message><source>ServerClaimingErrorDialog_Button_ConnectAnyway</source><translation>Connect anyway</translation></message>
 
-    <!-- How a server is reached -->
+    <!-- Servers to choose from, and how each is reached -->
+    <message><source>ServerPickerControl_ProvideHeader_Locations</source><translation>Servers</translation></message>
+    <message><source>TavuServerViewModel_Name_ThisDevice</source><translation>This device</translation></message>
+    <message><source>TavuServerViewModel_Subtitle_ThisDevice</source><translation>Synced media</translation></message>
+    <message><source>TavuServerViewModel_ConnectionStateDescription_NoConnection</source><translation>No connection</translation></message>
+    <message><source>TavuServerViewModel_ConnectionStateDescription_Indirect</source><translation>Indirect connection</translation></message>
+    <message><source>TavuServerViewModel_GetConnectionStateDescription_Direct_connection_unavailable</source><translation>Direct connection unavailable</translation></message>
     <message><source>ConnectionItemData_GetConnectionDescription_Secure</source><translation>secure</translation></message>
     <message><source>ConnectionItemData_GetConnectionDescription_Indirect</source><translation>indirect</translation></message>
 

@@ -79,7 +79,7 @@ TEST_F(DiagnosticsTest, PackWhatHelpsAndNoSecret) {
     EXPECT_EQ(entries[2].second, "No photos\n");
     EXPECT_EQ(entries[3].first, "ServerManagerState.xml");
     EXPECT_TRUE(entries[3].second.contains("<AccessToken>xxxxxxxxxxxxxxxxxxxx</AccessToken>"));
-    EXPECT_TRUE(entries[3].second.contains("https://attic.example"));
+    EXPECT_TRUE(entries[3].second.contains("\n                    <Address>https://attic.example</Address>\n"));
     EXPECT_EQ(entries[4].first, "Preferences.xml");
     EXPECT_TRUE(entries[4].second.contains("<SubtitleSize>120</SubtitleSize>"));
     for (const auto& [name, content] : entries)

@@ -3,6 +3,7 @@
 #include "ServerChoice.h"
 
 #include <App/Popups/FlyoutDataSource.h>
+#include <Foundation/Texts/Resources.h>
 
 namespace Tavu {
 
@@ -26,7 +27,7 @@ public:
     }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Servers/ServerPicker.qml"); }
-    QString GetHeader() const override { return tr("Servers"); }
+    QString GetHeader() const override { return Resources::GetString("ServerPickerControl_ProvideHeader_Locations"); }
     void OnFlyoutLoaded() override { choice_->LookForServers(); }
 
 private:

@@ -2,6 +2,7 @@
 
 #include <App/Model/Lists/SmartRefresh.h>
 #include <Async/Sampling.h>
+#include <Foundation/Texts/Resources.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/Relays.h>
 
@@ -53,10 +54,12 @@ void TavuServerViewModel::Update(Server server) {
     OnPropertiesChanged();
 }
 
-QString TavuServerViewModel::Name() const { return server_->IsSelf() ? tr("This device") : server_->name; }
+QString TavuServerViewModel::Name() const {
+    return server_->IsSelf() ? Resources::GetString("TavuServerViewModel_Name_ThisDevice") : server_->name;
+}
 
 QString TavuServerViewModel::Subtitle() const {
-    if (server_->IsSelf()) return tr("Synced media");
+    if (server_->IsSelf()) return Resources::GetString("TavuServerViewModel_Subtitle_ThisDevice");
     const QString state = ConnectionStateDescription();
     if (!server_->IsShared() || server_->sourceTitle.isEmpty()) return state;
     return server_->IsUnavailable() ? QStringLiteral("%1 (%2)").arg(server_->sourceTitle, state.toLower())
@@ -71,7 +74,7 @@ bool TavuServerViewModel::IsSecured() const {
 }
 
 bool TavuServerViewModel::IsSelectable() const {
-    return IsAvailable() || IsClosedByUser() || IsRelayRequiredFor(*server_);
+    return UnavailabilityReason().isEmpty() && (IsAvailable() || IsClosedByUser() || IsRelayRequiredFor(*server_));
 }
 
 bool TavuServerViewModel::IsWarningGlyphVisible() const {
@@ -88,12 +91,14 @@ QString TavuServerViewModel::UnavailabilityReason() const {
 
 QString TavuServerViewModel::ConnectionStateDescription() const {
     const auto connection = server_->ActiveConnection();
-    if (!connection) return tr("No connection");
+    if (!connection) return Resources::GetString("TavuServerViewModel_ConnectionStateDescription_NoConnection");
     const bool isRelay = connection->type == TavuConnectionType::Relay;
     const bool isHopeful = IsAvailableOrUntested(connection->State());
     if (IsRelayRequiredFor(*server_) && (isHopeful || !isRelay))
-        return isRelay && connection->IsRelayConnectionActive() ? tr("Indirect connection")
-                                                                : tr("Direct connection unavailable");
+        return Resources::GetString(
+            isRelay && connection->IsRelayConnectionActive()
+                ? "TavuServerViewModel_ConnectionStateDescription_Indirect"
+                : "TavuServerViewModel_GetConnectionStateDescription_Direct_connection_unavailable");
     if (IsClosedByUser()) return tr("No secure connection");
     const QString reason = UnavailabilityReason();
     if (!reason.isEmpty()) return reason;  // too old, and a press leads nowhere

@@ -7,9 +7,7 @@
 
 namespace Tavu {
 
-/// One choice of a `Select`. The control knows titles and places alone:
-///
-///     Select { model: settings.subtitleSizes; currentIndex: settings.subtitleSize; onActivated: … }
+/// One choice of a setting: what people read, and what is stored. The control knows titles and places alone.
 template <class T>
 struct ComboBoxValue {
     QString title;

@@ -10,14 +10,14 @@ KeyboardScroller {
     required property SettingsFlyoutDataSourceBase section
     default property alias head: head.data
 
-    // One line after the other, wherever in it the control stands.
-    function step(event: KeyEvent, isForward: bool) {
-        const next = focused?.nextItemInFocusChain(isForward) ?? null
+    // To the first control, wherever it stands.
+    function enter(event: KeyEvent) { go(contentItem.nextItemInFocusChain(true), Qt.TabFocusReason, event) }
+    function go(next: Item, reason: int, event: KeyEvent) {
         let part = next
         while (part && part !== contentItem)
             part = part.parent
         event.accepted = part !== null
-        if (part) next.forceActiveFocus(isForward ? Qt.TabFocusReason : Qt.BacktabFocusReason)
+        if (part) next.forceActiveFocus(reason)
     }
 
     flickableDirection: Flickable.VerticalFlick
@@ -25,8 +25,9 @@ KeyboardScroller {
     interactive: contentHeight > height
     clip: true
     ScrollBar.vertical: SlimScrollBar {}
-    Keys.onUpPressed: event => step(event, false)
-    Keys.onDownPressed: event => step(event, true)
+    // One line after the other, wherever in it the control stands.
+    Keys.onUpPressed: event => go(focused.nextItemInFocusChain(false), Qt.BacktabFocusReason, event)
+    Keys.onDownPressed: event => go(focused.nextItemInFocusChain(true), Qt.TabFocusReason, event)
     onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
     Column {

@@ -16,6 +16,10 @@ SidePanel {
         width: 208
         spacing: 2
         visible: !Theme.narrow
+        Keys.onPressed: event => {
+            if (event.key === (LayoutMirroring.enabled ? Qt.Key_Left : Qt.Key_Right))
+                (shown.item as PreferencesContent).enter(event)
+        }
 
         Repeater {
             model: panel.settings.sections
@@ -66,6 +70,7 @@ SidePanel {
         }
     }
     Loader {
+        id: shown
         readonly property SettingsFlyoutDataSourceBase section: panel.settings.selected
         anchors {
             fill: parent

@@ -73,9 +73,10 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     });
     const auto* events = EventManager::Current();
     const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
-    connect(events, &EventManager::myTavuSignIn, context, switchAccount);
-    connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount);
-    connect(events, &EventManager::myTavuSignOut, context, switchAccount);
+    // Queued: `ForgetUser` hears of it later, and would take away what the refresh is loading.
+    connect(events, &EventManager::myTavuSignIn, context, switchAccount, Qt::QueuedConnection);
+    connect(events, &EventManager::myTavuAccountSwitched, context, switchAccount, Qt::QueuedConnection);
+    connect(events, &EventManager::myTavuSignOut, context, switchAccount, Qt::QueuedConnection);
 }
 
 /// At once: the refresh waits for servers first, and the next user is looking already.
@@ -164,7 +165,7 @@ Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
 
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
     using enum PageRefreshReason;
-    const auto turn = co_await refreshing_.Obtain(lifetime);
+    auto turn = co_await refreshing_.Obtain(lifetime);
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) executing...", logTag, EnumName(reason));
     if (pendingRefreshReason_ == PageLoad) {
         TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) - Replacing refresh reason with pending refresh reason '{2}'",
@@ -256,6 +257,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     interruption.dismiss();
     finish();
     if (reason == FullRefresh && !search) {
+        turn.reset();  // the next user's shelves need not wait for that
         log("refreshing devices at third attempt since we hadn't refreshed yet...");
         co_await servers_->RefreshDevicesAsync();
     }

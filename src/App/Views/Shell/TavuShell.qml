@@ -1,4 +1,5 @@
 import QtQuick
+import QtQuick.Templates as T
 import Tavu.App
 
 // What stays while pages come and go: the menu, the heading, and the art behind it all.
@@ -41,8 +42,14 @@ FocusScope {
     onStartChanged: if (!isCovered) start.focus = true
 
     // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
+    // Popups see to that themselves.
     readonly property Item focused: Window.activeFocusItem
-    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isInPopup(focused)
+    function isInPopup(part: Item): bool {
+        while (part && part !== T.Overlay.overlay)
+            part = part.parent
+        return part !== null
+    }
     Timer { interval: 0; running: shell.isFocusHidden; onTriggered: shell.start.forceActiveFocus(Qt.OtherFocusReason) }
 
     function toggleMenu() {

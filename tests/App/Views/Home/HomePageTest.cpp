@@ -181,6 +181,23 @@ TEST_F(HomePage, KeepsNothingOfTheFormerUser) {
     EXPECT_FALSE(session.readAll().contains("Movies"));
 }
 
+/// The search for servers, which takes its time, is no reason to wait.
+TEST_F(HomePage, IsThereAgainSoonAfterSomebodySignedOut) {
+    Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
+    Open();
+    const auto isLoaded = [&] { return Shell().DataSource().Refresh().PageStateName() == "Normal"; };
+    ASSERT_TRUE(Shows("Movies") && Eventually(isLoaded));
+    const auto search = program->finder->search.emplace();
+    const auto menus = server->Log("/library/sections").size();
+    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Wishes().refreshOfAllRequested();
+    ASSERT_TRUE(Eventually([&] { return server->Log("/library/sections").size() > menus; }) && Eventually(isLoaded));
+
+    Manager().SetMyTavuAccount({}, TavuNet::AccountChange::SignedOut);
+    EXPECT_EQ(Titles(), QStringList());
+    EXPECT_TRUE(Shows("Continue watching"));
+    search.Set();
+}
+
 TEST_F(HomePage, HasNoMenuOfTheFormerUserThatComesLate) {
     Await(OpenServerAsync(server->Url().toString(), {}));
     server->Disturb("/library/sections", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });

@@ -89,6 +89,20 @@ TEST_F(BesidePlainServer, ForgetsServersThatAreGone) {
     EXPECT_TRUE(Shows("No server found"));
 }
 
+/// Whoever opens the list and presses Enter keeps what he has.
+TEST_F(BesidePlainServer, BeginsAtThePresentOne) {
+    const StandIn::MediaServer barn({.address = "127.0.0.4"}, {.name = "Barn"});
+    const StandIn::MediaServer cellar({.address = "127.0.0.6"}, {.name = "Cellar"});
+    Await(OpenServerAsync(barn.Url().toString(), {}));
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    LaunchShell();
+    dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).ShowPrimaryServerList();
+    EXPECT_TRUE(Eventually([&] {
+        const auto* focused = Window().activeFocusItem();
+        return focused && focused->property("title") == "Cellar";
+    }));
+}
+
 /// The user has allowed the address that he typed in, and has to allow the new one, too.
 TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;

@@ -162,6 +162,24 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     EXPECT_EQ(Window().activeFocusItem(), Control("Unencrypted connections")) << "line by line";
 }
 
+TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
+    Restrict(false);
+    Open(MyTavu);
+    ASSERT_TRUE(Shows("Sign out"));
+    const auto isAt = [&](const char* text) {
+        return Eventually([&] { return Window().activeFocusItem()->property("text") == text; });
+    };
+    ASSERT_TRUE(isAt("Account"));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_FALSE(Window().activeFocusItem()->property("text") == "Account")
+        << "no matter how far down the first one is";
+    Find("Sign out")->forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(isAt("Sign in")) << "the button that was pressed has gone";
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_TRUE(isAt("Create an account"));
+}
+
 TEST_F(Settings, CountNetworkLoggingDown) {
     Restrict(false);
     Open(Advanced);
