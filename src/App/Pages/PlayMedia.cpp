@@ -124,6 +124,11 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 
 }  // namespace
 
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+    if (!co_await MayReplaceQueueAsync(wish.QueueType())) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish);
+}
+
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
                                      PagePlayMediaFlags flags) {
     const Queue queue = start.queue;
@@ -146,7 +151,8 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
     start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
 
     // TODO(music): open the music player, in place of a page that plays or controls something.
-    // TODO(photos): the same with the gallery.
+    if (queue->Type() == MediaType::Photo)
+        co_return co_await page.NavigateSafelyAsync(NavigationPage::PhotoGalleryPage, start);
     if (queue->Type() != MediaType::Video) co_return false;
     if (SelectedPlayer()) co_return co_await page.NavigateSafelyAsync(NavigationPage::RemoteVideoPlayerPage, start);
     const auto player = page.IsVideoPlayerPage() ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
@@ -176,11 +182,9 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
     if (!wish.container || wish.container->Children().empty()) co_return false;
     const Item first = wish.selectedItem ? wish.selectedItem : wish.container->Children().front();
-    if (first->IsVideoItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
+    if (first->IsVideoItem() || first->IsPhotoItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
     // TODO(music): tracks are played in the same way.
-    // TODO(photos): open the gallery with the container.
-    Invariant::Assert(first->IsMusicItem() || first->IsPhotoItem(),
-                      fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
+    Invariant::Assert(first->IsMusicItem(), fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
     co_return false;
 }
 

@@ -24,6 +24,9 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
                                      PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
 
+/// Only makes it, for a page that plays it itself. Null when the user keeps the one that he has, or knows what failed.
+Async::Task<std::shared_ptr<PlayQueue>> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish);
+
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
                                        std::optional<std::chrono::milliseconds> offset, QString origin);
 /// Goes on with it, and after an episode with those that follow.

@@ -118,15 +118,15 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
                                                   std::optional<Time> offset) {
     if (!current) return Done();
     // TODO(music): a queue of tracks.
-    // TODO(photos): a queue of pictures.
-    if (!current->IsVideoItem() || PageOf(*this).IsCovered()) return Refuse();
+    if (!current->IsMediaItem() || current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
+    const MediaType type = current->MediaType();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
     if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
         container->Set("playQueueSelectedItemID", (*entry)->Get("playQueueItemID"));
     auto* manager = ApplicationPlayQueueManager::Current();
-    manager->ResetCurrentPlayQueue(MediaType::Video);
-    const auto queue = std::make_shared<PlayQueue>(container, MediaType::Video, PlayQueue::Origin());
+    manager->ResetCurrentPlayQueue(type);
+    const auto queue = std::make_shared<PlayQueue>(container, type, PlayQueue::Origin());
     manager->SetCurrentPlayQueue(queue);
     return End(PlayPlayQueueAsync(
         PageOf(*this),
@@ -151,8 +151,16 @@ Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item
 
 // TODO(music): play it, if it begins with a track.
 Async::Task<> RemoteControlTarget::PlayMusicAsync(Container, Item, std::optional<Time>) { return Refuse(); }
-// TODO(photos): show them, if they begin with a picture.
-Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container, Item) { return Refuse(); }
+
+Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
+    if (PageOf(*this).IsCovered()) return Refuse();
+    const auto& photos = container->Children();
+    if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
+    return End(PlayMediaAsync(
+        PageOf(*this),
+        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
+        PagePlayMediaFlag::InitiatedFromRemote));
+}
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };

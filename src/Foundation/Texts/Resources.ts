@@ -62,6 +62,7 @@
     <message><source>ChannelsPageDataSource_Title_Channels</source><translation>Channels</translation></message>
     <message><source>WatchLaterPageDataSource_PageTitle</source><translation>Watch Later</translation></message>
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
+    <message><source>PhotoTagsPage_Breadcrumb_RelatedPhotos</source><translation>Related photos</translation></message>
 
     <!-- The forms in which the section of a library can be listed -->
     <message><source>MovieSectionPageDataSource_ViewTypeTitle_All_Movies</source><translation>All movies</translation></message>
