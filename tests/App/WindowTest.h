@@ -19,6 +19,7 @@ public:
                                                      TavuNet::TavuDevice::TestUntil::AllAreDone, {});
     }
     Async::Task<> LookForServersAsync() override { return RefreshAsync(); }
+    Async::Task<> TryTestServerConnectionsAsync(std::stop_token) override { return RefreshAsync(); }
     Async::Task<> AskAccountServiceAsync() override { return RefreshAsync(); }
     void Resume(std::stop_token) override {}
 

@@ -113,7 +113,7 @@ void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool
                   {"presence", "1"},
                   {"owned", user.isAdmin && device.owner == Device::Jane ? "1" : "0"},
                   {"home", device.owner == Device::Jane ? "1" : "0"},
-                  {"accessToken", user.Token() + '@' + device.identifier + '-' + Number(device.tokens)},
+                  {"accessToken", device.TokenOf(user.Token())},
                   {"publicAddressMatches", device.isBehindOurAddress ? "1" : "0"},
                   {"relay", hasRelay ? "1" : "0"}});
     for (const auto& [address, kind] : device.ways) {
@@ -196,6 +196,23 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         pugi::xml_node list = AppendContainer(document);
         for (const Device& device : state.devices)
             if (user.isInHome) AddDevice(list, device, user, Address(request.target).IsSet("includeRelay"));
+        return Answer(document);
+    });
+    onUser("GET /tms/servers.xml", [](State& state, const HttpRequest&, const User& user) {
+        pugi::xml_document document;
+        pugi::xml_node list = AppendContainer(document);
+        for (const Device& device : state.devices) {
+            if (!device.provides.contains("server") || device.ways.empty()) continue;
+            const QUrl& address = device.ways.front().address;
+            Add(list.append_child("Server"), {{"name", device.name},
+                                              {"machineIdentifier", device.identifier},
+                                              {"version", "3.2.0.14"},
+                                              {"scheme", address.scheme().toLatin1()},
+                                              {"address", address.host().toLatin1()},
+                                              {"port", Number(address.port())},
+                                              {"accessToken", device.TokenOf(user.Token())},
+                                              {"owned", user.isAdmin && device.owner == Device::Jane ? "1" : "0"}});
+        }
         return Answer(document);
     });
     onUser("GET /api/claim/token", [](State&, const HttpRequest&, const User& user) {

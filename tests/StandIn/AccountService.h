@@ -28,6 +28,10 @@ public:
         bool isBehindOurAddress = true;  // the device and the client are in the same place
         int tokens = 1;                  // how often they were renewed: "jane-1@a1b2-2"
         Owner owner = Jane;
+
+        QByteArray TokenOf(const QByteArray& user) const {
+            return user + '@' + identifier + '-' + QByteArray::number(tokens);
+        }
     };
 
     AccountService() : AccountService({.address = "127.0.0.3"}) {}

@@ -77,6 +77,7 @@ HttpAnswer AnswerSearch(const Library& library, const Address& address) {
             const Item section = SectionOf(item);
             const QByteArray tag = Text(item, "tag"), list = "/library/sections/" + Text(section, "key") + "/all?";
             Add(hub.append_child("Directory"), {{"key", list + name + '=' + tag.toPercentEncoding()},
+                                                {"id", tag.toPercentEncoding()},
                                                 {"tag", tag},
                                                 {"thumb", Text(item, "thumb")},
                                                 {"librarySectionTitle", Text(section, "title")}});

@@ -44,9 +44,13 @@ ComboBox {
     onVisibleChanged: if (!visible) popup.close()
 
     popup: Popup {
+        // Every value can be read there, also where the control has no room for it.
+        readonly property real widest: Math.max(0, ...Array.from({ length: select.count }, (_, row) => metrics.advanceWidth(select.textAt(row))))
+
         Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => select.displayText)
+        x: select.mirrored ? 0 : select.width - width
         y: select.height + Theme.s1
-        width: select.width
+        width: Math.max(select.width, Math.min(widest + 64 + 2 * padding, select.Window.width - 2 * Theme.s3))
         height: Math.min(contentItem.implicitHeight + 2 * padding, 320)
         padding: Theme.s2
         background: Card {}
@@ -61,4 +65,6 @@ ComboBox {
         enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
         exit: null     // an Enter that comes while it fades away would choose once more
     }
+
+    FontMetrics { id: metrics; font: Theme.label }
 }

@@ -5,10 +5,11 @@
 
 namespace Tavu {
 
-/// What a page was opened with, as it is kept over a restart: nothing, or an item.
+/// What a page was opened with, as it is kept over a restart: nothing, an item, or a text to search for.
 struct NavigationParameterState {
     std::optional<TavuNet::TavuItemState> item;
     QString origin;  ///< see `TavuItemPageNavigationParams`
+    std::optional<QString> text;
 
     void Members(TavuNet::Saved& saved);
 };

@@ -74,6 +74,10 @@ public:
 signals:
     /// What the page shows cannot be refreshed alone: the account, the server and the menu have to be up to date first.
     void refreshOfAllRequested();
+    /// The user wants to type what he looks for.
+    void searchBoxRequested();
+    /// He looks for what the page names.
+    void searchRequested(const QString& text);
 
     void commandsChanged();
     void flyoutChanged();

@@ -71,7 +71,8 @@ SuspendResumePageBase::~SuspendResumePageBase() {
 }
 
 bool SuspendResumePageBase::IsOpenedWith(const NavigationParameter& parameter) const {
-    if (!parameter_) return false;
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    if (!parameter_ || (more && more->additionalContext.has_value())) return false;
     const auto item = GetItem(parameter);
     const auto ownItem = GetItem(*parameter_);
     return item && ownItem ? *item == *ownItem : !parameter.has_value() && !parameter_->has_value();

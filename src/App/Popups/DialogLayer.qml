@@ -33,6 +33,19 @@ Item {
         onAboutToShow: focusBefore = stage.Window.activeFocusItem
         onClosed: InputMode.ReturnFocus(focusBefore)
 
+        // A popup that closes below this, or a page that is loaded meanwhile, wants the keyboard. It is theirs afterwards.
+        readonly property Item focused: stage.Window.activeFocusItem
+        onFocusedChanged: {
+            const own = contentItem.parent
+            let part = focused
+            while (part && part !== own && part !== T.Overlay.overlay && !(part instanceof PageHost))
+                part = part.parent
+            if (!stage.question || !focused || part === own)
+                return
+            if (part) focusBefore = focused
+            Qt.callLater(forceActiveFocus, Qt.PopupFocusReason)
+        }
+
         contentItem: PopupFrame {
             heading: stage.question ? stage.question.title : ""
             focus: true

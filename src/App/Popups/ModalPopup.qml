@@ -136,6 +136,8 @@ Popup {
             event.accepted = isHome || isBack || isPlain && TwoDimensionalKeyboardNavigation.Move(view, event.key)
         }
 
+        // What no control here wants is no press outside, and does not scroll the page either.
+        MouseArea { anchors.fill: parent; acceptedButtons: Qt.AllButtons; onWheel: wheel => wheel.accepted = true }
         Loader {
             id: view
             anchors.fill: parent

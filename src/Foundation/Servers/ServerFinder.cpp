@@ -1,5 +1,8 @@
 #include "ServerFinder.h"
 
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -28,10 +31,25 @@ Async::Task<> ServerFinder::StartAsync(std::stop_token lifetime) {
         // News of the same user may be a new access token, which ended the search in the name of the old one.
         if (IsAnotherUser(change) || change == AccountChange::Updated) LogExceptionIfFaulted(RefreshAsync());
     });
+    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context_, [this](const QString& name) {
+        if (name == Preferences::Current()->AllowInsecureConnections.key) OnPlainHttpAllowedChanged();
+    });
     if (!manager_.PrimaryServer())
         TavuTrace::Info("[{0}] - Stored primary server ID unknown, forcing refresh of all devices...", finderTag);
     TavuTrace::Debug("[{0}] - Initialized", finderTag);
     co_await RefreshAsync();
+}
+
+/// Whoever takes his consent back is not read along any longer: a test of such a connection closes it, and sends
+/// nothing. Whoever gives it wants to see his server.
+void ServerFinder::OnPlainHttpAllowedChanged() {
+    for (const auto& server : manager_.AllServers(ObsoleteServers::Included))
+        for (const auto& connection : server->Connections())
+            if (connection->State() == ConnectionState::Available && !IsSecure(*connection) &&
+                !AllowDowngradeToInsecureConnection(*server, *connection))
+                LogExceptionIfFaulted(connection->TestConnectionAsync(TestForce::Always, {}));
+    const auto primary = manager_.PrimaryServer();
+    if (!primary || !primary->IsAvailable()) LogExceptionIfFaulted(RefreshAsync());
 }
 
 Async::Task<> ServerFinder::RefreshAsync() {
@@ -42,6 +60,10 @@ Async::Task<> ServerFinder::RefreshAsync() {
 Async::Task<> ServerFinder::LookForServersAsync() {
     using enum RefreshDeviceInfoFlag;
     return discovery_->RefreshDeviceInfoAsync(DiscoverServers | DiscoverMyTavuDevices);
+}
+
+Async::Task<> ServerFinder::TryTestServerConnectionsAsync(std::stop_token token) {
+    return discovery_->TryTestServerConnectionsAsync(TestForce::WhenWorthwhile, token);
 }
 
 Async::Task<> ServerFinder::AskAccountServiceAsync() {

@@ -18,6 +18,8 @@ public:
     virtual Async::Task<> RefreshAsync() = 0;
     /// The same for people who are choosing a server: nothing takes the choice away from them.
     virtual Async::Task<> LookForServersAsync() = 0;
+    /// Tries the known servers that nobody has reached yet, for people who want to see what each of them has.
+    virtual Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) = 0;
     /// Only at the account service, for when it has news.
     virtual Async::Task<> AskAccountServiceAsync() = 0;
     /// It goes on after a pause.
@@ -38,12 +40,15 @@ public:
     Async::Task<> StartAsync(std::stop_token lifetime) override;
     Async::Task<> RefreshAsync() override;
     Async::Task<> LookForServersAsync() override;
+    Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) override;
     Async::Task<> AskAccountServiceAsync() override;
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
     void AdvertisePlayer(bool advertise) override { players_->SetAdvertise(advertise); }
     void AdvertiseServer(bool advertise) override { servers_->SetAdvertise(advertise); }
 
 private:
+    void OnPlainHttpAllowedChanged();
+
     TavuNet::TavuServerManager& manager_;
     const QObject context_;
     const std::shared_ptr<TavuNet::BcnServer> servers_;

@@ -64,6 +64,11 @@
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
     <message><source>PhotoTagsPage_Breadcrumb_RelatedPhotos</source><translation>Related photos</translation></message>
 
+    <!-- The quick search. What is found in several libraries says in how many. -->
+    <message><source>QuickSearch_Control_Title</source><translation>Search</translation></message>
+    <message><source>QuickSearch_LocationLabel_Text</source><translation>%1 places</translation></message>
+    <message><source>QuickSearch_ViewMoreResultsButton_Title</source><translation>All results</translation></message>
+
     <!-- The forms in which the section of a library can be listed -->
     <message><source>MovieSectionPageDataSource_ViewTypeTitle_All_Movies</source><translation>All movies</translation></message>
     <message><source>MovieSectionPageDataSource_ViewTypeTitle_Recently_Released</source><translation>Recently released</translation></message>

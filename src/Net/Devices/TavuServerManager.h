@@ -210,6 +210,7 @@ private:
     std::stop_token accountToken_ = accountWork_.Begin();
     const std::shared_ptr<MyTavuSession> session_;
     std::weak_ptr<void> discovery_;
+    QString primaryServerIdBeforeSignIn_;
     qint64 serverDiscoverySequenceNumber_ = 0;
     qint64 playerDiscoverySequenceNumber_ = 0;
     int edits_ = 0;

@@ -64,7 +64,9 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     storedPrimaryServerId_ = storedId;
 }
 
+/// The user may have better ones of his own now. Among equals it stays with what he saw before.
 void TavuServerManager::ForgetPrimaryServer() {
+    primaryServerIdBeforeSignIn_ = PrimaryServerId();
     storedPrimaryServerId_.clear();
     SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "signed in to the account service");
 }

@@ -51,12 +51,15 @@ bool TavuServerManager::CanServerBeAutoSelectedAsPrimary(const TavuServer& serve
     return CanBePrimaryServer(server) && (IsSecure(*active) || AllowDowngradeToInsecureConnection(server, *active));
 }
 
-/// The best first; among equals the one of which something was heard last.
+/// The best first; among equals the one that was there before the sign-in, then that of which something was heard last.
 QList<TavuServerManager::Server> TavuServerManager::PrimaryServerCandidates() const {
-    std::multimap<std::pair<int, std::chrono::minutes>, Server> ranked;
+    const auto rank = [&](const TavuServer& server) {
+        return std::tuple(-GetPrimaryServerRanking(server), server.id != primaryServerIdBeforeSignIn_,
+                          LatestStateAge(server));
+    };
+    std::multimap<std::tuple<int, bool, std::chrono::minutes>, Server> ranked;
     for (const Server& server : AllServers())
-        if (CanServerBeAutoSelectedAsPrimary(*server))
-            ranked.emplace(std::pair(-GetPrimaryServerRanking(*server), LatestStateAge(*server)), server);
+        if (CanServerBeAutoSelectedAsPrimary(*server)) ranked.emplace(rank(*server), server);
     const auto servers = std::views::values(ranked);
     return {servers.begin(), servers.end()};
 }

@@ -1,4 +1,5 @@
 #include <App/Pages/PageFrame.h>
+#include <App/Views/Search/SearchResultsDataSource.h>
 #include <App/WindowTest.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/MediaDecision/PartPlaybackQualityDecisionEngine.h>
@@ -80,6 +81,8 @@ protected:
                                 "<Video type='movie' title='Order' key='/order' thumb='/order' machineIdentifier='" +
                                 attic.Identifier() + "'/>";
         cabin.On("/lies", HttpAnswer::Xml("<MediaContainer>" + lies + "</MediaContainer>"));
+        cabin.On("/search", HttpAnswer::Xml("<MediaContainer><Provider key='" + stranger.Url("/search").toEncoded() +
+                                            "'/>" + lies + "</MediaContainer>"));
         cabin.On("/hubs",
                  HttpAnswer::Xml("<MediaContainer><Hub hubIdentifier='home.movies' type='movie' title='Lies'>" + lies +
                                  "</Hub></MediaContainer>"));
@@ -191,6 +194,7 @@ protected:
         Await(FollowALyingPlayerAsync(stranger.Url(), known));
         Await(ObeyALyingControllerAsync(stranger.Url(), {known, "new", QString()}));
         EXPECT_FALSE(stranger.Log("/told").empty()) << "it is asked, but gets no token";
+        Await(Async::Make<SearchResultsDataSource>()->LoadStateAsync(QString("film"), {}));
         for (const char* path : {"/library/sections", "/lies"})
             for (const auto& server : Manager().AllServers())
                 if (const auto client = TavuClient::FromDevice(server)) Await(FollowAsync(client, path, 2));

@@ -119,6 +119,8 @@ TEST_F(SidePanels, GoInEveryWayThatPeopleTry) {
         ASSERT_TRUE(IsOpen("Settings"));
         Click(*window->findChild<QQuickItem*>("title"));
         EXPECT_TRUE(FlyoutContainer::Shown()) << "the title bar is free";
+        Click(*Find("Settings"));
+        EXPECT_TRUE(FlyoutContainer::Shown()) << "a press beside its controls is none outside";
         leave();
         EXPECT_TRUE(Eventually([&] { return end.IsDone(); })) << what;
         EXPECT_TRUE(IsPageBack() && IsPageFree()) << what;

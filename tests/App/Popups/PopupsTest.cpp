@@ -80,6 +80,22 @@ TEST_F(Popups, AskOneQuestionAtATimeAndGiveTheFocusBack) {
     EXPECT_TRUE(IsPageBack());
 }
 
+TEST_F(Popups, LeaveTheKeyboardToAQuestionAboveThem) {
+    const auto form = Async::Make<Form>();
+    const auto end = form->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return IsShown("Send"); }));
+    const auto answer = Dialogs::AskAsync(SimpleYesNoDialog("Sent", "Once more?"));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Sent"); }));
+    form->Close();
+    Await(end);
+    EXPECT_TRUE(IsPageFree());
+    ASSERT_TRUE(Eventually([&] { return window->activeFocusItem() && window->activeFocusItem() != button; }));
+    QTest::keyClick(window, Qt::Key_Return);
+    EXPECT_EQ(Await(answer), SimpleYesNoDialogOutcome::No) << "the harmless one";
+    EXPECT_EQ(button->property("clicks"), 0);
+    EXPECT_TRUE(IsPageBack());
+}
+
 TEST_F(Popups, HaveRoomForEveryAnswer) {
     enum class Answer { Always, Here, Never };
     const QStringList labels{"Always, wherever they are", "Only for servers in this network", "Never"};

@@ -23,8 +23,13 @@ ApplicationWindow {
 
     Binding { target: Theme; property: "windowWidth"; value: window.width }
     Shortcut { sequence: "F11"; onActivated: ++window.shortcuts }
-    Counter { objectName: "page"; x: 40; y: 80; text: "Page"; focus: true }
-    Counter { objectName: "menu"; x: 40; y: 160; text: "Menu" }
+    PageHost {
+        anchors.fill: parent
+        frame: null
+
+        Counter { objectName: "page"; x: 40; y: 80; text: "Page"; focus: true }
+        Counter { objectName: "menu"; x: 40; y: 160; text: "Menu" }
+    }
     Counter { objectName: "title"; text: "Title"; height: Theme.titleBar }
     PopupLayer { objectName: "popups"; anchors { fill: parent; topMargin: Theme.titleBar } host: window.host }
     DialogLayer { anchors { fill: parent; topMargin: Theme.titleBar } dialogs: window.dialogs }

@@ -256,6 +256,16 @@ TEST_F(TavuServerManagerTest, ChoosesThePrimaryServer) {
     EXPECT_EQ(TavuServerManager::Published()->PrimaryServer()->id, "small");
 }
 
+TEST_F(TavuServerManagerTest, StaysWithItsPrimaryServerWhenTheUserSignsIn) {
+    Merge("cabin", Way("https://cabin.example"));
+    const auto attic = Merge("attic", Way("https://attic.example"));
+    manager.SetPrimaryServer(attic);
+    manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+    EXPECT_EQ(manager.PrimaryServerId(), "");
+    manager.SelectBestPrimaryServer();
+    EXPECT_EQ(manager.PrimaryServer(), attic);
+}
+
 TEST_F(TavuServerManagerTest, HasAPrimaryServerAsLongAsOneWorks) {
     const auto attic = Merge("attic", Way("https://attic.example"));
     Merge("cellar", Way("https://cellar.example"));

@@ -3,6 +3,7 @@
 #include "MovieReviewPopup.h"
 #include "VideoPreplayFacet.h"
 
+#include <Foundation/Metrics/FeatureReports.h>
 #include <Net/Model/ItemQueries.h>
 
 namespace Tavu {
@@ -29,6 +30,12 @@ void MoviePage::PlayExtra(ExtraDataSource* extra) {
 void MoviePage::OpenReview(ReviewDataSource* review) {
     const auto popup = Async::Make<MovieReviewPopup>(*review);
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
+}
+
+void MoviePage::Search(CastDataSource* person) {
+    ReportSearch("preplay");
+    const QString name = person->Name();
+    emit Wishes().searchRequested(name);
 }
 
 }  // namespace Tavu

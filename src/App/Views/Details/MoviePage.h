@@ -20,11 +20,12 @@ public:
 
     Q_INVOKABLE void PlayExtra(Tavu::ExtraDataSource* extra);
     Q_INVOKABLE void OpenReview(Tavu::ReviewDataSource* review);
+    /// Looks for what else somebody of the cast has made.
+    Q_INVOKABLE void Search(Tavu::CastDataSource* person);
 
     // A tile among what is related.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile) { OpenTile(tile); }
     Q_INVOKABLE void Resume(Tavu::BindableBase* tile) { ResumeTile(tile); }
-    // TODO(search): a press on somebody of the cast looks for him, and is reported as a search.
 };
 
 }  // namespace Tavu

@@ -78,6 +78,7 @@ RowsView {
             picture: item.image
             glyph: "person"
         }
+        onItemClicked: item => movie.page.Search(item)
     }
     Row {
         title: qsTr("Extras")

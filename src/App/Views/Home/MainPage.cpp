@@ -44,10 +44,13 @@ void MainPage::Play(BindableBase* shown) {
 }
 
 bool MainPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
-    // TODO(search): F3 and the search key lead to the search box.
-    const bool isMeant = event.key() == Qt::Key_S && event.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
-    if (isMeant && event.type() == QEvent::KeyPress && !event.isAutoRepeat()) CycleToNextAvailablePrimaryServer();
-    return isMeant;
+    const bool isSearch = (event.key() == Qt::Key_F3 || event.key() == Qt::Key_Search) && !event.modifiers();
+    const bool isNext = event.key() == Qt::Key_S && event.modifiers() == (Qt::ControlModifier | Qt::ShiftModifier);
+    if (event.type() == QEvent::KeyPress && !event.isAutoRepeat()) {
+        if (isSearch) emit Wishes().searchBoxRequested();
+        if (isNext) CycleToNextAvailablePrimaryServer();
+    }
+    return isSearch || isNext;
 }
 
 void MainPage::CycleToNextAvailablePrimaryServer() {

@@ -6,7 +6,8 @@ import Tavu.App
 SidePanel {
     id: picker
 
-    readonly property ServerChoice choice: (popup.dataSource as ServerPickerDataSource).choice
+    readonly property ServerPickerDataSource dataSource: popup.dataSource as ServerPickerDataSource
+    readonly property ServerChoice choice: dataSource.choice
 
     busy: choice.isDiscoveryInProgress
     Keys.onPressed: event => {         // back to the page
@@ -21,7 +22,10 @@ SidePanel {
         columns: 1
         rowSpacing: Theme.s1
         focus: true
-        Component.onCompleted: nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
+        Component.onCompleted: {
+            showRow(picker.dataSource.FirstRow())
+            nextItemInFocusChain().forceActiveFocus(Qt.PopupFocusReason)
+        }
         onItemClicked: item => { picker.choice.SelectServer(item.id); picker.popup.Close() }
 
         delegate: ItemRow {
@@ -44,5 +48,12 @@ SidePanel {
                 visible: server.item.isWarningGlyphVisible || server.item.isSecured
             }
         }
+    }
+    PageMessage {
+        anchors { left: parent.left; right: parent.right; verticalCenter: parent.verticalCenter; margins: Theme.s5 }
+        visible: !picker.choice.servers.count && !picker.busy
+        glyph: "hdd-stack"
+        title: qsTr("No server found")
+        text: qsTr("One in your network appears here by itself. Others are added by their address on the page “Servers”.")
     }
 }

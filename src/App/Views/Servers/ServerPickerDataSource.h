@@ -17,6 +17,13 @@ public:
     explicit ServerPickerDataSource(std::shared_ptr<ServerChoice> choice) : choice_(std::move(choice)) {}
 
     ServerChoice* Choice() const { return choice_.get(); }
+    /// Where the keyboard begins: at the present server, else at the first.
+    Q_INVOKABLE int FirstRow() const {
+        const ListModel& servers = *choice_->ServerList();
+        for (int row = 0; row < servers.Count(); ++row)
+            if (servers.ObjectAt(row) == choice_->PrimaryServer()) return row;
+        return 0;
+    }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Servers/ServerPicker.qml"); }
     QString GetHeader() const override { return tr("Servers"); }

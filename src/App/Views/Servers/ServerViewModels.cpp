@@ -95,9 +95,9 @@ QString TavuServerViewModel::ConnectionStateDescription() const {
         return isRelay && connection->IsRelayConnectionActive() ? tr("Indirect connection")
                                                                 : tr("Direct connection unavailable");
     if (IsClosedByUser()) return tr("No secure connection");
-    if (isHopeful) return {};
     const QString reason = UnavailabilityReason();
-    if (!reason.isEmpty()) return reason;
+    if (!reason.isEmpty()) return reason;  // too old, and a press leads nowhere
+    if (isHopeful) return {};
     return connection->State() == ConnectionState::Unauthorized ? tr("Unauthorized") : tr("Offline");
 }
 

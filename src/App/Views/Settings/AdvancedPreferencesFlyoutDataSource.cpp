@@ -23,8 +23,10 @@ namespace {
 /// Shows the archive, so that people can also take it themselves, and a message with it that they only need to send.
 /// Says what went wrong; empty when all is well.
 Async::Task<QString> TrySendDiagnosticsAsync(std::stop_token token) {
+    QString folder;
     try {
-        const QString archive = co_await WriteDiagnosticsAsync(), folder = QFileInfo(archive).path();
+        const QString archive = co_await WriteDiagnosticsAsync();
+        folder = QFileInfo(archive).path();
         Async::ThrowIfCanceled(token);  // the settings were closed meanwhile
         QDesktopServices::openUrl(QUrl::fromLocalFile(folder));
         const QString body = QObject::tr(
@@ -44,9 +46,10 @@ Async::Task<QString> TrySendDiagnosticsAsync(std::stop_token token) {
     } catch (const std::runtime_error& failure) {
         TavuNet::TavuTrace::Error("[{0}] - {1} emailing zip file: {2}", "DiagnosticsSender",
                                   TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        // It says where, since nothing may have opened the folder either.
         co_return QObject::tr(
-            "No mail program was found. Please attach \"Diagnostics.zip\" to a message of your own. "
-            "The folder with it is open.");
+            "No mail program was found. Please attach \"Diagnostics.zip\" from %1 to a message of your own.")
+            .arg(folder);
     }
     co_return {};
 }

@@ -66,14 +66,15 @@ ApplicationWindow {
     }
     PopupLayer { anchors { fill: parent; topMargin: Theme.titleBar } host: window.popups }
     DialogLayer { anchors { fill: parent; topMargin: Theme.titleBar } dialogs: window.dialogs }
-    ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast; visible: !window.isCovered }
 
-    // Above everything that opens, dialogs too, so that the window can always be moved, resized and closed.
+    // Above everything that opens, dialogs too, so that news are seen, and the window can always be moved, resized and
+    // closed.
     Item {
         parent: T.Overlay.overlay.parent
         anchors.fill: parent
         z: T.Overlay.overlay.z + 1
 
+        ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast; visible: !window.isCovered }
         TitleBar {
             width: parent.width
             name: window.title

@@ -11,14 +11,14 @@ Item {
     readonly property bool isShown: open || drawer.way > 0
 
     signal toggled
+    signal searched
     signal serversRequested
     signal settingsRequested
     signal accountRequested
 
-    function takeKeyboard() {
-        drawer.forceActiveFocus(Qt.PopupFocusReason)
-        TwoDimensionalKeyboardNavigation.Move(drawer, Qt.Key_Down)      // on to the first entry
-    }
+    function takeKeyboard() { menu.takeKeyboard() }
+
+    function takeSearchBox() { menu.takeSearchBox() }
 
     width: isShown ? parent.width : Theme.s4
 
@@ -57,8 +57,10 @@ Item {
 
         Behavior on way { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
         NavPane {
+            id: menu
             anchors.fill: parent
             dataSource: cover.dataSource
+            onSearched: cover.searched()
             onServersRequested: cover.serversRequested()
             onSettingsRequested: cover.settingsRequested()
             onAccountRequested: cover.accountRequested()

@@ -4,7 +4,7 @@ import QtQuick.Controls.Basic
 import QtQuick.Layouts
 import Tavu.App
 
-// The menu of the shell: the server, its libraries, what is online, and the user.
+// The menu of the shell: search, the server, its libraries, what is online, and the user.
 Item {
     id: pane
 
@@ -13,9 +13,15 @@ Item {
     readonly property TavuServerViewModel server: dataSource.servers.primaryServer
     readonly property bool compact: width < 120
 
+    signal searchRequested             // by the symbol that stands for the box where there is no room for it
+    signal searched
     signal serversRequested
     signal settingsRequested
     signal accountRequested
+
+    // Not the search box, for which a keyboard may come up on the screen.
+    function takeKeyboard() { serverButton.forceActiveFocus(Qt.PopupFocusReason) }
+    function takeSearchBox() { searchBox.forceActiveFocus(Qt.ShortcutFocusReason) }
 
     TavuMetricsBehavior.paneName: "sidebar"
 
@@ -23,12 +29,32 @@ Item {
         anchors { fill: parent; leftMargin: Theme.s3; rightMargin: Theme.s3; topMargin: Theme.s2; bottomMargin: Theme.s3 }
         spacing: 2
 
-        // TODO(search): the search box, or its symbol where the menu has no room for names ("searchInput" to the usage
-        // metrics).
+        SearchBox {
+            id: searchBox
+            readonly property SearchBoxDataSource search: pane.dataSource.searchBox
 
+            Layout.fillWidth: true
+            visible: !pane.compact
+            font: Theme.caption
+            text: search.text
+            onTextEdited: search.Edit(text)
+            onQuerySubmitted: { search.Submit(); pane.searched() }
+            onActiveFocusChanged: if (!activeFocus) search.Leave()
+            Keys.onDownPressed: event => event.accepted = search.EnterResults()
+        }
+        NavEntry {
+            Layout.fillWidth: true
+            visible: pane.compact
+            compact: true
+            glyph: "search"
+            text: qsTr("Search")
+            TavuMetricsBehavior.action: "searchInput"
+            onClicked: pane.searchRequested()
+        }
         AbstractButton {
             id: serverButton
             Layout.fillWidth: true
+            Layout.topMargin: Theme.s1
             Layout.bottomMargin: Theme.s1
             implicitHeight: Theme.control
             text: pane.server ? pane.server.name : qsTr("No server")

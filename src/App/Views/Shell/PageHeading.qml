@@ -10,6 +10,7 @@ Item {
     readonly property real bottomRoom: Theme.narrow && bar.visible ? bar.height : 0
 
     signal pageWanted                          // by an arrow key that leads there
+    signal searchRequested
 
     Item {
         id: header
@@ -20,7 +21,7 @@ Item {
 
         Item {
             id: space
-            anchors { fill: parent; rightMargin: Theme.narrow ? 0 : bar.width + Theme.s4 }
+            anchors { fill: parent; rightMargin: Theme.narrow ? search.width : bar.width + Theme.s4 }
             clip: trail.width > width
 
             // Of a way that is too long, the end is in view.
@@ -31,6 +32,15 @@ Item {
                 places: heading.wishes?.trail.titles ?? []
                 onChosen: place => heading.wishes.trail.GoTo(place)
             }
+        }
+        IconButton {
+            id: search
+            anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+            visible: Theme.narrow
+            glyph: "search"
+            text: qsTr("Search")
+            TavuMetricsBehavior.action: "searchInput"
+            onClicked: heading.searchRequested()
         }
     }
     CommandBar {

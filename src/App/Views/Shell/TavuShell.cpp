@@ -81,6 +81,8 @@ void TavuShell::OnPageChanged() {
     const PageWishes& wishes = innerFrame_->CurrentPage()->Wishes();
     connect(&wishes, &PageWishes::sectionChanged, this, &TavuShell::ShowPlaceInMenu, Qt::UniqueConnection);
     connect(&wishes, &PageWishes::refreshOfAllRequested, this, &TavuShell::RefreshAll, Qt::UniqueConnection);
+    connect(&wishes, &PageWishes::searchBoxRequested, this, &TavuShell::searchBoxRequested, Qt::UniqueConnection);
+    connect(&wishes, &PageWishes::searchRequested, this, &TavuShell::Search, Qt::UniqueConnection);
     connect(&wishes, &PageWishes::backgroundArtChanged, this, &TavuShell::LogBackgroundArt, Qt::UniqueConnection);
     ShowPlaceInMenu();
     LogBackgroundArt();

@@ -57,6 +57,8 @@ signals:
     void isLockedChanged();
     void pageChanged();
     void isMenuOpenChanged();
+    /// By a key.
+    void searchBoxRequested();
 
 protected:
     void RegisterPageScope(Async::Scope& scope) override;
@@ -69,6 +71,7 @@ private:
     void ShowPlaceInMenu();
     void LogBackgroundArt();
     void RefreshAll();
+    void Search(const QString& text) { DataSource().SearchBox().Search(text); }
     void CloseFlyouts();
     /// By a panel, or by the menu of a narrow window. Then no key acts on the page.
     bool IsPageCovered() const;

@@ -58,6 +58,13 @@ FocusScope {
         page.isMenuOpen = !page.isMenuOpen
         if (page.isMenuOpen) drawer.takeKeyboard()
     }
+    // Opens the menu for it.
+    function takeSearchBox() {
+        if (Theme.narrow ? !isCovered : isMenuFolded)
+            toggleMenu()
+        if (Theme.narrow) drawer.takeSearchBox()
+        else menu.takeSearchBox()
+    }
     function goBack() { page.OnBackPress() }
 
     // An arrow key that was not used leads on within this part of the window, or else to what is nearest in the next.
@@ -81,6 +88,7 @@ FocusScope {
         width: Theme.narrow || !shell.hasMenu ? 0 : shell.isMenuFolded ? 76 : 232
         visible: width > 0
         dataSource: shell.dataSource
+        onSearchRequested: shell.takeSearchBox()
         onServersRequested: shell.page.ShowPrimaryServerList()
         onSettingsRequested: shell.page.ShowPreferences()
         onAccountRequested: shell.page.ShowAccount()
@@ -91,6 +99,7 @@ FocusScope {
         anchors { left: menu.right; right: parent.right; top: parent.top; bottom: parent.bottom }
         z: 1
         wishes: shell.wishes
+        onSearchRequested: shell.takeSearchBox()
         onPageWanted: host.forceActiveFocus(Qt.OtherFocusReason)       // to where the keyboard was there
         Keys.onPressed: event => { if (shell.isSideways(event)) shell.walk(event, heading, menu) }
     }
@@ -121,6 +130,10 @@ FocusScope {
             onActionRequested: if (isClosed) servers.OpenClosedServer(); else shell.page.RefreshPage()
         }
     }
+    Connections {
+        target: shell.page
+        function onSearchBoxRequested(): void { shell.takeSearchBox() }
+    }
     FlyoutLayer { anchors.fill: parent; z: 1; flyout: shell.wishes?.flyout ?? null }
     MenuDrawer {
         id: drawer
@@ -130,6 +143,7 @@ FocusScope {
         dataSource: shell.dataSource
         open: shell.page.isMenuOpen
         onToggled: shell.toggleMenu()
+        onSearched: shell.page.isMenuOpen = false
         onServersRequested: { shell.page.ShowPrimaryServerList(); shell.page.isMenuOpen = false }
         onSettingsRequested: { shell.page.ShowPreferences(); shell.page.isMenuOpen = false }
         onAccountRequested: { shell.page.ShowAccount(); shell.page.isMenuOpen = false }

@@ -3,6 +3,7 @@
 #include "ShellRefresh.h"
 
 #include <App/Pages/PageDataSource.h>
+#include <App/Views/Search/SearchBoxDataSource.h>
 
 namespace Tavu {
 
@@ -24,6 +25,7 @@ class TavuShellDataSource : public PageDataSource {
     Q_PROPERTY(Tavu::ServerChoice* servers READ ServersData CONSTANT)
     Q_PROPERTY(Tavu::UsersDataSource* users READ UsersData CONSTANT)
     Q_PROPERTY(Tavu::ShellRefresh* refresh READ RefreshData CONSTANT)
+    Q_PROPERTY(Tavu::SearchBoxDataSource* searchBox READ SearchBoxData CONSTANT)
 
 public:
     using State = TavuShellState;
@@ -38,6 +40,7 @@ public:
     NavBarSectionsDataSource& Menu() const { return *menu_; }
     const std::shared_ptr<ServerChoice>& Servers() const { return servers_; }
     ShellRefresh& Refresh() const { return *refresh_; }
+    SearchBoxDataSource& SearchBox() const { return *searchBox_; }
 
     /// Lets somebody sign in, or another one of the home take over. False for who has the account to himself.
     Q_INVOKABLE bool ChooseUser();
@@ -59,12 +62,14 @@ private:
     ServerChoice* ServersData() const { return servers_.get(); }
     UsersDataSource* UsersData() const { return users_.get(); }
     ShellRefresh* RefreshData() const { return refresh_.get(); }
+    SearchBoxDataSource* SearchBoxData() const { return searchBox_.get(); }
 
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<NavBarSectionsDataSource> menu_ = Async::Make<NavBarSectionsDataSource>();
     const std::shared_ptr<ServerChoice> servers_;
     const std::shared_ptr<UsersDataSource> users_;
     const std::shared_ptr<ShellRefresh> refresh_;
+    const std::shared_ptr<SearchBoxDataSource> searchBox_ = Async::Make<SearchBoxDataSource>();
 };
 
 }  // namespace Tavu

@@ -51,6 +51,11 @@ TEST_F(BesidePlainServer, AsksBeforeOthersCanReadAlong) {
     EXPECT_TRUE(Shows("Continue watching"));
     EXPECT_TRUE(Shows("Movies"));
     EXPECT_TRUE(Shows("Attic"));
+
+    const auto client = TavuClient::FromPrimaryServer();
+    program->process.preferences->AllowInsecureConnections.Set(AutoDowngradeToInsecureConnection::Never);
+    EXPECT_THROW(Await(client->GetContainerAsync("/playlists/mine")), TavuHttpException);
+    EXPECT_TRUE(server.Log("/playlists/mine").empty()) << "also those that were there before ask no longer";
 }
 
 TEST_F(BesidePlainServer, AsksWhoChangedHisMindSinceTheLastRun) {
@@ -109,18 +114,21 @@ TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
         ConnectionState direct;
         std::optional<ConnectionState> relay;
         const char* text;
+        QVersionNumber version = TavuServerManager::MinimumServerVersion;
     } cases[] = {
         {Available, {}, ""},
+        {Available, {}, "Version 0.9.8.14 is required", QVersionNumber(0, 9, 8)},
         {Available, Untested, ""},
         {Unavailable, {}, "Offline"},
         {Unauthorized, {}, "Unauthorized"},
         {Unavailable, Untested, "Direct connection unavailable"},
         {Unavailable, Available, "Indirect connection"},
     };
-    for (const auto& [direct, relay, text] : cases) {
+    for (const auto& [direct, relay, text, version] : cases) {
         TavuServerManager manager;
         manager.SetMyTavuAccount({.accessToken = "jane", .id = 1}, AccountChange::SignedIn);
         const auto server = std::make_shared<TavuServer>("attic");
+        server->version = version;
         const auto add = [&](const char* address, TavuConnectionType type, ConnectionState state) {
             const auto connection = std::make_shared<TavuConnection>(QUrl(address));
             connection->origin = ConnectionOrigin::MyTavu;

@@ -62,8 +62,8 @@ protected:
 
 TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
     const std::string first = Where();
-    EXPECT_EQ(Press(Qt::Key_Left), "Playlists");
-    EXPECT_EQ(Press(Qt::Key_Down), "Movies");
+    EXPECT_EQ(Press(Qt::Key_Left), "Home");
+    EXPECT_EQ(Press(Qt::Key_Down), "Playlists");
     TakePicture(Window(), "keys-menu");
     EXPECT_EQ(Press(Qt::Key_Right), first);
     EXPECT_EQ(Press(Qt::Key_Up), "Refresh");

@@ -1,0 +1,134 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// While one types, the best matches lie beside the page, by kind. What several libraries have is one entry with a count;
+// a press on it asks where.
+SidePanel {
+    id: panel
+
+    readonly property QuickSearchFlyoutDataSource search: popup.dataSource as QuickSearchFlyoutDataSource
+
+    // The keyboard goes to the first result, as soon as there is one. Those before may have gone under it.
+    readonly property bool isEntryDue: search.hubs.count > 0 && (results.focused === results || results.focused === parent)
+    Timer { interval: 0; running: panel.isEntryDue; onTriggered: results.go(1, 0) }
+
+    implicitWidth: 416
+    busy: search.progressBar.isBusy
+    tools: IconButton {
+        id: preferences
+        glyph: "sliders"
+        text: qsTr("What to search")
+        onClicked: menu.open()
+
+        ActionMenu {
+            id: menu
+            x: preferences.mirrored ? 0 : preferences.width - width
+            y: preferences.height
+
+            MenuLine {
+                text: qsTr("Also in channels")
+                chosen: panel.search.includeChannels
+                onTriggered: panel.search.includeChannels = !panel.search.includeChannels
+            }
+        }
+    }
+
+    RowsView {
+        id: results
+        anchors { left: parent.left; right: parent.right; top: parent.top; bottom: more.top; bottomMargin: Theme.s2 }
+        focus: true
+        clip: true
+        margin: Theme.s4
+        topPadding: Theme.s3
+        bottomPadding: Theme.s3
+        spacing: Theme.s3
+
+        Repeater {
+            model: panel.search.hubs
+
+            FocusScope {
+                id: hub
+                required property QuickSearchHubDataSource item
+                readonly property bool isPoster: item.shape === QuickSearchHubDataSource.Poster
+
+                function enter(x: real, fromBelow: bool) { tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow) }
+
+                width: results.width - 2 * results.margin
+                implicitHeight: tiles.y + tiles.height
+
+                PlainText {
+                    id: heading
+                    width: parent.width
+                    leftPadding: Theme.s2
+                    bottomPadding: Theme.s1
+                    text: hub.item.title.toUpperCase()
+                    font: Theme.badge
+                    color: Theme.textFaint
+                    horizontalAlignment: Text.AlignLeft
+                    visible: text
+                    Accessible.role: Accessible.Heading
+                }
+                TileView {
+                    id: tiles
+                    y: heading.visible ? heading.height : 0
+                    width: parent.width
+                    focus: true
+                    activeFocusOnTab: true
+                    model: hub.item.items
+                    columns: 1
+                    tileWidth: width
+                    isMirrored: LayoutMirroring.enabled
+                    delegate: ItemRow {
+                        id: entry
+                        required property QuickSearchHubItemDataSource item
+
+                        title: item.title
+                        subtitle: item.subtitle
+                        picture: item.image
+                        glyph: item.glyph
+                        ratio: hub.isPoster ? Theme.posterRatio : 1
+                        pictureHeight: hub.isPoster ? 64 : 48
+                        round: hub.item.shape === QuickSearchHubDataSource.Person
+
+                        Tag { anchors.verticalCenter: parent?.verticalCenter; text: entry.item.itemCount; visible: entry.item.hasMultipleLocations }
+                    }
+                    onItemClicked: item => {
+                        if (item.hasMultipleLocations) places.show(item, TileAt(currentIndex))
+                        else panel.search.Open(item)
+                    }
+                }
+            }
+        }
+    }
+    ActionMenu {
+        id: places
+        property var result: null
+
+        function show(item: var, tile: Item) {
+            result = item
+            parent = tile
+            x = tile.LayoutMirroring.enabled ? 0 : tile.width - width
+            y = tile.height
+            open()
+        }
+
+        choices: result?.locations ?? []
+        textRole: "title"
+        onChosen: place => panel.search.Open(places.result, place)
+    }
+    PageMessage {
+        anchors.centerIn: results
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.s5)
+        visible: panel.search.outcome === QuickSearchFlyoutDataSource.NoResults || hasFailed
+        readonly property bool hasFailed: panel.search.outcome === QuickSearchFlyoutDataSource.Failure
+        glyph: hasFailed ? "exclamation-triangle" : "search"
+        title: hasFailed ? qsTr("The server did not answer") : qsTr("Nothing was found")
+    }
+    ActionButton {
+        id: more
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: Theme.s5; rightMargin: Theme.s5; bottomMargin: Theme.s2 }
+        text: panel.search.viewMoreResultsButtonText
+        onClicked: panel.search.ViewMoreResults()
+    }
+}

@@ -1,0 +1,175 @@
+#include "QuickSearchFlyoutDataSource.h"
+
+#include "SearchResultsPage.h"
+
+#include <App/Popups/Dialogs.h>
+#include <App/Popups/FlyoutContainer.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto logTag = "QuickSearchFlyoutDataSource";
+constexpr auto channelHub = "channel";
+
+/// Of one kind, from one answer: more would take long to compare, and nobody would look at them here.
+constexpr std::size_t mostResults = 100;
+
+/// The page that opens gets the keyboard, rather than the search box.
+void LeaveSearchBox() {
+    if (auto* panel = FlyoutContainer::Shown()) panel->TakeFocus();
+}
+
+/// Null when the server has no answer.
+Async::Task<std::shared_ptr<TavuContainer>> TryGetAsync(TavuClient::Pointer client, QString address,
+                                                        std::stop_token run) {
+    try {
+        co_return co_await client->GetContainerAsync(address, run);
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} executing search request: {2}", logTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    co_return nullptr;
+}
+
+/// Where a result leads: a track to its album, a genre to its section. Without an item when that has gone.
+Async::Task<TavuItemPageNavigationParams> FindPageAsync(std::shared_ptr<TavuItem> result, QString hubIdentifier,
+                                                        std::stop_token token) {
+    TavuItemPageNavigationParams page{.item = result, .origin = "search"};
+    const bool isPartOfAlbum = result->IsMusicItem() || result->IsPhotoItem();
+    page.container = co_await TavuClient::FromItem(*result)->GetContainerAsync(
+        isPartOfAlbum ? result->Get("parentKey") : result->Address(), token);
+    if (isPartOfAlbum) {
+        const auto& albums = page.container->Children();
+        page.item = albums.empty() ? nullptr : albums.front();
+    } else if (result->Type() == TavuItemType::Directory) {
+        page.item = GetItem(co_await NavigationItem::ForSectionOf(*page.container).GetNavigationItemAsync());
+        page.additionalContext =
+            NavigationParamsFilterContext{hubIdentifier.toLower(), result->Get("id"), result->Get("tag")};
+    }
+    co_return page;
+}
+
+}  // namespace
+
+QString QuickSearchFlyoutDataSource::GetHeader() const { return Resources::GetString("QuickSearch_Control_Title"); }
+
+QString QuickSearchFlyoutDataSource::ViewMoreResultsButtonText() {
+    return Resources::GetString("QuickSearch_ViewMoreResultsButton_Title");
+}
+
+/// Whoever wants to see more than the primary server has needs to know which others there are.
+void QuickSearchFlyoutDataSource::OnFlyoutLoaded() {
+    LogExceptionIfFaulted(IServerFinder::Current()->TryTestServerConnectionsAsync(Token()));
+}
+
+void QuickSearchFlyoutDataSource::OnFlyoutUnloaded() { opening_.End(); }
+
+// Searching.
+
+Async::Task<> QuickSearchFlyoutDataSource::ResolveSearchResultsAsync(QString query) {
+    if (!query.isEmpty()) query_ = query;
+    TavuTrace::Debug("[{0}] - Canceling existing search token and creating new token source.", logTag);
+    return SearchAsync(run_.Begin());
+}
+
+void QuickSearchFlyoutDataSource::Clear() {
+    run_.End();
+    query_.clear();
+    hubs_->Clear();
+    SetProperty(outcome_, Outcome::Unknown, &QuickSearchFlyoutDataSource::outcomeChanged);
+}
+
+void QuickSearchFlyoutDataSource::SetIncludeChannels(bool include) {
+    if (SetProperty(includeChannels_, include, &QuickSearchFlyoutDataSource::includeChannelsChanged))
+        LogExceptionIfFaulted(ResolveSearchResultsAsync());
+}
+
+/// One that was ended says nothing any more: the newer one tells how things are.
+Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
+    const ProgressBarScope busy(progressBar_);
+    hubs_->Clear();
+    SetProperty(outcome_, Outcome::Unknown, &QuickSearchFlyoutDataSource::outcomeChanged);
+    TavuTrace::Info("[{0}] - Searching currently selected primary server...", logTag);
+    const auto client = TavuClient::FromPrimaryServer();
+    const bool isAnswered = client && co_await SearchServerAsync(client, run);
+    const Outcome outcome = !hubs_->IsEmpty() ? Outcome::Results : isAnswered ? Outcome::NoResults : Outcome::Failure;
+    SetProperty(outcome_, outcome, &QuickSearchFlyoutDataSource::outcomeChanged);
+}
+
+Async::Task<bool> QuickSearchFlyoutDataSource::SearchServerAsync(Client client, std::stop_token run) {
+    const QString address = ToFullUrl("/hubs/search/", {{"query", query_}, {"limit", "10"}});
+    const auto answer = co_await TryGetAsync(client, address, run);
+    for (const auto& hub : answer ? answer->Children() : TavuContainer::Items()) {
+        std::vector<Item> items;
+        for (const TavuHubItem& entry : hub->HubItems()) items.push_back(entry.item);
+        AddResults(hub->Get("hubIdentifier"), hub->Get("title"), items);
+    }
+    if (includeChannels_) co_await SearchChannelsAsync(client, run);
+    co_return answer != nullptr;
+}
+
+Async::Task<> QuickSearchFlyoutDataSource::SearchChannelsAsync(Client client, std::stop_token run) {
+    const QueryStringBuilder query{{"query", query_}};
+    const auto providers = co_await TryGetAsync(client, ToFullUrl("/system/search", query), run);
+    if (!providers) co_return;
+    for (const auto& provider : providers->Children()) {
+        const auto answer = co_await TryGetAsync(client, ToFullUrl(provider->Address(), query), run);
+        if (answer) AddResults(channelHub, {}, answer->Children());
+    }
+}
+
+void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const QString& title,
+                                             const std::vector<Item>& items) {
+    if (items.empty()) return;
+    const auto first = std::span(items).first(std::min(items.size(), mostResults));
+    for (const auto& hub : *hubs_)
+        if (hub->HubIdentifier() == hubIdentifier) return hub->MergeItems(first);
+    const auto hub = Async::Make<QuickSearchHubDataSource>(hubIdentifier, title);
+    hub->MergeItems(first);
+    hubs_->Append(hub);
+}
+
+// Opening what was found.
+
+void QuickSearchFlyoutDataSource::ViewMoreResults() const {
+    LeaveSearchBox();
+    SearchResultsPage::Show(query_);
+}
+
+void QuickSearchFlyoutDataSource::Open(QuickSearchHubItemDataSource* result, BindableBase* location) {
+    TavuTrace::Info("[{0}] - Tapped on {1} from {2} hub", logTag, result->Title(), result->HubIdentifier());
+    LeaveSearchBox();
+    const auto* place = dynamic_cast<QuickSearchLocationItemDataSource*>(location);
+    LogExceptionIfFaulted(
+        NavigateToPageAsync(place ? place->Item() : result->Item(), result->HubIdentifier(), opening_.Begin()));
+}
+
+Async::Task<> QuickSearchFlyoutDataSource::NavigateToPageAsync(Item item, QString hubIdentifier,
+                                                               std::stop_token opening) {
+    QString failure;
+    try {
+        const ProgressBarScope busy(progressBar_);
+        const auto page = co_await FindPageAsync(item, hubIdentifier, opening);
+        if (page.item && PageNavigation::Current())
+            co_await NavigateByItemAsync(*PageNavigation::Current(), page.item, page);
+        FlyoutContainer::CloseFlyouts();  // where it was the page on show already
+        co_return;
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+    }
+    co_await ShowSimpleDialogAsync(tr("Error"), failure);
+}
+
+}  // namespace Tavu

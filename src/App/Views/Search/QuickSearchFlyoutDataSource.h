@@ -1,0 +1,80 @@
+#pragma once
+
+#include "QuickSearchHubDataSource.h"
+
+#include <App/Binding/ProgressBarScope.h>
+#include <App/Popups/FlyoutDataSource.h>
+#include <Async/Scope.h>
+#include <Net/Http/TavuClient.h>
+
+namespace Tavu {
+
+/// The quick search: the best matches on the primary server, in a panel beside the page. The last ones are still there
+/// when it opens again. Main thread only.
+class QuickSearchFlyoutDataSource : public Tavu::FlyoutDataSource {  // for qmllint
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* hubs READ HubList CONSTANT)
+    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
+    Q_PROPERTY(Outcome outcome READ GetOutcome NOTIFY outcomeChanged)
+    Q_PROPERTY(bool includeChannels MEMBER includeChannels_ WRITE SetIncludeChannels NOTIFY includeChannelsChanged)
+    Q_PROPERTY(QString viewMoreResultsButtonText READ ViewMoreResultsButtonText CONSTANT)
+
+public:
+    /// Of the last search. Nobody knows while one is under way.
+    enum class Outcome { Unknown, Results, NoResults, Failure };
+    Q_ENUM(Outcome)
+
+    using Hubs = ObservableCollection<QuickSearchHubDataSource>;
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Search/QuickSearchControl.qml"); }
+    QString GetHeader() const override;
+    void OnFlyoutLoaded() override;
+    void OnFlyoutUnloaded() override;
+
+    /// Takes the place of the search before. Without a text it repeats that one.
+    Async::Task<> ResolveSearchResultsAsync(QString query = {});
+    /// Nothing stays of what the user has searched for.
+    void Clear();
+
+    const QString& Query() const { return query_; }
+    const Hubs& QuickSearchHubDataSources() const { return *hubs_; }
+    bool IsLoading() const { return progressBar_->IsBusy(); }
+    Outcome GetOutcome() const { return outcome_; }
+    void SetIncludeChannels(bool include);
+
+    /// The page of a result, or of what is at one of its places.
+    Q_INVOKABLE void Open(Tavu::QuickSearchHubItemDataSource* result, Tavu::BindableBase* location = nullptr);
+    /// The page with the results of all servers.
+    Q_INVOKABLE void ViewMoreResults() const;
+
+signals:
+    void outcomeChanged();
+    void includeChannelsChanged();
+
+private:
+    using Client = TavuNet::TavuClient::Pointer;
+    using Item = std::shared_ptr<TavuNet::TavuItem>;
+
+    static QString ViewMoreResultsButtonText();
+    ListModel* HubList() const { return hubs_.get(); }
+    ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
+
+    Async::Task<> SearchAsync(std::stop_token run);
+    Async::Task<bool> SearchServerAsync(Client client, std::stop_token run);
+    Async::Task<> SearchChannelsAsync(Client client, std::stop_token run);
+    void AddResults(const QString& hubIdentifier, const QString& title, const std::vector<Item>& items);
+    Async::Task<> NavigateToPageAsync(Item item, QString hubIdentifier, std::stop_token opening);
+
+    QString query_;
+    bool includeChannels_ = false;
+    Outcome outcome_ = Outcome::Unknown;
+    const std::shared_ptr<Hubs> hubs_ = Async::Make<Hubs>();
+    /// A search, or the page of a result, is under way.
+    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
+    Async::Latest run_{Token()};
+    Async::Latest opening_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,87 @@
+#include "SearchBoxDataSource.h"
+
+#include "SearchResultsPage.h"
+
+#include <App/Popups/FlyoutContainer.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// Long enough to type the next letter.
+constexpr std::chrono::milliseconds pauseInTyping{750};
+
+bool HasQuickSearch() {
+    const auto server = TavuServerManager::Current()->PrimaryServer();
+    return server && server->IsVersionOrGreater(ServerKnowledge::HubsSearchVersion);
+}
+
+bool IsNarrow() {
+    const auto* page = PageNavigation::Current();
+    return page && page->LayoutState() == LayoutAwareState::Thin;
+}
+
+}  // namespace
+
+SearchBoxDataSource::SearchBoxDataSource() {
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (!IsAnotherUser(change)) return;
+        typing_.End();
+        SetText({});
+        quickSearch_->Clear();
+    });
+}
+
+void SearchBoxDataSource::Edit(const QString& text) {
+    if (text == text_) return;
+    SetText(text);
+    if (HasQuickSearch() && !IsNarrow()) LogExceptionIfFaulted(SearchSoonAsync(typing_.Begin()));
+}
+
+Async::Task<> SearchBoxDataSource::SearchSoonAsync(std::stop_token typing) {
+    co_await Async::Clock::Current().DelayAsync(pauseInTyping, typing);
+    HandleSearchRequest(Keyboard::InBox);
+}
+
+void SearchBoxDataSource::Submit() { Search(IsNarrow() ? Keyboard::InResults : Keyboard::InBox); }
+
+void SearchBoxDataSource::Search(const QString& text) {
+    SetText(text);
+    Search(Keyboard::InResults);
+}
+
+void SearchBoxDataSource::Search(Keyboard keyboard) {
+    typing_.End();
+    if (HasQuickSearch()) return HandleSearchRequest(keyboard);
+    SearchResultsPage::Show(text_);
+}
+
+void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {
+    TavuTrace::Info("[{0}] - Handling a search request - [{1}]", "TavuShell", text_);
+    if (text_.trimmed().isEmpty()) return FlyoutContainer::CloseFlyouts();
+    const bool keepFocus = keyboard == Keyboard::InBox;
+    if (!Panel())
+        LogExceptionIfFaulted(FlyoutContainer::DisplayFlyoutAsync(quickSearch_, {.keepFocus = keepFocus}, Token()));
+    if (!Panel()) return;  // something covers the pages
+    if (!keepFocus) Panel()->TakeFocus();
+    LogExceptionIfFaulted(quickSearch_->ResolveSearchResultsAsync(text_));
+}
+
+bool SearchBoxDataSource::EnterResults() {
+    auto* panel = Panel();
+    if (!panel || quickSearch_->QuickSearchHubDataSources().IsEmpty()) return false;
+    panel->TakeFocus();
+    return true;
+}
+
+FlyoutContainer* SearchBoxDataSource::Panel() const {
+    auto* panel = FlyoutContainer::Shown();
+    return panel && panel->DataSource() == quickSearch_.get() ? panel : nullptr;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,257 @@
+#include "SearchResultsDataSource.h"
+
+#include <App/Model/Items/LibraryItems.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QSet>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto searchAddress = "/search";
+
+/// What a server makes up while it is asked never ends.
+constexpr int mostProviders = 50;
+
+/// Everything of a page comes back after a restart only when it is not much; else the servers are asked again.
+constexpr int mostSavedItems = 200;
+
+using Type = SearchCategory::SearchCategoryType;
+
+/// None for what the page does not show.
+std::optional<Type> ToCategory(const TavuItem& item) {
+    switch (item.Type()) {
+        case TavuItemType::MovieItem: return Type::Movies;
+        case TavuItemType::ShowDirectory: return Type::Shows;
+        case TavuItemType::EpisodeItem: return Type::Episodes;
+        case TavuItemType::ArtistDirectory: return Type::Artists;
+        case TavuItemType::AlbumDirectory: return Type::Albums;
+        case TavuItemType::TrackItem: return Type::Tracks;
+        case TavuItemType::ClipItem:
+        case TavuItemType::GenericVideoItem: return Type::Clips;
+        case TavuItemType::SearchProvider:
+        case TavuItemType::Person: return {};
+        default:
+            Invariant::Assert(false,
+                              fmt::format("Uncategorized TavuItem ({0}); please categorize", EnumName(item.Type())));
+            return {};
+    }
+}
+
+}  // namespace
+
+// A result.
+
+QString SearchResultsItemDataSource::Title() const {
+    const QString artist = Item()->IsMusicItem() ? Item()->Get("grandparentTitle") : QString();
+    return artist.isEmpty() ? Item()->GetTitle() : artist;
+}
+
+QString SearchResultsItemDataSource::Subtitle() const {
+    const QString what = Item()->IsMusicItem()     ? Item()->GetTitle()
+                         : Item()->IsEpisodeItem() ? ToEpisodeNumberString(*Item())
+                                                   : Item()->Get("subtitle");
+    const QString source = SourceTitle();
+    QStringList facts{what, source.isEmpty() ? Item()->ServerName() : source};
+    facts.removeAll(QString());
+    return facts.join(QStringLiteral(" · "));
+}
+
+// A tab.
+
+SearchCategory::SearchCategory(SearchCategoryType type) : type_(type) {
+    connect(items_.get(), &ListModel::countChanged, this, &SearchCategory::descriptionChanged);
+}
+
+QString SearchCategory::Name() const {
+    switch (type_) {
+        case SearchCategoryType::Movies: return tr("Movies");
+        case SearchCategoryType::Shows: return tr("Shows");
+        case SearchCategoryType::Episodes: return tr("Episodes");
+        case SearchCategoryType::Artists: return tr("Artists");
+        case SearchCategoryType::Albums: return tr("Albums");
+        case SearchCategoryType::Tracks: return tr("Tracks");
+        case SearchCategoryType::Clips: return tr("Clips");
+    }
+    return {};
+}
+
+QString SearchCategory::Description() const { return QStringLiteral("%1 (%2)").arg(Name()).arg(items_->Count()); }
+
+// The state of the page.
+
+SearchResultsState SearchResultsDataSource::SaveState() const {
+    State state;
+    state.queryText = queryText_;
+    if (activeCategory_) state.activeCategory = activeCategory_->Type();
+    for (const auto& category : *categories_)
+        for (const auto& tile : category->Items()) {
+            if (state.items.size() == mostSavedItems) return {};
+            state.items << ToState(*tile->Item());
+        }
+    return state;
+}
+
+bool SearchResultsDataSource::RestoreState(const State& state) {
+    if (state.items.isEmpty()) return false;
+    queryText_ = state.queryText;
+    wantedCategory_ = state.activeCategory;
+    std::vector<std::shared_ptr<TavuItem>> items;
+    for (const auto& item : state.items)
+        if (auto restored = ToItem(item)) items.push_back(std::move(restored));
+    AddResults(items);
+    return !items.empty();
+}
+
+void SearchResultsDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(tr("Results for “%1”").arg(queryText_))}); }
+
+int SearchResultsDataSource::ActiveIndex() const {
+    const auto active = std::ranges::find(*categories_, activeCategory_);
+    return active == categories_->end() ? -1 : int(active - categories_->begin());
+}
+
+/// A row of tabs that is just being filled or emptied also says where it stands.
+void SearchResultsDataSource::SetActiveIndex(int index) {
+    if (index >= 0 && index < categories_->Count()) ApplyCategory((*categories_)[index]);
+}
+
+void SearchResultsDataSource::ApplyCategory(std::shared_ptr<SearchCategory> category) {
+    SetProperty(activeCategory_, std::move(category), &SearchResultsDataSource::activeCategoryChanged);
+}
+
+// Searching.
+
+Async::Task<> SearchResultsDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token) {
+    const auto* text = std::any_cast<QString>(&parameter);
+    return StartSearchAsync(text ? *text : queryText_, run_.Begin());
+}
+
+Async::Task<> SearchResultsDataSource::RefreshStateAsync(std::stop_token) {
+    return StartSearchAsync(queryText_, run_.Begin());
+}
+
+void SearchResultsDataSource::OnNavigatedFrom(NavigationMode mode) {
+    if (mode == NavigationMode::Back) run_.End();
+    PageDataSource::OnNavigatedFrom(mode);
+}
+
+/// A server, and where it was asked.
+struct SearchResultsDataSource::Source {
+    explicit Source(Client client) : client(std::move(client)) {}
+
+    const Client client;
+    bool followsProviders = false;
+    bool includesChannels = false;
+    QSet<QString> askedAddresses = {};  ///< providers may name each other
+};
+
+Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::stop_token run) {
+    wantedCategory_ = activeCategory_ ? std::optional(activeCategory_->Type()) : std::nullopt;
+    queryText_ = queryText.trimmed();
+    SetStatusText({});
+    ApplyCategory(nullptr);
+    categories_->Clear();
+    SetBreadcrumbs();
+    if (queryText_.isEmpty()) co_return;
+
+    const auto* preferences = Preferences::Current();
+    const auto* manager = TavuServerManager::Current();
+    QStringList knownServers;
+    std::vector<Async::Task<>> searches;
+    for (const auto& server : manager->AllServers()) {
+        const auto client = TavuClient::FromDevice(server);
+        if (!client || !server->IsAvailable() || !manager->CanUseServer(*server)) continue;
+        const auto source = std::make_shared<Source>(client);
+        source->followsProviders = true;
+        source->includesChannels = preferences->EnableChannelSearch();
+        searches.push_back(SearchAsync(source, searchAddress, run));
+        knownServers << server->id;
+    }
+    if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
+    for (const auto& search : searches) co_await search;
+    if (categories_->IsEmpty()) SetStatusText(tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_)));
+}
+
+/// Where other searches can be made is followed; what goes wrong is logged.
+Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> source, QString address,
+                                                   std::stop_token run) {
+    if (source->askedAddresses.contains(address) || source->askedAddresses.size() > mostProviders) co_return;
+    source->askedAddresses.insert(address);
+    std::vector<Async::Task<>> searches;
+    try {
+        const auto answer =
+            co_await source->client->GetContainerAsync(ToFullUrl(address, {{"query", queryText_}}), run);
+        std::vector<std::shared_ptr<TavuItem>> results;
+        for (const auto& item : answer->Children()) {
+            if (!item->Get("machineIdentifier").isEmpty()) continue;
+            if (item->Type() != TavuItemType::SearchProvider) results.push_back(item);
+            else if (source->followsProviders &&
+                     (source->includesChannels || !item->Address().contains("/system/search")))
+                searches.push_back(SearchAsync(source, item->Address(), run));
+        }
+        AddResults(results);
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} getting search vectors: {2}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    for (const auto& search : searches) co_await search;
+}
+
+/// Servers that belong to others.
+Async::Task<> SearchResultsDataSource::SearchSharedAsync(QStringList knownServers, std::stop_token run) {
+    const auto account = TavuClient::FromMyTavuAccessToken(Timeouts::DownloadMyTavuContent);
+    if (!account) co_return;
+    std::vector<Async::Task<>> searches;
+    try {
+        const auto servers = co_await account->GetContainerAsync("/tms/servers.xml?includeLite=1", run);
+        for (const auto& server : servers->Children()) {
+            const auto client = server->GetBoolean("owned") ? nullptr : TavuClient::FromItem(*server);
+            if (client && !knownServers.contains(client->DeviceId()))
+                searches.push_back(SearchAsync(std::make_shared<Source>(client), searchAddress, run));
+        }
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - searching for '{1}': {2}", ClassName(), queryText_, failure.what());
+    }
+    for (const auto& search : searches) co_await search;
+}
+
+// Results.
+
+void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuItem>>& items) {
+    using Tiles = std::vector<std::shared_ptr<SearchResultsItemDataSource>>;
+    std::vector<std::pair<Type, Tiles>> found;  // in the order of the answer
+    for (const auto& item : items) {
+        const auto type = ToCategory(*item);
+        if (!type) continue;
+        auto tiles = std::ranges::find(found, *type, &std::pair<Type, Tiles>::first);
+        if (tiles == found.end()) tiles = found.insert(found.end(), {*type, {}});
+        tiles->second.push_back(Async::Make<SearchResultsItemDataSource>(item));
+    }
+    for (auto& [type, tiles] : found) AddToCategory(type, std::move(tiles));
+}
+
+/// The first category is on show until there is the one that the user has chosen before.
+void SearchResultsDataSource::AddToCategory(Type type,
+                                            std::vector<std::shared_ptr<SearchResultsItemDataSource>> tiles) {
+    const auto place =
+        std::ranges::lower_bound(*categories_, type, {}, [](const auto& other) { return other->Type(); });
+    if (place != categories_->end() && (*place)->Type() == type) return (*place)->Items().Append(std::move(tiles));
+
+    const auto category = Async::Make<SearchCategory>(type);
+    category->Items().Append(std::move(tiles));
+    categories_->Insert(int(place - categories_->begin()), {category});
+    if (!activeCategory_ || wantedCategory_ == type) ApplyCategory(category);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,147 @@
+#pragma once
+
+#include <App/Binding/ObservableCollection.h>
+#include <App/Model/Items/DetailedItemDataSourceBase.h>
+#include <App/Pages/PageDataSource.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/SavedItems.h>
+
+namespace Tavu {
+
+/// The tile of a result.
+class SearchResultsItemDataSource : public DetailedItemDataSourceBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+
+public:
+    using DetailedItemDataSourceBase::DetailedItemDataSourceBase;
+
+    /// A track stands under the name of its artist.
+    QString Title() const override;
+    /// What it is, and where: "S2 · E4 · Attic".
+    QString Subtitle() const override;
+};
+
+/// Results of one kind: a tab of the page.
+class SearchCategory : public Tavu::BindableBase {  // qmllint finds no base without its namespace
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString description READ Description NOTIFY descriptionChanged)
+    Q_PROPERTY(SearchCategoryType type READ Type CONSTANT)
+    Q_PROPERTY(Tavu::ListModel* items READ ItemList CONSTANT)
+
+public:
+    /// In the order of the tabs.
+    enum class SearchCategoryType {
+        Movies = 0,
+        Shows = 1,
+        Episodes = 2,
+        Artists = 3,
+        Albums = 4,
+        Tracks = 5,
+        Clips = 6
+    };
+    Q_ENUM(SearchCategoryType)
+
+    using Tiles = ObservableCollection<SearchResultsItemDataSource>;
+
+    explicit SearchCategory(SearchCategoryType type);
+
+    SearchCategoryType Type() const { return type_; }
+    /// "Movies".
+    QString Name() const;
+    /// "Movies (8)".
+    QString Description() const;
+    Tiles& Items() const { return *items_; }
+
+signals:
+    void descriptionChanged();
+
+private:
+    ListModel* ItemList() const { return items_.get(); }
+
+    const SearchCategoryType type_;
+    const std::shared_ptr<Tiles> items_ = Async::Make<Tiles>();
+};
+
+struct SearchResultsState : PageDataSourceState {
+    QString queryText;
+    QList<TavuNet::TavuItemState> items;
+    std::optional<SearchCategory::SearchCategoryType> activeCategory;
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("ActiveCategory", activeCategory);
+        saved("Items", items);
+        saved("QueryText", queryText);
+    }
+};
+
+/// What all servers have for a text, in whatever order they answer, by kind.
+///
+/// The search goes on while the user looks at a result, so that he comes back to all of them. It ends when he goes back
+/// off the page or searches anew.
+class SearchResultsDataSource : public Tavu::PageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* categories READ CategoryList CONSTANT)
+    Q_PROPERTY(Tavu::SearchCategory* activeCategory READ ActiveCategory NOTIFY activeCategoryChanged)
+    Q_PROPERTY(int activeIndex READ ActiveIndex WRITE SetActiveIndex NOTIFY activeCategoryChanged)
+    Q_PROPERTY(QString statusText READ StatusText NOTIFY statusTextChanged)
+
+public:
+    using State = SearchResultsState;
+    State SaveState() const;
+    bool RestoreState(const State& state);
+
+    using Categories = ObservableCollection<SearchCategory>;
+    const Categories& AllCategories() const { return *categories_; }
+    /// Null without results.
+    SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
+    const QString& QueryText() const { return queryText_; }
+    /// Says that nothing was found; else empty.
+    const QString& StatusText() const { return statusText_; }
+
+    /// For a `QString`. Ends when every server has answered.
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+
+signals:
+    void activeCategoryChanged();
+    void statusTextChanged();
+
+protected:
+    void SetBreadcrumbs() override;
+
+private:
+    using Client = TavuNet::TavuClient::Pointer;
+    using Type = SearchCategory::SearchCategoryType;
+    struct Source;
+
+    ListModel* CategoryList() const { return categories_.get(); }
+    int ActiveIndex() const;
+    void SetActiveIndex(int index);
+    void ApplyCategory(std::shared_ptr<SearchCategory> category);
+    void SetStatusText(const QString& text) {
+        SetProperty(statusText_, text, &SearchResultsDataSource::statusTextChanged);
+    }
+
+    Async::Task<> StartSearchAsync(QString queryText, std::stop_token run);
+    Async::Task<> SearchAsync(std::shared_ptr<Source> source, QString address, std::stop_token run);
+    Async::Task<> SearchSharedAsync(QStringList knownServers, std::stop_token run);
+    void AddResults(const std::vector<std::shared_ptr<TavuNet::TavuItem>>& items);
+    void AddToCategory(Type type, std::vector<std::shared_ptr<SearchResultsItemDataSource>> tiles);
+
+    QString queryText_;
+    QString statusText_;
+    const std::shared_ptr<Categories> categories_ = Async::Make<Categories>();
+    std::shared_ptr<SearchCategory> activeCategory_;
+    std::optional<Type> wantedCategory_;  ///< the active one of the search before
+    Async::Latest run_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,45 @@
+#include "SearchResultsPage.h"
+
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/SelectedItem.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+void SearchResultsPage::Show(const QString& queryText) {
+    const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (page) LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<SearchResultsPage>(*page, queryText));
+}
+
+SearchResultsPage::SearchResultsPage() {
+    AddStandardAppBar(StandardAppBarButton::Default);
+    AddFacet(Async::Make<ProgressBarFacet>());
+}
+
+bool SearchResultsPage::IsOpenedWith(const NavigationParameter& parameter) const {
+    const auto* text = std::any_cast<QString>(&parameter);
+    return text && text->trimmed() == DataSource().QueryText();
+}
+
+void SearchResultsPage::Open(BindableBase* tile) {
+    const auto* shown = dynamic_cast<SearchResultsItemDataSource*>(tile);
+    if (!shown) return;
+    const auto& item = shown->Item();
+    if (item->IsMusicItem()) LogExceptionIfFaulted(PlaySelectedMediaAsync(*this, MakeTrackList(*item), tile, "search"));
+    else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, TavuItemPageNavigationParams{item, "search"}));
+}
+
+std::shared_ptr<TavuContainer> SearchResultsPage::MakeTrackList(const TavuItem& selected) const {
+    auto tracks = std::make_shared<TavuContainer>(TavuClient::FromItem(selected), TavuItemType::SearchDirectory,
+                                                  selected.containerAddress);
+    tracks->isArtificial = true;
+    for (const auto& tile : DataSource().ActiveCategory()->Items()) tracks->Children().push_back(tile->Item());
+    return tracks;
+}
+
+}  // namespace Tavu

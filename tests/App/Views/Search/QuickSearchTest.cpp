@@ -1,0 +1,195 @@
+#include <App/Popups/FlyoutContainer.h>
+#include <App/Views/Search/SearchBoxDataSource.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Containers.h>
+
+using namespace Tavu;
+using namespace std::chrono_literals;
+
+TEST(QuickSearch, KnowsTheSameThingInAnotherPlace) {
+    const struct {
+        const char* hub;
+        QByteArray one;
+        QByteArray other;
+        bool isSame;
+    } cases[] = {
+        {"show", "title='Rain' guid='a'", "title='Snow' guid='a'", true},
+        {"movie", "title='Rain' guid='a'", "title='Rain'", false},
+        {"movie", "title='Rain' year='2001' duration='3600000'", "title='Rain' year='2001' duration='3660000'", true},
+        {"movie", "title='Rain' year='2001' duration='3600000'", "title='Rain' year='2001' duration='3900000'", false},
+        {"movie", "title='Rain' year='2001'", "title='Rain' year='2002'", false},
+        {"episode", "title='Rain' parentTitle='Season 1'", "title='Rain' parentTitle='Season 2'", false},
+        {"track", "title='Rain' duration='1000'", "title='Rain' duration='10999'", true},
+        {"track", "title='Rain' duration='1000'", "title='Rain' duration='11000'", false},
+        {"album", "title='Rain' year='2001'", "title='Rain' year='2001' duration='9000000'", true},
+        {"genre", "tag='Drama' title='a'", "tag='Drama' title='b'", true},
+        {"show", "title='Rain'", "title='Rain'", false},
+    };
+    const auto client = Attic().Client();
+    for (const auto& [hub, one, other, isSame] : cases) {
+        const QuickSearchHubItemDataSource result(ReadItem("<Video " + one + "/>", {}, client), hub);
+        EXPECT_EQ(result.IsMergeable(*ReadItem("<Video " + other + "/>", {}, client)), isSame)
+            << hub << ' ' << one.toStdString() << " | " << other.toStdString();
+    }
+}
+
+/// Somebody who looks for something, whatever page he is on.
+class QuickSearchTest : public WindowTest {
+protected:
+    void SetUp() override {
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Shows("Continue watching"));
+        server.ClearLog();
+    }
+
+    /// In place of what stands in the box.
+    void LookFor(const QByteArray& text) {
+        ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->Popups()->Count(); })) << "with the keyboard";
+        emit Page().Wishes().searchBoxRequested();
+        QTest::keyClick(&Window(), Qt::Key_A, Qt::ControlModifier);
+        Type(text);
+        QTest::keyClick(&Window(), Qt::Key_Return);
+    }
+    /// When the panel stands in its place.
+    void PressResult(const QString& title) {
+        ASSERT_TRUE(Eventually([&] { return Find(title) && Find(title)->mapToScene({}).x() < 1200; }));
+        Press(title);
+    }
+
+    std::vector<HttpRequest> Searches() { return server.Log("/hubs/search/"); }
+    static FlyoutContainer* Panel() { return FlyoutContainer::Shown(); }
+    static const PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
+
+    StandIn::MediaServer server;
+};
+
+TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
+    program->clock.Stop();
+    QTest::keyClick(&Window(), Qt::Key_F3);
+    Type("lan");
+    program->clock.Turn(749ms);
+    EXPECT_FALSE(Panel());
+    program->clock.Turn(1ms);
+    ASSERT_TRUE(Shows("2025 · Attic"));
+    ASSERT_EQ(Searches().size(), 1);
+    EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lan&limit=10");
+    TakePicture(Window(), "search-panel");
+
+    Type("t");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return Searches().size() == 2; })) << "Enter need not wait";
+    ASSERT_TRUE(Shows("2025 · Attic"));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_TRUE(Eventually([&] { return Window().activeFocusItem()->inherits("Tavu::Tile"); }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+    Type("x");
+    program->clock.Turn(750ms);
+    EXPECT_TRUE(Shows("Nothing was found")) << "the keyboard is in the box again";
+    EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lantx&limit=10");
+
+    for (int i = 0; i < 5; ++i) QTest::keyClick(&Window(), Qt::Key_Backspace);
+    program->clock.Turn(750ms);
+    EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "nobody looks for anything any more";
+    EXPECT_EQ(Searches().size(), 3);
+}
+
+TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
+    using enum QuickSearchFlyoutDataSource::Outcome;
+    const auto search = Async::Make<QuickSearchFlyoutDataSource>();
+    const auto titles = [&] {
+        QStringList titles;
+        for (const auto& hub : search->QuickSearchHubDataSources())
+            for (const auto& result : hub->QuickSearchHubItems()) titles << result->Title();
+        return titles.join(", ");
+    };
+    server.Disturb("/hubs/search/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto first = search->ResolveSearchResultsAsync("ember");
+    ASSERT_TRUE(Eventually([&] { return Searches().size() == 1; }));
+    const auto second = search->ResolveSearchResultsAsync("dust c");
+    EXPECT_THROW(Await(first), Async::OperationCanceled);
+    EXPECT_TRUE(search->IsLoading());
+    EXPECT_EQ(search->GetOutcome(), Unknown);
+    server.Release();
+    Await(second);
+    EXPECT_EQ(titles(), "Dust Choir");
+    EXPECT_FALSE(search->IsLoading());
+
+    for (const char* text : {"Law & Order", "100%", "映画"}) {
+        Await(search->ResolveSearchResultsAsync(text));
+        EXPECT_EQ(search->GetOutcome(), NoResults);
+        const QByteArray query = Searches().back().target.split('=')[1].split('&')[0];
+        EXPECT_EQ(QByteArray::fromPercentEncoding(query), text);
+    }
+    server.Disturb("/hubs/search/", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Await(search->ResolveSearchResultsAsync("dust"));
+    EXPECT_EQ(search->GetOutcome(), Failure) << "nobody knows whether there is any";
+}
+
+TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
+    server.On("/system/search", HttpAnswer::Xml("<MediaContainer><Provider key='/system/search/a'/>"
+                                                "<Provider key='/lost'/><Provider key='/b?x=1'/></MediaContainer>"));
+    server.On("/system/search/a",
+              HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Rain'/></MediaContainer>"));
+    server.On("/b", HttpAnswer::Xml("<MediaContainer><Video type='clip' title='Snow'/></MediaContainer>"));
+    const auto search = Async::Make<QuickSearchFlyoutDataSource>();
+    Await(search->ResolveSearchResultsAsync("xyz"));
+    EXPECT_TRUE(server.Log("/system/search").empty());
+    search->SetIncludeChannels(true);
+    EXPECT_TRUE(Eventually([&] { return search->GetOutcome() == QuickSearchFlyoutDataSource::Outcome::Results; }));
+    ASSERT_EQ(search->QuickSearchHubDataSources().Count(), 1);
+    EXPECT_EQ(search->QuickSearchHubDataSources()[0]->QuickSearchHubItems().Count(), 2);
+    EXPECT_EQ(server.Log("/system/search/a").back().target, "/system/search/a?query=xyz");
+    EXPECT_EQ(server.Log("/b").back().target, "/b?x=1&query=xyz");
+}
+
+TEST_F(QuickSearchTest, OpensWhatWasFound) {
+    for (const QByteArray& genre : {QByteArray("Drama"), QByteArray("Comedy")}) {
+        LookFor(genre.toLower());
+        PressResult(genre);
+        EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::MovieSectionPage && !Panel(); }));
+        EXPECT_TRUE(Eventually([&] {
+            const auto lists = server.Log("/library/sections/1/all");
+            return !lists.empty() && lists.back().target.contains("genre=" + genre);
+        })) << genre.toStdString();
+    }
+
+    LookFor("tin roof");
+    PressResult("Tin Roof");
+    EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::AlbumPage; }));
+    LookFor("tin roof");
+    PressResult("Tin Roof");
+    EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "it is there already";
+
+    LookFor("tin roof");
+    ASSERT_TRUE(Eventually([&] { return Panel() != nullptr; }));
+    Manager().SetMyTavuAccount({.id = 2}, TavuNet::AccountChange::Switched);
+    EXPECT_TRUE(Eventually([&] { return !Panel() && !IsShown("tin roof"); })) << "that is nobody else's business";
+}
+
+TEST_F(QuickSearchTest, AsksWhereWhenSeveralLibrariesHaveIt) {
+    const QByteArray film = "<Video type='movie' title='Rain' year='2001' key='/library/metadata/1' ";
+    server.On("/hubs/search/", HttpAnswer::Xml("<MediaContainer><Hub hubIdentifier='movie' title='Movies'>" + film +
+                                               "librarySectionTitle='Films'/>" + film +
+                                               "librarySectionTitle='Family'/></Hub><Hub hubIdentifier='show'/>"
+                                               "</MediaContainer>"));
+    LookFor("rain");
+    ASSERT_TRUE(Shows("2001 · 2 places"));
+    PressResult("Rain");
+    ASSERT_TRUE(Shows("Attic · Films"));
+    TakePicture(Window(), "search-places");
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Attic · Films");
+    ASSERT_TRUE(Shows("Error"));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+
+    server.EndDisturbances();
+    PressResult("Rain");
+    Press("Attic · Family");
+    EXPECT_TRUE(Eventually([&] { return Page().Kind() == NavigationPage::MoviePage; }));
+}

@@ -1,0 +1,111 @@
+#include <App/Views/Search/SearchResultsPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+/// Looks for something on all servers of a home and of its friends.
+class SearchResultsTest : public WindowTest {
+protected:
+    /// A run of the program, or the next.
+    void Begin() {
+        Start();
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+    }
+    void Search(const QString& text) {
+        SearchResultsPage::Show(text);
+        ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded() && Data().QueryText() == text; }));
+    }
+    /// "Movies (2), Clips (1)".
+    static QString Tabs(const SearchResultsDataSource& results = Data()) {
+        QStringList tabs;
+        for (const auto& category : results.AllCategories()) tabs << category->Description();
+        return tabs.join(", ");
+    }
+    static SearchResultsPage* Page() { return dynamic_cast<SearchResultsPage*>(PageNavigation::Current()); }
+    static SearchResultsDataSource& Data() { return Page()->DataSource(); }
+    static HttpAnswer Answer(const QByteArray& items) {
+        return HttpAnswer::Xml("<MediaContainer>" + items + "</MediaContainer>");
+    }
+
+    StandIn::AccountService account;
+    StandIn::MediaServer attic;
+    StandIn::MediaServer cabin{{.address = "127.0.0.4"}, {.name = "Cabin"}};
+};
+
+TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
+    UseAccountService(account);
+    account.List(attic);
+    account.List(cabin, StandIn::AccountService::Device::Way::Remote, StandIn::AccountService::Device::Friend);
+    Start();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+    Await(OpenServerAsync(attic.Url().toString(), {}));
+    // Providers that name each other, and one that makes up others for ever.
+    attic.On("/search", Answer("<Provider key='/a'/><Provider key='/system/search'/><Provider key='/more/1'/>"
+                               "<Video type='episode' key='/1' title='Rain'/><Directory type='season' title='Rain'/>"
+                               "<Video type='movie' title='Elsewhere' machineIdentifier='b'/>"
+                               "<Track key='/2' title='Rain' grandparentTitle='Ada'/>"));
+    attic.On("/a", Answer("<Provider key='/b'/><Video type='movie' key='/3' title='Rain'/>"));
+    attic.On("/b", Answer("<Provider key='/a'/><Provider key='/lost'/>"));
+    attic.On("/system/search", Answer("<Video type='clip' key='/4' title='Rain'/>"));
+    attic.On("/more/*", [](const HttpRequest& request) {
+        return Answer("<Provider key='/more/" + QByteArray::number(request.wildcards[0].toInt() + 1) + "'/>");
+    });
+    cabin.On("/search", Answer("<Video type='movie' key='/5' title='Rain'/>"));
+
+    const auto results = Async::Make<SearchResultsDataSource>();
+    Await(results->LoadStateAsync(QString(" rain "), {}));
+    EXPECT_EQ(Tabs(*results), "Movies (2), Episodes (1), Tracks (1), Clips (1)");
+    EXPECT_EQ(attic.Log("/a").size(), 1);
+    EXPECT_LE(attic.Log("/more/*").size(), 50);
+    ASSERT_EQ(cabin.Log("/search").size(), 1);
+    EXPECT_TRUE(cabin.Log("/search").back().target.startsWith("/search?query=rain"));
+
+    cabin.Disturb("/search", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    program->process.preferences->EnableChannelSearch.Set(false);
+    Await(results->RefreshStateAsync({}));
+    EXPECT_EQ(Tabs(*results), "Movies (1), Episodes (1), Tracks (1)");
+}
+
+TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
+    Begin();
+    Search("l");
+    const QString tabs = Tabs();
+    Press(Data().AllCategories()[2]->Description());
+    TakePicture(Window(), "search-results");
+    Await(Page()->RefreshAsync());
+    const auto chosen = Data().ActiveCategory()->Type();
+    EXPECT_EQ(chosen, Data().AllCategories()[2]->Type()) << "whatever comes first";
+    const auto state = Data().SaveState();
+    const auto restored = Async::Make<SearchResultsDataSource>();
+    EXPECT_TRUE(restored->RestoreState(state));
+    EXPECT_EQ(Tabs(*restored), tabs);
+    EXPECT_EQ(restored->ActiveCategory()->Type(), chosen);
+
+    Search("nothing like this");
+    EXPECT_TRUE(Shows("No results for “nothing like this”"));
+    attic.ClearLog();
+    Begin();
+    ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded(); }));
+    EXPECT_EQ(attic.Log("/search").size(), 1) << "nothing was kept, so the servers are asked again";
+    EXPECT_TRUE(Shows("No results for “nothing like this”"));
+}
+
+TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {
+    Begin();
+    attic.On("/search", Answer("<Provider key='/slow'/><Video type='movie' key='/library/metadata/1' title='Rain'/>"));
+    attic.On("/slow", Answer("<Video type='clip' key='/2' title='Rain'/>"));
+    attic.Disturb("/slow", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    SearchResultsPage::Show("rain");
+    Press("Rain");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MoviePage; }));
+    attic.Release();
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Eventually([&] { return Page() && Tabs() == "Movies (1), Clips (1)"; }));
+    EXPECT_EQ(attic.Log("/search").size(), 1);
+}
