@@ -179,6 +179,6 @@ TEST_F(PhotoGalleryPageTest, RelatedPhotosOpenInAGalleryOfTheirOwn) {
     ASSERT_NE(Gallery(), nullptr);
     EXPECT_TRUE(Eventually(
         [&] { return ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Photo)->IsSameAs(*album); }));
-    QTest::keyClick(&Window(), Qt::Key_Right);
+    Press("Next");
     EXPECT_EQ(Title(), "Hills");
 }
