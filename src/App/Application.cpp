@@ -1,6 +1,7 @@
 #include "Application.h"
 
 #include "Pictures/ManageMemoryPressure.h"
+#include "Views/Music/MusicPlayerFacet.h"
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
 #include "Window/GamePadKeys.h"
@@ -52,6 +53,8 @@ Application::Application(Process& process, IServerFinder& serverFinder)
       remotePlayQueues_(Async::Make<RemotePlayQueueManager>(*controlledPlayer_, process.events)),
       player_(Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
           *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()})),
+      music_(Async::Make<MusicPlayerFacet>(Async::Make<AudioPlayerBackgroundTaskCommunicator>(), *playQueues_,
+                                           *process.preferences)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
       remoteControlToasts_(process.events),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_, *controlledPlayer_, marker_,
@@ -72,6 +75,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     TavuNet::TavuServerManager& serverManager = *process_.serverManager;
     Async::Clock& clock = Async::Clock::Current();
     ApplicationBehaviors& behaviors = core_->Behaviors();
+    behaviors.Add(std::make_shared<MusicPlayerApplicationBehavior>(music_));
     behaviors.Add(std::make_shared<ApplicationPubSubBehavior>(preferences, serverManager, pubSub_));
     behaviors.Add(std::make_shared<CompanionPubSubApplicationBehavior>(
         preferences, pubSub_, Async::Make<PubSubPlayerRequestHandler>(player_, pubSub_)));

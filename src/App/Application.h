@@ -13,6 +13,7 @@
 namespace Tavu {
 
 class ApplicationPlayQueueManager;
+class MusicPlayerFacet;
 class PlayerSubscriptionManager;
 class RemotePlayQueueManager;
 
@@ -40,6 +41,7 @@ private:
     const std::shared_ptr<PlayerSubscriptionManager> controlledPlayer_;
     const std::shared_ptr<RemotePlayQueueManager> remotePlayQueues_;
     const std::shared_ptr<PlayerRequestHandler> player_;
+    const std::shared_ptr<MusicPlayerFacet> music_;
     TavuNet::MyTavuPubSubClient pubSub_{Async::Clock::Current()};
     const std::shared_ptr<UserInterface> userInterface_;
     const RemoteControlToastNotifier remoteControlToasts_;

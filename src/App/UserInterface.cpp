@@ -136,12 +136,7 @@ void UserInterface::BringToFront() {
     window_->requestActivate();
 }
 
-void UserInterface::Hide() {
-    window_->hide();
-    // The process may have work for a while yet, and nobody wants to hear a film that he has closed.
-    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    if (page && page->IsVideoPlayerPage()) TavuNet::LogExceptionIfFaulted(page->StopAsync(TavuNet::MediaType::Video));
-}
+void UserInterface::Hide() { window_->hide(); }
 
 Async::Task<> UserInterface::ShowMessageAsync(QString title, QString content) {
     return ShowNoticeAsync(std::move(title), std::move(content));

@@ -7,7 +7,7 @@
 #include "Popups/ModalDialog.h"
 #include "Popups/Toast.h"
 #include "Views/Account/HomeUserSelection.h"
-#include "Views/PlayQueues/PlaylistPopups.h"
+#include "Views/Playlists/PlaylistPopups.h"
 #include "Window/AcceleratorDispatcher.h"
 #include "Window/WindowPlacement.h"
 

@@ -31,5 +31,6 @@ QString ConfigFolder() { return Own(QStandardPaths::writableLocation(QStandardPa
 QString DataFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation)); }
 QString StateFolder() { return Own(StateHome()); }
 QString CacheFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)); }
+QString RuntimeFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)); }
 
 }  // namespace Platform

@@ -6,9 +6,10 @@ namespace Platform {
 
 /// Our folders on this machine, by the XDG rules, made on first use and private to the user. Where that fails, whoever
 /// writes there finds out.
-QString ConfigFolder();  ///< what the user set
-QString DataFolder();    ///< what the user would miss: libraries, queues
-QString StateFolder();   ///< what describes past runs: logs
-QString CacheFolder();   ///< what may vanish at any time, but outlives a restart
+QString ConfigFolder();   ///< what the user set
+QString DataFolder();     ///< what the user would miss: libraries, queues
+QString StateFolder();    ///< what describes past runs: logs
+QString CacheFolder();    ///< what may vanish at any time, but outlives a restart
+QString RuntimeFolder();  ///< for sockets; goes with the user's session
 
 }  // namespace Platform

@@ -2,7 +2,6 @@
 
 #include "Mpris.h"
 
-#include <QDBusMessage>
 #include <QDBusObjectPath>
 #include <QUrl>
 
@@ -10,8 +9,12 @@ namespace Platform {
 
 namespace {
 
-const QString name = QStringLiteral("org.mpris.MediaPlayer2.tavu");
 const QString path = QStringLiteral("/org/mpris/MediaPlayer2");
+
+const char* ToText(MediaControls::Playing::Repeat repeat) {
+    using enum MediaControls::Playing::Repeat;
+    return repeat == Track ? "Track" : repeat == Playlist ? "Playlist" : "None";
+}
 
 QVariantMap ToProperties(const MediaControls::Playing& playing) {
     using enum MediaControls::Playing::Status;
@@ -21,22 +24,23 @@ QVariantMap ToProperties(const MediaControls::Playing& playing) {
     if (!playing.subtitle.isEmpty()) metadata["xesam:artist"] = QStringList{playing.subtitle};
     if (!playing.artFile.isEmpty()) metadata["mpris:artUrl"] = QUrl::fromLocalFile(playing.artFile).toString();
     return {{"PlaybackStatus", status},
+            {"LoopStatus", ToText(playing.repeat)},
             {"Metadata", metadata},
             {"CanGoNext", playing.canSkipNext},
             {"CanGoPrevious", playing.canSkipPrevious}};
 }
 
-/// Nobody waits for the answer: a bus that hangs must not stop the window.
-QDBusMessage CallToBus(const char* method) {
-    const QString bus = QStringLiteral("org.freedesktop.DBus");
-    return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name;
-}
-
 }  // namespace
 
-MediaControls::MediaControls() {
+MediaControls::MediaControls(const QString& player) : name_("org.mpris.MediaPlayer2." + player) {
     new MprisApplication(*this);  // it owns both
     new MprisPlayer(*this);
+}
+
+/// Nobody waits for the answer: a bus that hangs must not stop the window.
+QDBusMessage MediaControls::CallToBus(const char* method) const {
+    const QString bus = QStringLiteral("org.freedesktop.DBus");
+    return QDBusMessage::createMethodCall(bus, "/org/freedesktop/DBus", bus, method) << name_;
 }
 
 void MediaControls::Show(const Playing& playing) {

@@ -3,6 +3,7 @@
 #include "ProcessWide.h"
 
 #include <QDBusConnection>
+#include <QDBusMessage>
 #include <QObject>
 #include <QVariantMap>
 
@@ -17,17 +18,20 @@ class MediaControls : public QObject, public ProcessWide<MediaControls> {
 public:
     struct Playing {
         enum class Status { Playing, Paused, Stopped };
+        enum class Repeat { None, Track, Playlist };
 
         QString title;
         QString subtitle;
         QString artFile;  ///< empty for none
         Status status = Status::Stopped;
+        Repeat repeat = Repeat::None;
         bool canSkipNext = false;
         bool canSkipPrevious = false;
     };
     enum class Button { Play, Pause, PlayPause, Stop, Next, Previous };
 
-    MediaControls();
+    /// `player` tells our processes apart.
+    explicit MediaControls(const QString& player = QStringLiteral("tavu"));
     ~MediaControls() override { Clear(); }
 
     void Show(const Playing& playing);
@@ -40,6 +44,9 @@ signals:
     void pressed(Platform::MediaControls::Button button);
 
 private:
+    QDBusMessage CallToBus(const char* method) const;
+
+    const QString name_;
     QDBusConnection bus_{QString()};
     QVariantMap properties_;  ///< empty while we are not there
 };

@@ -35,6 +35,7 @@ class MprisPlayer : public QDBusAbstractAdaptor {
     Q_OBJECT
     Q_CLASSINFO("D-Bus Interface", "org.mpris.MediaPlayer2.Player")
     Q_PROPERTY(QString PlaybackStatus READ PlaybackStatus)
+    Q_PROPERTY(QString LoopStatus READ LoopStatus)
     Q_PROPERTY(QVariantMap Metadata READ Metadata)
     Q_PROPERTY(bool CanGoNext READ CanGoNext)
     Q_PROPERTY(bool CanGoPrevious READ CanGoPrevious)
@@ -60,6 +61,7 @@ public slots:
 
 private:
     QString PlaybackStatus() const { return Get("PlaybackStatus").toString(); }
+    QString LoopStatus() const { return Get("LoopStatus").toString(); }
     QVariantMap Metadata() const { return Get("Metadata").toMap(); }
     bool CanGoNext() const { return Get("CanGoNext").toBool(); }
     bool CanGoPrevious() const { return Get("CanGoPrevious").toBool(); }

@@ -39,21 +39,8 @@ QByteArray ToText(const Mpv::Options& options) {
     return text;
 }
 
-/// Keeps a server, and a file that is only called a film, from leading the player to others.
-Mpv::Options Confine(const QUrl& address, const QByteArray& proxy) {
-    Mpv::Options options{{"access-references", "no"}};
-    if (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd")) {
-        // The pieces of a list are references; this reader follows no others. It would also wait for the second piece
-        // before it plays the first.
-        options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
-    }
-    QByteArray network = "max_redirects=0,http_proxy=" + proxy;  // else the environment's, even to this machine
-    if (address.scheme() == "https")
-        network +=
-            ",protocol_whitelist=[https,tls,tcp,httpproxy],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
-    options.emplace_back("stream-lavf-o", network);
-    return options;
-}
+/// Names others, where the pieces of a film lie.
+bool IsList(const QUrl& address) { return address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"); }
 
 QVariant ToVariant(const mpv_node& node) {
     switch (node.format) {
@@ -128,6 +115,29 @@ void Mpv::TakeEvents() {
         if (event->event_id == MPV_EVENT_NONE) return emit toldAll();
         emit told(*event);
     }
+}
+
+/// Keeps a server, and a file that is only called a film, from leading the player to others.
+Mpv::Options Mpv::Confine(const QUrl& address, QByteArray proxy) {
+    Options options{{"access-references", "no"}};
+    QByteArray network = "max_redirects=0";
+    if (IsList(address)) {
+        // The pieces of a list are references; this reader follows no others. It would also wait for the second piece
+        // before it plays the first.
+        options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
+        if (address.scheme() == "http") {
+            if (!listProxy_ || !listProxy_->LeadsTo(address, proxy))
+                listProxy_ = std::make_unique<OneServerProxy>(address, proxy);
+            proxy = listProxy_->Address();
+            network += ",protocol_whitelist=[http,tcp]";
+        }
+    }
+    if (address.scheme() == "https")
+        network +=
+            ",protocol_whitelist=[https,tls,tcp,httpproxy],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
+    options.emplace_back("stream-lavf-o",
+                         network + ",http_proxy=" + proxy);  // else the environment's, even to this machine
+    return options;
 }
 
 quint64 Mpv::Load(const QUrl& address, const QByteArray& proxy, Options options) {

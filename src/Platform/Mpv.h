@@ -1,6 +1,7 @@
 #pragma once
 
 #include "MpvLibrary.h"
+#include "OneServerProxy.h"
 
 #include <Async/Task.h>
 
@@ -70,11 +71,13 @@ signals:
 
 private:
     explicit Mpv(Handle handle);
+    Options Confine(const QUrl& address, QByteArray proxy);
     void TakeEvents();
 
     const MpvLibrary& library_ = *MpvLibrary::Get();
     const Handle handle_;
     const std::shared_ptr<MpvBell> bell_ = std::make_shared<MpvBell>(this, [this] { TakeEvents(); });
+    std::unique_ptr<OneServerProxy> listProxy_;  ///< for lists over plain HTTP
     quint64 lastNumber_ = 0;
 };
 

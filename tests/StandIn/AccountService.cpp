@@ -1,6 +1,6 @@
 #include "AccountService.h"
 
-#include "Documents.h"
+#include "AccountLists.h"
 #include "Pictures.h"
 
 #include <QCryptographicHash>
@@ -75,7 +75,7 @@ struct AccountService::State {
     QByteArray pictures;  // where the faces are
     QByteArray Thumb(const User& user) const { return user.face.isEmpty() ? "" : pictures + user.face + ".jpg"; }
     std::vector<Device> devices;
-    QByteArrayList links;  // to watch later
+    AccountLists lists;
 };
 
 namespace {
@@ -131,6 +131,7 @@ void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool
 
 AccountService::AccountService(const Place& place) : HttpServer(place), state_(std::make_shared<State>()) {
     state_->pictures = Url("/library/pictures/people/").toEncoded();
+    state_->lists.pictures = Url("/");
     ServePictures(*this);
     const auto on = [this](const QString& route, auto answer) {
         On(route, [state = state_, answer](const HttpRequest& request) {
@@ -246,22 +247,29 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         return HttpAnswer();
     });
 
-    // Every link is taken, but only those with "film" in them have a video.
     onUser("POST /tms/playlists/queue/items", [](State& state, const HttpRequest& request, const User&) {
-        state.links.push_back(Address('?' + request.body).Value("url"));
+        const QByteArray link = Address('?' + request.body).Value("url");
         pugi::xml_document document;
         pugi::xml_node entry = document.append_child("playlist-item");
-        entry.append_child("name").text() = state.links.back().constData();
-        entry.append_child("id").text() = state.links.size();
+        entry.append_child("name").text() = link.constData();
+        entry.append_child("id").text() = state.lists.Add(link);
         return Answer(document);
+    });
+    onUser("GET /tms/playlists/*/*", [](State& state, const HttpRequest& request, const User&) {
+        return state.lists.List(request, request.wildcards[0], request.wildcards[1]);
     });
     onUser("GET /tms/playlists/items/*", [](State& state, const HttpRequest& request, const User&) {
-        const QByteArray link = state.links.value(request.wildcards[0].toInt() - 1);
-        pugi::xml_document document;
-        pugi::xml_node list = AppendContainer(document);
-        if (link.contains("film")) Add(list.append_child("Video"), {{"type", "clip"}, {"url", link}});
-        return Answer(document);
+        return state.lists.Describe(request.wildcards[0].toInt());
     });
+    onUser("DELETE /tms/playlists/*/items/*", [](State& state, const HttpRequest& request, const User&) {
+        return state.lists.Remove(request.wildcards[1].toInt()) ? HttpAnswer() : Refusal(404, "There is no such item");
+    });
+    for (const bool isWatched : {false, true})
+        onUser(isWatched ? "/tms/:/scrobble" : "/tms/:/unscrobble",
+               [isWatched](State& state, const HttpRequest& request, const User&) {
+                   state.lists.SetWatched(Address(request.target).Value("key"), isWatched);
+                   return HttpAnswer();
+               });
 }
 
 void AccountService::EndSessions(const QByteArray& name) {
@@ -275,6 +283,10 @@ void AccountService::List(const Device& device) {
 }
 
 void AccountService::List(const MediaServer& server, Device::Way::Kind kind, Device::Owner owner) {
+    if (owner == Device::Jane) {
+        std::scoped_lock lock(state_->mutex);
+        if (state_->lists.files.isEmpty()) state_->lists.files = server.Url("/");
+    }
     List({.identifier = server.Identifier(),
           .name = server.Name(),
           .ways = {{server.Url(), kind}},

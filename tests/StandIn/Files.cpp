@@ -31,7 +31,9 @@ void Replace(Item element, const char* name, const QByteArray& value) {
 }
 
 /// kbit/s of a film with so many lines.
-int BitrateOf(int height) { return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : 2'000; }
+int BitrateOf(int height) {
+    return height > 1080 ? 16'000 : height > 720 ? 8'000 : height > 540 ? 3'000 : height > 400 ? 2'000 : 1'000;
+}
 
 qint64 PieceSize(int bitrate) { return bitrate * 1000 / 8 * Studio::pieceDuration.count(); }
 
@@ -212,7 +214,7 @@ void AddMedia(pugi::xml_node element, Item item, ItemWriter::Detail detail) {
     }
 }
 
-MediaPart::MediaPart(const Library& library, const QByteArray& id) : item_(library.Find(id.chopped(2))) {
+MediaPart::MediaPart(const Library& library, const QByteArray& id) : item_(library.Find(Number(id.toInt() / 100))) {
     if (!item_) return;
     AddMedia(document_, item_, ItemWriter::Whole);
     part_ = document_.select_node(("Media/Part[@id='" + id + "']").constData()).node();

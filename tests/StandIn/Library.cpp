@@ -288,6 +288,9 @@ Items Library::Find(const Address& address) const {
         return OnDeck(items);
     }
     const bool isSection = parts.value(2) == "sections";
+    if (const QByteArray folder = address.Value("parent"); list == "folder" && !folder.isEmpty())
+        return Find(Address(Text(Section(key), "type") == "movie" ? "/library/sections/" + key + "/all?decade=" + folder
+                                                                  : "/library/metadata/" + folder + "/children"));
     if (!isSection && list.isEmpty()) {
         for (const QByteArray& one : key.split(',')) add(Items{Find(one)});
         return items;
@@ -298,7 +301,7 @@ Items Library::Find(const Address& address) const {
     if (!type && isSection)  // "…/all?season.id=12" lists a season
         for (const auto& [name, value] : address.query)
             if (name.endsWith(".id")) type = typeNames.indexOf(name.chopped(3));
-    if (type > 0) Collect(around, typeNames.value(type), items);
+    if (type > 0 && list != "onDeck") Collect(around, typeNames.value(type), items);
     else if (list == "extras") add(around.child("Extras").children());
     else if (list == "allLeaves") items = Leaves(around);
     else if (list == "onDeck" && !isSection) items = {around};
@@ -308,7 +311,8 @@ Items Library::Find(const Address& address) const {
     Filter(items, address);
     const bool isHistory = list.startsWith("recentlyViewed");
     if (isHistory) std::erase_if(items, [](Item item) { return !item.attribute("lastViewedAt"); });
-    if (const QByteArray order = address.Value("sort"); !order.isEmpty()) Sort(items, order);
+    const QByteArray order = address.Value("sort");
+    if (!order.isEmpty() && list != "recentlyViewedShows") Sort(items, order);
     else if (isHistory) Sort(items, "lastViewedAt:desc");
     else if (isSection && type != 4 && type != 10) Sort(items, "titleSort");  // episodes and tracks are in order
     return items;

@@ -1,5 +1,6 @@
 #include "MediaServer.h"
 
+#include "Channels.h"
 #include "Files.h"
 #include "Hubs.h"
 #include "Pictures.h"
@@ -30,7 +31,7 @@ void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document, identity);
         Add(root,
-            {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "0"}});
+            {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "1"}});
         Add(root, account());
         if (isAtLeast({0, 9, 13, 0}))  // the older ones do not mention it
             for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
@@ -84,9 +85,7 @@ HttpAnswer Folder(Library& library, const HttpRequest& request) {
     const Item section = library.Section(request.wildcards[0]);
     const bool hasFilms = Text(section, "type") == "movie";
     const Item around = hasFilms || parent.isEmpty() ? section : library.Find(parent);
-    const Items items = library.ItemsAt(parent.isEmpty() ? place + "/all"
-                                        : hasFilms       ? place + "/all?decade=" + parent
-                                                         : "/library/metadata/" + parent + "/children");
+    const Items items = library.ItemsAt(request.target);
     std::map<QByteArray, QByteArray> folders;  // titles with parents
     for (Item item : items) {
         if (!hasFilms && item.name() == std::string_view("Directory"))
@@ -253,24 +252,6 @@ void ServeItems(HttpServer& server, Shared library) {
     });
 }
 
-/// A channel has one video, which says only where the real one is.
-void ServeChannel(HttpServer& server, Shared library) {
-    const auto answer = [=](bool isIndirect) {
-        pugi::xml_document document;
-        Item root = AppendContainer(document, {{"size", "1"}});
-        root.attribute("identifier").set_value("com.tavuapp.plugins.harbour");
-        const Item trailer = library->Root().select_node("//Extras/Video[@extraType='1']").node();
-        const Item media = ItemWriter(Address({}), ItemWriter::Whole).Write(root, trailer).child("Media");
-        if (isIndirect) {
-            Add(media, {{"indirect", "1"}});
-            media.child("Part").attribute("key").set_value("/channels/harbour/video");
-        }
-        return Answer(document);
-    };
-    server.On("/channels/harbour", [=](const HttpRequest&) { return answer(true); });
-    server.On("/channels/harbour/video", [=](const HttpRequest&) { return answer(false); });
-}
-
 /// What users do with items.
 void ServeActions(HttpServer& server, Shared library, std::shared_ptr<PlayQueues> queues,
                   std::shared_ptr<Transcoder> transcoder) {
@@ -354,7 +335,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServeSections(*this, library);
     ServeChoices(*this, library);
     ServeItems(*this, library);
-    ServeChannel(*this, library);
+    ServeChannels(*this, library);
     ServeActions(*this, library, queues, transcoder);
     ServeFiles(*this, library, studio_);
     transcoder->Serve(*this);

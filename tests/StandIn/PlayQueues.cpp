@@ -79,10 +79,10 @@ HttpAnswer PlayQueues::AnswerWindow(Item queue, const QByteArray& center, int wi
                                                  {"playQueueShuffled", Text(queue, "shuffled")},
                                                  {"playQueueTotalCount", Number(std::ssize(entries))},
                                                  {"playQueueLastAddedItemID", Text(UpNextEnd(queue), "id")}});
-    const ItemWriter writer{Address({})};
+    const ItemWriter writer{Address({})}, trackWriter(Address({}), ItemWriter::Whole);  // with its lyrics
     for (auto i = begin; i < begin + size; ++i) {
         const auto& [entry, item] = entries[std::size_t(i)];
-        Add(writer.Write(root, item),
+        Add((Text(item, "type") == "track" ? trackWriter : writer).Write(root, item),
             {{"playQueueItemID", Text(entry, "id")}, {"playlistItemID", Text(entry, "playlistItem")}});
     }
     return Answer(document);

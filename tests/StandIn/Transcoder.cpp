@@ -16,10 +16,9 @@ using std::chrono::seconds;
 /// What a request wants converted, and how much of the file can stay as it is.
 struct Conversion {
     Conversion(const Library& library, const Address& address) {
-        const auto path =
-            QUrl::fromEncoded(address.Value("path")).path().split('/');  // "", "library", "metadata", "26"
+        const auto path = QUrl::fromEncoded(address.Value("path")).path().split('/');  // "/library/metadata/26"
         const int number = address.Value("mediaIndex").toInt() * 10 + address.Value("partIndex").toInt();
-        part = std::make_shared<MediaPart>(library, Number(path.value(3).toInt() * 100 + number));
+        part = std::make_shared<MediaPart>(library, Number(path.last().toInt() * 100 + number));
         if (!*part) return;
         subtitles = part->Stream(Subtitle) ? address.Value("subtitles") : QByteArray();
 

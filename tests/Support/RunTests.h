@@ -22,7 +22,8 @@ template <class Application>
 int RunTests(int argc, char** argv) {
     // Tests write into folders of their own, never into those of the developer.
     const QTemporaryDir home;
-    for (const char* folder : {"XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME"})
+    for (const char* folder :
+         {"XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_CACHE_HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, QFile::encodeName(home.filePath(folder)));
 
     Platform::KeepOpenSslToTheEnd();

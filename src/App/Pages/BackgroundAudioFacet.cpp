@@ -1,6 +1,7 @@
 #include "BackgroundAudioFacet.h"
 
 #include "BackgroundAudioElement.h"
+#include "IMusicPlayer.h"
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
@@ -17,8 +18,8 @@ QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::str
 
 void BackgroundAudioFacet::OnLoadedState() {
     auto* preferences = Preferences::Current();
-    // TODO(music): not while music plays.
-    if (!preferences->EnableThemeMusic()) return;
+    const auto* music = IMusicPlayer::Current();
+    if (!preferences->EnableThemeMusic() || (music && music->IsPlaying())) return;
     const auto* control = Page() ? dynamic_cast<IBackgroundAudioControl*>(Page()->UntypedDataSource()) : nullptr;
     const QUrl address = control ? TavuNet::ParseAddress(control->AudioAddress()) : QUrl();
     auto* audio = BackgroundAudioElement::Current();

@@ -1,5 +1,7 @@
 #include "MediaKeys.h"
 
+#include "IMusicPlayer.h"
+
 #include <App/Window/AcceleratorDispatcher.h>
 #include <App/Window/GamePadKeys.h>
 #include <Foundation/Pages/IPageBase.h>
@@ -58,7 +60,15 @@ const MediaCommand home{"Home", "HomeAsync", [](Target& page) {
 
 }  // namespace MediaCommands
 
-enum class Where { Anywhere, OnPlayerPages };
+enum class Where { Anywhere, OnPlayerPages, WithMusic };
+
+/// Keys for music work on every page while there is some. Otherwise lists scroll with the first two, and the last one
+/// plays the trailer of a film.
+bool Holds(Where where, const IPageBase& page) {
+    const auto* music = IMusicPlayer::Current();
+    return where == Where::Anywhere || page.IsMediaPlayerPage() ||
+           (where == Where::WithMusic && music && music->IsPlaying());
+}
 
 struct MediaShortcut {
     int key;
@@ -81,11 +91,9 @@ const MediaShortcut mediaShortcuts[] = {
     {Key_StepForward, Qt::NoModifier, Where::Anywhere, MediaCommands::stepForward},
     {Key_StepBack, Qt::NoModifier, Where::Anywhere, MediaCommands::stepBack},
 
-    // TODO(music): these three are for it on every page while music plays. Otherwise lists scroll with the first two,
-    // and the last one plays the trailer of a film.
-    {Qt::Key_PageUp, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::previous},
-    {Qt::Key_PageDown, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::next},
-    {Qt::Key_T, Qt::ControlModifier, Where::OnPlayerPages, MediaCommands::repeat},
+    {Qt::Key_PageUp, Qt::NoModifier, Where::WithMusic, MediaCommands::previous},
+    {Qt::Key_PageDown, Qt::NoModifier, Where::WithMusic, MediaCommands::next},
+    {Qt::Key_T, Qt::ControlModifier, Where::WithMusic, MediaCommands::repeat},
     {Qt::Key_Space, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
     {Qt::Key_P, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::toggle},
     {Qt::Key_X, Qt::NoModifier, Where::OnPlayerPages, MediaCommands::stop},
@@ -141,8 +149,7 @@ bool MediaKeys::OnKey(const QKeyEvent& event) {
     if (event.key() == Qt::Key_Space && page->HasChoice()) return false;
     const auto modifiers = event.modifiers() & ~Qt::KeypadModifier;
     const auto shortcut = std::ranges::find_if(mediaShortcuts, [&](const MediaShortcut& known) {
-        return known.key == event.key() && known.modifiers == modifiers &&
-               (known.where == Where::Anywhere || page->IsMediaPlayerPage());
+        return known.key == event.key() && known.modifiers == modifiers && Holds(known.where, *page);
     });
     if (shortcut == std::end(mediaShortcuts)) return false;
     if (!event.isAutoRepeat()) TavuNet::LogExceptionIfFaulted(CarryOutAsync(shortcut->command));

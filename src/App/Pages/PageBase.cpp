@@ -112,7 +112,13 @@ Async::Task<> PageBase::ChannelUpAsync() {
     co_return;
 }
 
-bool PageBase::OnBackPress() { return frame_ && frame_->GoBack(); }
+bool PageBase::OnBackPress() {
+    const auto commands = wishes_->Commands();  // others may take their place
+    if (!commands || !commands->leave) return frame_ && frame_->GoBack();
+    commands->leave();
+    return true;
+}
+
 bool PageBase::OnForwardPress() { return frame_ && frame_->GoForward(); }
 
 void PageBase::OnRefreshPress() {
@@ -234,8 +240,7 @@ void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, co
     const auto nameOf = [](const EventManager::Player& player) { return player ? player->name : "none"; };
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Selected player changed from {1} to {2}",
                                        ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
-    // TODO(music): back on this device, the desktop's media controls show its own music again.
-    // TODO(players): until then they show what the other player reports.
+    // TODO(players): the desktop's media controls show what the other player reports.
 }
 
 /// Its library sections may be others after each change.

@@ -3,6 +3,7 @@
 #include <App/Controls/Command.h>
 
 #include <array>
+#include <functional>
 
 namespace Tavu {
 
@@ -32,6 +33,9 @@ public:
     void Insert(int index, std::shared_ptr<Command> command, Place place = Place::Bar);
     /// Wherever it is; nothing happens when it is not there.
     void Remove(const Command& command);
+
+    /// Optional, for those that stand in the place of a page's own for a while: the way back ends that first.
+    std::function<void()> leave;
 
 signals:
     void changed();

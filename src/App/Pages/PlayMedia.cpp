@@ -5,6 +5,7 @@
 
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/PlayResumePopup.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -150,15 +151,25 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
     start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
 
-    // TODO(music): open the music player, in place of a page that plays or controls something.
-    if (queue->Type() == MediaType::Photo)
-        co_return co_await page.NavigateSafelyAsync(NavigationPage::PhotoGalleryPage, start);
-    if (queue->Type() != MediaType::Video) co_return false;
-    if (SelectedPlayer()) co_return co_await page.NavigateSafelyAsync(NavigationPage::RemoteVideoPlayerPage, start);
-    const auto player = page.IsVideoPlayerPage() ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
-    if (!player) co_return co_await page.NavigateSafelyAsync(NavigationPage::VideoPlayerPage, start);
+    const auto isOf = [&](MediaType type) { return queue->Type() == type; };
+    if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
+    const auto kind = isOf(MediaType::Music)   ? NavigationPage::MusicPlayerPage
+                      : isOf(MediaType::Photo) ? NavigationPage::PhotoGalleryPage
+                      : SelectedPlayer()       ? NavigationPage::RemoteVideoPlayerPage
+                                               : NavigationPage::VideoPlayerPage;
+    const auto player = page.Kind() == kind ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
+    if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
     LogExceptionIfFaulted(player->ChangeCurrentItemAsync(start));
     co_return true;
+}
+
+Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter) {
+    IPageBase* origin = &page;
+    if (page.IsMediaPlayerPage() || page.IsRemoteControlPage()) {
+        page.GoBack();
+        if (auto* below = PageNavigation::Current()) origin = below;
+    }
+    co_return co_await origin->NavigateSafelyAsync(kind, std::move(parameter));
 }
 
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
@@ -182,9 +193,8 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
     if (!wish.container || wish.container->Children().empty()) co_return false;
     const Item first = wish.selectedItem ? wish.selectedItem : wish.container->Children().front();
-    if (first->IsVideoItem() || first->IsPhotoItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
-    // TODO(music): tracks are played in the same way.
-    Invariant::Assert(first->IsMusicItem(), fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
+    if (first->IsMediaItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
+    Invariant::Assert(false, fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
     co_return false;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Foundation/Pages/NavigationPage.h>
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// From the press of a play button to the page that plays, with all that has to be asked on the way. Each answers
@@ -24,6 +25,8 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
                                      PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
 
+/// The page of a player. A page that plays or controls something itself gives way to it.
+Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);
 /// Only makes it, for a page that plays it itself. Null when the user keeps the one that he has, or knows what failed.
 Async::Task<std::shared_ptr<PlayQueue>> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish);
 

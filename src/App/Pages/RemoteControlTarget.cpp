@@ -1,6 +1,7 @@
 #include "RemoteControlTarget.h"
 
 #include "BackgroundAudioElement.h"
+#include "IMusicPlayer.h"
 #include "PageBase.h"
 #include "PlayMedia.h"
 
@@ -32,9 +33,12 @@ Async::Task<> Refuse() {
 }
 
 /// Without music there is nothing to do, which is no failure.
-Async::Task<> CommandMusicPlayer(IRemoteControlTarget::Type type = {}) {
-    if (!Includes(type, MediaType::Music)) co_await Refuse();
-    // TODO(music): the player of this device, or the remote one that the user has chosen, does it.
+template <class... Parameters, class... Arguments>
+Async::Task<> CommandMusicPlayer(IRemoteControlTarget::Type type, void (IMusicPlayer::*command)(Parameters...),
+                                 const Arguments&... arguments) {
+    if (!Includes(type, MediaType::Music)) return Refuse();
+    if (auto* player = IMusicPlayer::Current(); player && player->IsAvailable()) (player->*command)(arguments...);
+    return Done();
 }
 
 const QString controllerOrigin = QStringLiteral("companion");
@@ -63,7 +67,8 @@ Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin) {
         if (co_await (isHome ? PlayOnDeckVideoAsync(page, item, origin) : PlaySingleVideoAsync(page, item, {}, origin)))
             co_return;
     }
-    co_await CommandMusicPlayer();
+    const auto* music = IMusicPlayer::Current();
+    co_await CommandMusicPlayer({}, music && music->IsPlaying() ? &IMusicPlayer::Pause : &IMusicPlayer::Play);
 }
 
 // What this device would play.
@@ -90,14 +95,6 @@ TimelineData GetVideoTimelineData() {
     return timeline;
 }
 
-TimelineData GetMusicTimelineData() {
-    // TODO(music): what the music player plays.
-    TimelineData timeline;
-    timeline.type = MediaType::Music;
-    timeline.playState = TimelineState::Stopped;
-    return timeline;
-}
-
 TimelineData GetPhotoTimelineData() {
     return MakeTimeline(MediaType::Photo,
                         PlayerControl::PlayPause | PlayerControl::SkipNext | PlayerControl::SkipPrevious);
@@ -117,8 +114,7 @@ PlayerLocation LocationOf(const IPageBase& page) {
 Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
     if (!current) return Done();
-    // TODO(music): a queue of tracks.
-    if (!current->IsMediaItem() || current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
+    if (!current->IsMediaItem() || PageOf(*this).IsCovered()) return Refuse();
     const MediaType type = current->MediaType();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
@@ -149,8 +145,13 @@ Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item
     return Done();
 }
 
-// TODO(music): play it, if it begins with a track.
-Async::Task<> RemoteControlTarget::PlayMusicAsync(Container, Item, std::optional<Time>) { return Refuse(); }
+Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item current, std::optional<Time> offset) {
+    if (!current || !current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
+    LogExceptionIfFaulted(PlayMediaAsync(
+        PageOf(*this), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
+        PagePlayMediaFlag::InitiatedFromRemote));
+    return Done();
+}
 
 Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
     if (PageOf(*this).IsCovered()) return Refuse();
@@ -172,24 +173,43 @@ Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
 // What plays.
 
 Async::Task<> RemoteControlTarget::PlayAsync(PlayerType type, QString origin) {
-    return type ? CommandMusicPlayer(type) : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin));
+    return type ? CommandMusicPlayer(type, &IMusicPlayer::Play)
+                : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin));
 }
 Async::Task<> RemoteControlTarget::TogglePlayPauseAsync() {
     return PlayFocusedItemOrMusic(PageOf(*this), QStringLiteral("nowplaying"));
 }
 
-Async::Task<> RemoteControlTarget::PauseAsync(PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::StopAsync(PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::SkipNextAsync(PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::SkipPreviousAsync(PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::SkipToAsync(QString, PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::StepForwardAsync(PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::StepBackAsync(PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::FastForwardAsync() { return CommandMusicPlayer(); }
-Async::Task<> RemoteControlTarget::RewindAsync() { return CommandMusicPlayer(); }
-Async::Task<> RemoteControlTarget::SeekToAsync(Time, PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::SetShuffleAsync(ShuffleType, PlayerType type) { return CommandMusicPlayer(type); }
-Async::Task<> RemoteControlTarget::SetRepeatAsync(RepeatType, PlayerType type) { return CommandMusicPlayer(type); }
+Async::Task<> RemoteControlTarget::PauseAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::Pause);
+}
+Async::Task<> RemoteControlTarget::StopAsync(PlayerType type) { return CommandMusicPlayer(type, &IMusicPlayer::Stop); }
+Async::Task<> RemoteControlTarget::SkipNextAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SkipNext);
+}
+Async::Task<> RemoteControlTarget::SkipPreviousAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SkipPrevious);
+}
+Async::Task<> RemoteControlTarget::SkipToAsync(QString key, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SkipTo, key);
+}
+Async::Task<> RemoteControlTarget::StepForwardAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::StepForward);
+}
+Async::Task<> RemoteControlTarget::StepBackAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::StepBack);
+}
+Async::Task<> RemoteControlTarget::FastForwardAsync() { return CommandMusicPlayer({}, &IMusicPlayer::SkipNext); }
+Async::Task<> RemoteControlTarget::RewindAsync() { return CommandMusicPlayer({}, &IMusicPlayer::SkipPrevious); }
+Async::Task<> RemoteControlTarget::SeekToAsync(Time offset, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SeekTo, offset);
+}
+Async::Task<> RemoteControlTarget::SetShuffleAsync(ShuffleType shuffle, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SetShuffle, shuffle);
+}
+Async::Task<> RemoteControlTarget::SetRepeatAsync(RepeatType repeat, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SetRepeat, repeat);
+}
 
 /// The next video begins with it; the theme of a show that plays now follows it.
 Async::Task<> RemoteControlTarget::SetVolumeAsync(double level, PlayerType type) {
@@ -197,7 +217,7 @@ Async::Task<> RemoteControlTarget::SetVolumeAsync(double level, PlayerType type)
         Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
     auto* theme = BackgroundAudioElement::Current();
     if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) theme->SetVolume(level);
-    return type == MediaType::Video ? Done() : CommandMusicPlayer(type);
+    return type == MediaType::Video ? Done() : CommandMusicPlayer(type, &IMusicPlayer::SetVolume, level);
 }
 
 Async::Task<> RemoteControlTarget::SetStreamIdsAsync(std::optional<int>, std::optional<int>, std::optional<int>,
@@ -218,9 +238,9 @@ Async::Task<> RemoteControlTarget::HomeAsync() {
 }
 
 Async::Task<> RemoteControlTarget::MusicAsync() {
-    if (IsMediaPlayerPage()) GoBack();
-    // TODO(music): open the page of the music player when it has something to play.
-    return Done();
+    const auto* player = IMusicPlayer::Current();
+    if (IsMusicPlayerPage() || !player || !player->IsAvailable()) return Done();
+    return End(OpenInPlaceOfPlayerAsync(PageOf(*this), NavigationPage::MusicPlayerPage, {}));
 }
 
 // What we tell others.
@@ -228,8 +248,11 @@ Async::Task<> RemoteControlTarget::MusicAsync() {
 TimelineDataContainer RemoteControlTarget::GetTimelineData(TimelineDataTargets targets) {
     TimelineDataContainer timelines{.location = LocationOf(*this),
                                     .video = GetVideoTimelineData(),
-                                    .music = GetMusicTimelineData(),
+                                    .music = TimelineData(),
                                     .photo = GetPhotoTimelineData()};
+    timelines.music->type = MediaType::Music;
+    timelines.music->playState = TimelineState::Stopped;
+    if (const auto* music = IMusicPlayer::Current()) timelines.music = music->GetMediaTimelineData(targets);
     if (auto* player = dynamic_cast<IMediaTimelineDataGenerator*>(this))
         if (auto playing = player->GetMediaTimelineData(targets); playing && playing->type)
             timelines.GetTimeline(*playing->type) = std::move(playing);

@@ -55,6 +55,12 @@ std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure
     }
 }
 
+/// It asks for something particular on the page, which another one has not.
+bool HasContext(const NavigationParameter& parameter) {
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    return more && more->additionalContext.has_value();
+}
+
 void LogItem(QLatin1StringView page, const NavigationParameter& parameter) {
     using Item = std::shared_ptr<TavuNet::TavuItem>;
     const auto* item = std::any_cast<Item>(&parameter);
@@ -71,8 +77,7 @@ SuspendResumePageBase::~SuspendResumePageBase() {
 }
 
 bool SuspendResumePageBase::IsOpenedWith(const NavigationParameter& parameter) const {
-    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
-    if (!parameter_ || (more && more->additionalContext.has_value())) return false;
+    if (!parameter_ || HasContext(parameter) || HasContext(*parameter_)) return false;
     const auto item = GetItem(parameter);
     const auto ownItem = GetItem(*parameter_);
     return item && ownItem ? *item == *ownItem : !parameter.has_value() && !parameter_->has_value();
@@ -90,7 +95,6 @@ void SuspendResumePageBase::LoadState(NavigationMode mode) {
     PageBase::LoadState(mode);
     dataSource_->SetPage(this);
     FollowLossOfPrimaryServer();
-    // TODO(music): what `ProvideDataSource` returns is asked for again, and loaded, on every arrival.
     const bool isNew = std::exchange(isNew_, false);
     LogExceptionIfThrown([&] { isNew ? dataSource_->OnPageLoading(*parameter_) : OnResumedState(); });
     isLoadWanted_ = isNew || !dataSource_->IsDataLoaded();

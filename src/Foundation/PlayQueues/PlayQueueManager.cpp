@@ -73,6 +73,12 @@ bool LivesOnServer(const CreatePlayQueueParameters& wish) {
     return !wish.directoryAddressToCreateFrom.isEmpty() || PlayQueueManager::CanUseServerPlayQueue(*wish.container);
 }
 
+/// What the server recommends says only of each item which section it is from.
+QString GetOfSection(const TavuContainer& container, std::string_view name) {
+    const QString own = container.Get(name);
+    return own.isEmpty() && !container.Children().empty() ? container.Children().front()->Get(name) : own;
+}
+
 Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType type, std::stop_token token) {
     const TavuContainer& container = *wish.container;
     const auto& children = container.Children();
@@ -81,8 +87,8 @@ Async::Task<Container> CreateOnServer(CreatePlayQueueParameters wish, MediaType 
     const auto orChildType = [&](MetadataType known) { return known == MetadataType::Unknown ? childType : known; };
     const auto containerType = orChildType(ToMetadataType(container.type));
     const auto leafType = orChildType(ToMetadataType(ToLeafType(container.type)));
-    const QString sectionUuid = container.Get("librarySectionUUID");
-    const int sectionId = container.Get<int>("librarySectionID");
+    const QString sectionUuid = GetOfSection(container, "librarySectionUUID");
+    const int sectionId = GetOfSection(container, "librarySectionID").toInt();
     const PlayQueueClient::Order order{.isShuffled = wish.shuffle, .isContinuous = wish.continuous};
 
     if (wish.createFromChildren) {

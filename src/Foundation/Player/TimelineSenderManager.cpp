@@ -164,7 +164,8 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
         context->lastTimeline_ = timeline;
         context->lastSendTimeline_ = clock_.Uptime();
         const auto sent = SendToServerAsync(client, timeline);
-        if (client->DeviceId() == timeline.machineIdentifier) answer = sent;
+        // Music behind another page says less of itself.
+        if (timeline.machineIdentifier.isEmpty() || client->DeviceId() == timeline.machineIdentifier) answer = sent;
         LogExceptionIfFaulted(sent);
     }
     co_return answer ? co_await *answer : nullptr;

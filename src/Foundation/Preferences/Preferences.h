@@ -120,10 +120,11 @@ public:
 
     Preference<bool> LiveTileEnabled{*this, "LiveTileEnabled", LocalPerUser, true};
     Preference<bool> LiveTileDisabledOnCellular{*this, "LiveTileDisabledOnCellular", LocalPerUser, true};
-    Preference<ItemWatchedStatusFilter> QueueDefaultFilter{*this, "QueueDefaultFilter", LocalPerUser,
+    // The lists are those of his own account.
+    Preference<ItemWatchedStatusFilter> QueueDefaultFilter{*this, "QueueDefaultFilter", LocalPerUserNoInheritance,
                                                            ItemWatchedStatusFilter::Unwatched};
-    Preference<ItemWatchedStatusFilter> RecommendedDefaultFilter{*this, "RecommendedDefaultFilter", LocalPerUser,
-                                                                 ItemWatchedStatusFilter::Unwatched};
+    Preference<ItemWatchedStatusFilter> RecommendedDefaultFilter{
+        *this, "RecommendedDefaultFilter", LocalPerUserNoInheritance, ItemWatchedStatusFilter::Unwatched};
 
     Preference<Tavu::RateReminder> RateReminder{*this, "RateReminder", Local, Tavu::RateReminder::Later};
     Preference<int> RateReminderSuccessfulPlaybackCount{*this, "_RateReminderSuccessfulPlaybackCount", Local, 0};

@@ -53,6 +53,7 @@
     <message><source>MediaPreferencesFlyoutDataSource_availableMusicTranscodeBitrates_Original</source><translation>Original</translation></message>
 
     <!-- Commands that many pages have, and their tool tips -->
+    <message><source>PageBase_AddNowPlayingButton_Now_Playing</source><translation>Now playing</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
     <message><source>PageBase_AddServersButton_Servers</source><translation>Servers</translation></message>
@@ -63,6 +64,14 @@
     <message><source>WatchLaterPageDataSource_PageTitle</source><translation>Watch Later</translation></message>
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
     <message><source>PhotoTagsPage_Breadcrumb_RelatedPhotos</source><translation>Related photos</translation></message>
+
+    <!-- Lists that have nothing to show -->
+    <message><source>PlaylistPopupDataSource_Information_NoVideoPlaylists</source><translation>No video playlists yet</translation></message>
+    <message><source>PlaylistPopupDataSource_Information_NoMusicPlaylists</source><translation>No music playlists yet</translation></message>
+    <message><source>ChannelsPageDataSource_Information_NoChannelsInstalled</source><translation>No channels are installed on this server</translation></message>
+    <message><source>WatchLaterPageDataSource_Information_NoVideosAvailable</source><translation>There are no videos to watch later</translation></message>
+    <message><source>RecommendedPageDataSource_Information_NoVideosAvailable</source><translation>There are no recommended videos</translation></message>
+    <message><source>OnlinePage_Error_CannotReachMyTavu</source><translation>The list could not be loaded</translation></message>
 
     <!-- The quick search. What is found in several libraries says in how many. -->
     <message><source>QuickSearch_Control_Title</source><translation>Search</translation></message>

@@ -69,6 +69,9 @@ QString MoveAddress(const QString& entry, std::optional<int> afterItemId) {
     return entry + "/move" + (afterItemId ? QStringLiteral("?after=%1").arg(*afterItemId) : QString());
 }
 
+/// As forms have it, where a space is "+".
+QString EscapeForm(const QString& text) { return EscapeDataString(text).replace("%20", "+"); }
+
 }  // namespace
 
 bool MeetsRequirementsForPlayQueues(const TavuServer& server) {
@@ -174,6 +177,26 @@ Async::Task<> PlayQueueClient::SetPlayQueueOwnerAsync(int playQueueId, const QSt
     const QueryStringBuilder query{{"own", "1"}, {"owner", ownerId}, {"window", "1"}};
     const QString path = QStringLiteral("/playQueues/%1").arg(playQueueId) + query.ToString();
     return IgnoreAnswer(client_->GetContainerAsync(path, token));
+}
+
+Async::Task<Container> PlayQueueClient::GetPlaylistsAsync(std::stop_token token) const {
+    const QString path = "/playlists/all?type=%1&sort=titleSort";
+    return client_->GetContainerAsync(path.arg(int(MetadataType::Playlist)), token);
+}
+
+Async::Task<Container> PlayQueueClient::CreatePlaylistAsync(const NewPlaylist& playlist, std::stop_token token) const {
+    const QString type = QString::fromLatin1(EnumName(playlist.type)).toLower();
+    const QString query = QStringLiteral("?type=%1&title=%2&smart=%3&uri=%4")
+                              .arg(type, EscapeForm(playlist.title), ToTavuBoolean(playlist.isSmart),
+                                   EscapeForm(GetLibraryUri(playlist.content)));
+    return client_->PostContainerAsync("/playlists" + query, {}, token);
+}
+
+Async::Task<Container> PlayQueueClient::AddToPlaylistAsync(const TavuItem& playlist, const LibraryContent& content,
+                                                           std::stop_token token) const {
+    const QString query =
+        QStringLiteral("?type=%1&uri=%2").arg(playlist.Get("playlistType"), EscapeForm(GetLibraryUri(content)));
+    return client_->PutAndGetContainerAsync(playlist.Get("key") + query, token);
 }
 
 Async::Task<> PlayQueueClient::DeletePlaylistAsync(int playlistId, std::stop_token token) const {

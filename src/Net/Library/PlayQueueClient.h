@@ -84,6 +84,21 @@ public:
 
     // Playlists go by their "ratingKey", their entries by "playlistItemID".
 
+    /// By their titles.
+    Async::Task<Container> GetPlaylistsAsync(std::stop_token token = {}) const;
+
+    struct NewPlaylist {
+        PlaylistType type = PlaylistType::None;
+        QString title = {};
+        bool isSmart = false;  ///< it has whatever the address of its content lists
+        LibraryContent content = {};
+    };
+    /// The answer holds the playlist.
+    Async::Task<Container> CreatePlaylistAsync(const NewPlaylist& playlist, std::stop_token token = {}) const;
+    /// The same.
+    Async::Task<Container> AddToPlaylistAsync(const TavuItem& playlist, const LibraryContent& content,
+                                              std::stop_token token = {}) const;
+
     Async::Task<> DeletePlaylistAsync(int playlistId, std::stop_token token = {}) const;
     Async::Task<Container> MovePlaylistItemAsync(int playlistId, int playlistItemId, std::optional<int> afterItemId,
                                                  std::stop_token token = {}) const;

@@ -263,6 +263,11 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     const auto show = read("season", "<Directory type='season' key='/c'/>", "/library/metadata/12/children");
     const auto begun = read("movie", "<Video type='movie' key='/m' viewOffset='5'/>", "/library/metadata/8");
 
+    const auto recommended = ReadContainer(
+        "<MediaContainer identifier='com.tavuapp.plugins.library'><Video type='movie' key='/library/metadata/8' "
+        "ratingKey='8' librarySectionID='3' librarySectionUUID='u'/></MediaContainer>",
+        "/hubs/sections/3", TavuClient::FromPrimaryServer());
+
     const QString video = "type=video&shuffle=0&continuous=0&uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252F";
     const struct {
         CreatePlayQueueParameters wish;
@@ -284,6 +289,9 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
         {{.container = movies, .createFromChildren = true},
          "uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fsections%252F3%252Fall%253FsourceType%253D1%2526movie.id"
          "%253D8%25252C9%2526sort%253DtitleSort&type=video&shuffle=0&continuous=0"},
+        {{.container = recommended, .createFromChildren = true},
+         "uri=library%3A%2F%2Fu%2Fdirectory%2F%252Flibrary%252Fsections%252F3%252Fall%253FsourceType%253D1%2526movie.id"
+         "%253D8%2526sort%253DtitleSort&type=video&shuffle=0&continuous=0"},
     };
     for (const auto& [wish, query] : cases) {
         const Queue queue = Await(queues->CreatePlayQueueAsync(wish));

@@ -89,6 +89,12 @@ TEST_F(PlayQueueClientTest, ReadsAndChangesQueues) {
 }
 
 TEST_F(PlayQueueClientTest, ChangesPlaylists) {
+    const PlayQueueClient::LibraryContent song{"u-2", "/library/metadata/7"};
+    const QByteArray uri = "&uri=library%3A%2F%2Fu-2%2Fdirectory%2F%252Flibrary%252Fmetadata%252F7";
+    EXPECT_EQ(Sent(queues.CreatePlaylistAsync({.type = PlaylistType::Audio, .title = "Rock & Roll", .content = song})),
+              "POST /playlists?type=audio&title=Rock+%26+Roll&smart=0" + uri);
+    const auto mix = ReadItem("<Playlist key='/playlists/42/items' playlistType='audio'/>");
+    EXPECT_EQ(Sent(queues.AddToPlaylistAsync(*mix, song)), "PUT /playlists/42/items?type=audio" + uri);
     EXPECT_EQ(Sent(queues.MovePlaylistItemAsync(42, 7, 3)), "PUT /playlists/42/items/7/move?after=3");
     EXPECT_EQ(Sent(queues.DeletePlaylistItemAsync(42, 7)), "DELETE /playlists/42/items/7");
     Await(queues.DeletePlaylistAsync(42));

@@ -15,6 +15,7 @@ public:
     bool Contains(const BindableBase& object) const { return RowOf(object) >= 0; }
     /// Chooses the first one, as menus offer it, or one more.
     Q_INVOKABLE void Select(Tavu::BindableBase* object);
+    Q_INVOKABLE void Clear() { ObservableCollection::Clear(); }
     /// Takes it in, or out again.
     void Toggle(BindableBase& object);
 

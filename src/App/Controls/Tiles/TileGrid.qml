@@ -69,6 +69,8 @@ RowsView {
         jumpTo(single.topOf(index) - topPadding)
         single.tiles.currentIndex = index
     }
+    // Where the keyboard is, or the last press was; null when that is out of sight.
+    function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }
     // Where people look. With the keyboard on the grid itself, an arrow key would lead to its beginning.
     function takeKeyboard() {
@@ -76,6 +78,7 @@ RowsView {
         single.tiles.forceActiveFocus(Qt.OtherFocusReason)
     }
 
+    onModelChanged: selectedItems?.Clear()                 // nobody sees any more what was chosen
     onDelegateChanged: keepPlace()
     onColumnsChanged: keepPlace()
     onItemWidthChanged: keepPlace()

@@ -44,7 +44,11 @@ void AddCommandsForPage(Menu& menu, PlayQueueableDataSource& list) {
     if (!list.IsLibrarySectionPage())
         menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
     menu.Add(QObject::tr("Add to Queue"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
-    // TODO(search): "Add to Playlist" and, for a section, "Create Smart Playlist".
+    if (!list.CanChildrenBeAddedToPlaylist()) return;
+    const auto addToPlaylist = [&list](const QRectF& place) { list.AddToPlaylist(place); };
+    const auto createSmartPlaylist = [&list](const QRectF& place) { list.CreateSmartPlaylist(place); };
+    menu.Add(QObject::tr("Add to Playlist"), "collection-play", addToPlaylist);
+    if (list.IsLibrarySectionPage()) menu.Add(QObject::tr("Create Smart Playlist"), "stars", createSmartPlaylist);
 }
 
 void AddCommandsForSelection(Menu& menu, PlayQueueableDataSource& list) {
@@ -55,7 +59,9 @@ void AddCommandsForSelection(Menu& menu, PlayQueueableDataSource& list) {
     if (!list.IsAddToUpNextVisible()) return;
     menu.Add(QObject::tr("Play Selected Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
     menu.Add(QObject::tr("Add Selected to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
-    // TODO(search): "Add Selected to Playlist".
+    const auto addToPlaylist = [&list](const QRectF& place) { list.AddToPlaylist(place); };
+    if (list.CanChildrenBeAddedToPlaylist())
+        menu.Add(QObject::tr("Add Selected to Playlist"), "collection-play", addToPlaylist);
 }
 
 }  // namespace
@@ -69,8 +75,10 @@ TavuMenuFlyout::Commands MakePlayQueueMenu(PlayQueueableDataSource& list) {
 std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& list) {
     Menu menu(list);
     AddCommandsForSelection(menu, list);
-    menu.Add(QObject::tr("Clear selection"), "x-lg", [&list] { list.Selection().Clear(); });
+    const auto leave = [&list] { list.Selection().Clear(); };
+    menu.Add(QObject::tr("Clear selection"), "x-lg", leave);
     auto commands = Async::Make<PageCommands>();
+    commands->leave = leave;
     for (auto& command : menu.Take()) commands->Add(std::move(command));
     return commands;
 }
@@ -87,7 +95,11 @@ TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBas
     if (list.IsAddToUpNextVisible()) {
         menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
         menu.Add(QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
-        // TODO(search): "Add to Playlist".
+        const auto addToPlaylist = [&list, life = tile.KeepAlive(), &tile](const QRectF& place) {
+            list.AddItemToPlaylist(tile, place);
+        };
+        if (list.CanChildrenBeAddedToPlaylist())
+            menu.Add(QObject::tr("Add to Playlist"), "collection-play", addToPlaylist);
     }
     if (canSelect) {
         const auto select = [&list, life = tile.KeepAlive(), &tile] { list.Selection().Select(&tile); };

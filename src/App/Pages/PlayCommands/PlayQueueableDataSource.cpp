@@ -1,5 +1,6 @@
 #include "PlayQueueableDataSource.h"
 
+#include "IPlaylistEditor.h"
 #include "PlayQueueMenus.h"
 
 #include <App/Model/Items/ITavuItemDataSource.h>
@@ -110,6 +111,12 @@ bool PlayQueueableDataSource::IsAddToUpNextVisible() const { return CanHoldPlayQ
 
 bool PlayQueueableDataSource::IsAddToUpNextEnabled() const {
     return source_.Item() && PlayQueueManager::Get()->CanAddToUpNext(source_.Container(), GetLeafMediaType());
+}
+
+bool PlayQueueableDataSource::CanChildrenBeAddedToPlaylist() const {
+    const Container container = source_.Container();
+    return container &&
+           std::ranges::none_of(container->Children(), [](const Item& item) { return item->IsChannelItem(); });
 }
 
 // What the user wants.
@@ -276,6 +283,38 @@ void PlayQueueableDataSource::OpenPlayer() {
         case MediaType::Photo: return open(NavigationPage::PhotoGalleryPage);
         default: return;
     }
+}
+
+// Playlists.
+
+void PlayQueueableDataSource::AddToPlaylist(const QRectF& place) {
+    const Items selected = GetSelectedItems();
+    ReportClick(selected.empty() ? "addToPlaylist" : "addSelectedToPlaylist",
+                selected.empty() ? source_.Item() : selected.front());
+    AddToPlaylist(selected.empty() ? nullptr : selection_, PlaylistKind::Usual, place);
+}
+
+void PlayQueueableDataSource::AddItemToPlaylist(BindableBase& tile, const QRectF& place) {
+    ReportClick("addToPlaylist", dynamic_cast<const ITavuItemDataSource&>(tile).Item());
+    const auto onlyThis = Async::Make<SelectedItems>();
+    onlyThis->Select(&tile);
+    AddToPlaylist(onlyThis, PlaylistKind::Usual, place);
+}
+
+void PlayQueueableDataSource::CreateSmartPlaylist(const QRectF& place) {
+    ReportClick("createSmartPlaylist", source_.Item());
+    AddToPlaylist(nullptr, PlaylistKind::Smart, place);
+}
+
+void PlayQueueableDataSource::AddToPlaylist(std::shared_ptr<SelectedItems> selection, PlaylistKind kind,
+                                            const QRectF& place) {
+    if (PageBase* page = page_.Page(); page && source_.Container())
+        IPlaylistEditor::Current()->AddToPlaylist(*page,
+                                                  {.container = source_.Container(),
+                                                   .mediaType = GetLeafMediaType(),
+                                                   .selection = std::move(selection),
+                                                   .isSmart = kind == PlaylistKind::Smart},
+                                                  place);
 }
 
 void PlayQueueableDataSource::ReportClick(const QString& action, const Item& item, const QString& context) const {

@@ -61,6 +61,8 @@ public:
     bool IsAddToUpNextVisible() const;
     /// There is a queue that would take it.
     bool IsAddToUpNextEnabled() const;
+    /// A playlist holds nothing of channels.
+    bool CanChildrenBeAddedToPlaylist() const;
 
     // What the user wants.
 
@@ -75,6 +77,13 @@ public:
     void AddToUpNext(Place place);
     void AddItemToUpNext(Item item, Place place);
     void AddSelectedItemsToUpNext(Place place);
+    // These ask for the playlist, at a place in the window.
+
+    /// What is chosen, or else the whole page.
+    void AddToPlaylist(const QRectF& place);
+    void AddItemToPlaylist(BindableBase& tile, const QRectF& place);
+    /// Always has what the page lists, as it is filtered now.
+    void CreateSmartPlaylist(const QRectF& place);
     /// What the server lists there, which belongs to `parent`.
     void PlayDirectory(Container parent, QString key);
 
@@ -103,6 +112,8 @@ private:
     Async::Task<> AddSelectionAsync(Place place);
     Async::Task<> PlayQueueOfAsync(CreatePlayQueueParameters wish);
     void OpenPlayer();
+    enum class PlaylistKind { Usual, Smart };
+    void AddToPlaylist(std::shared_ptr<SelectedItems> selection, PlaylistKind kind, const QRectF& place);
     void ReportClick(const QString& action, const Item& item, const QString& context = {}) const;
 
     PageDataSource& page_;  ///< the same object as `source_`, which has this one

@@ -53,6 +53,7 @@ FocusScope {
 
         PlainText { width: parent.width; text: head.over; font: Theme.strong; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; visible: text }
         PlainText {
+            anchors.left: parent.left
             width: Math.min(parent.width, 840)
             text: head.title
             font: Theme.narrow ? Theme.headline : Theme.display
@@ -113,6 +114,7 @@ FocusScope {
         spacing: Theme.s3
 
         PlainText {
+            anchors.left: parent.left
             width: Math.min(parent.width, 680)
             text: head.summary
             font: Theme.body

@@ -48,7 +48,7 @@ RowsView {
     }
 
     Column {
-        x: Theme.pageMargin
+        anchors { left: parent?.left; leftMargin: Theme.pageMargin }
         spacing: Theme.s3
         visible: movie.dataSource.haveExtrasFailed
 

@@ -33,11 +33,12 @@ Tile {
     }
     Row {
         id: foot
+        readonly property real room: width - sign.width - spacing      // not "x", which depends on it from right to left
         anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
         spacing: Theme.s2
 
-        Icon { anchors.verticalCenter: parent.verticalCenter; glyph: tile.item.glyph; size: 16; color: Theme.textSoft }
-        InnerText { width: Math.min(implicitWidth, foot.width - x); text: tile.item.author; font: Theme.label; color: Theme.text; elide: Text.ElideRight }
-        InnerText { width: Math.max(0, foot.width - x); text: tile.item.source; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+        Icon { id: sign; anchors.verticalCenter: parent.verticalCenter; glyph: tile.item.glyph; size: 16; color: Theme.textSoft }
+        InnerText { id: author; width: Math.min(implicitWidth, foot.room); text: tile.item.author; font: Theme.label; color: Theme.text; elide: Text.ElideRight }
+        InnerText { width: Math.max(0, foot.room - author.width - foot.spacing); text: tile.item.source; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
     }
 }

@@ -1,8 +1,23 @@
 #include "RichMediaFacet.h"
 
+#include <App/Pages/IMusicPlayer.h>
+
 namespace Tavu {
 
 using TavuNet::TavuItemType;
+
+namespace {
+
+/// A track of this album or artist can be heard now.
+bool IsPlayingMusicOf(const TavuNet::TavuItem& directory) {
+    const auto* player = IMusicPlayer::Current();
+    const auto track = player && player->IsPlaying() ? player->GetMediaTimelineData({}).item : nullptr;
+    const QString key = directory.Get("ratingKey");
+    return track && !key.isEmpty() &&
+           (track->Get("parentRatingKey") == key || track->Get("grandparentRatingKey") == key);
+}
+
+}  // namespace
 
 RichMediaFacet::RichMediaFacet(PageBase& page, Kind kind) : PreplayFacet(page), kind_(kind) {
     // A wide window shows the first two with their names. What the list does, it reports to the usage metrics itself,
@@ -41,10 +56,12 @@ ShareData RichMediaFacet::GetShareData() const {
     data.title = Data().Title();
     data.description = Data().Summary();
     const QString name = Item()->Get("title");
-    // TODO(music): "I am playing …" while that is true.
+    const bool isPlaying = IsPlayingMusicOf(*Item());
     if (Item()->Type() == TavuItemType::AlbumDirectory)
-        data.text = QObject::tr("I am about to play %1 by %2.").arg(name, Item()->Get("parentTitle"));
-    if (Item()->Type() == TavuItemType::ArtistDirectory) data.text = QObject::tr("I am about to play %1.").arg(name);
+        data.text = (isPlaying ? QObject::tr("I am playing %1 by %2.") : QObject::tr("I am about to play %1 by %2."))
+                        .arg(name, Item()->Get("parentTitle"));
+    if (Item()->Type() == TavuItemType::ArtistDirectory)
+        data.text = (isPlaying ? QObject::tr("I am playing %1.") : QObject::tr("I am about to play %1.")).arg(name);
     if (kind_ == Kind::Music) return data;
 
     const int watched = Item()->Get<int>("viewedLeafCount"), all = Item()->Get<int>("leafCount");

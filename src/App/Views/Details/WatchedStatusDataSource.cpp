@@ -2,6 +2,7 @@
 
 #include <Async/Together.h>
 #include <Foundation/Library/ItemActions.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Http/TavuClient.h>
 
 #include <QScopeGuard>
@@ -63,9 +64,11 @@ Async::Task<WatchedStatusDataSource::Items> WatchedStatusDataSource::GetLeafItem
 Async::Task<> WatchedStatusDataSource::MarkWatchedAsync(bool isWatched) {
     if (std::exchange(isMarking_, true)) co_return;  // each request counts as having watched it
     const auto end = qScopeGuard([this] { isMarking_ = false; });
+    const UserSession user;
     Items items = co_await GetLeafItemsAsync();
     std::erase_if(items, [&](const Item& item) { return !CanMarkItem(*item, isWatched); });
     for (std::size_t begin = 0; begin < items.size(); begin += batchSize) {
+        if (user.IsOver()) break;  // whoever came next has not watched it
         std::vector<Async::Task<>> batch;
         for (std::size_t i = begin; i < std::min(begin + batchSize, items.size()); ++i)
             batch.push_back(SetItemWatchedAsync(items[i], isWatched));

@@ -117,7 +117,10 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
 }
 
 Async::Task<> GenericContainerPageDataSource::RefreshStateAsync(std::stop_token token) {
-    if (item_) co_await LoadStateAsync(item_, token);
+    if (!container_) co_return;
+    // The item may have led there on another way, as from a store.
+    const auto container = co_await TavuClient::FromItem(*item_)->GetContainerAsync(container_->address, token);
+    co_await LoadStateAsync(TavuItemPageNavigationParams{.item = item_, .container = container}, token);
 }
 
 Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuContainer> container,

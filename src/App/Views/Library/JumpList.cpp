@@ -52,7 +52,8 @@ QStringList JumpList::Letters() const {
 bool JumpList::IsWorthwhile(const TavuItem& section, qreal windowWidth) const {
     const bool isWide = windowWidth >= 1440;
     const int fewest = IsHomeVideoSection(section) ? (isWide ? 30 : 15) : (isWide ? 75 : 50);
-    return Total() >= fewest;
+    constexpr std::size_t mostLetters = 500;  // a list in another order has a new one with almost every item
+    return Total() >= fewest && letters.size() <= mostLetters;
 }
 
 int JumpList::Total() const {

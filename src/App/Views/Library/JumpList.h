@@ -30,7 +30,7 @@ struct JumpList {
     QStringList Letters() const;
     /// As many items as the whole list has.
     int Total() const;
-    /// A short list is faster to look through, above all in a wide window.
+    /// A short list is faster to look through, above all in a wide window, and so is one with too many letters.
     bool IsWorthwhile(const TavuNet::TavuItem& section, qreal windowWidth) const;
     /// Of the first item with this letter, in either case; -1 when there is none.
     int GetRowByLetter(const QString& letter) const;

@@ -45,6 +45,7 @@ KeyboardScroller {
                     font: Theme.narrow ? Theme.headline : Theme.display
                     color: Theme.text
                     horizontalAlignment: Text.AlignHCenter
+                    elide: Text.ElideRight                         // a server may send more than a letter
                     verticalAlignment: Text.AlignVCenter
                 }
                 onClicked: view.chosen(modelData)

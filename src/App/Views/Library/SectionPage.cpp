@@ -100,13 +100,8 @@ void SectionPage::GoToLetter(const QString& letter) {
 }
 
 bool SectionPage::OnBackPress() {
-    if (isZoomedOut_) {
-        SetZoomedOut(false);
-    } else if (DataSource().PlayQueue().HasSelectedItems()) {
-        DataSource().PlayQueue().Selection().Clear();
-    } else {
-        return IncrementalLoadingPage::OnBackPress();
-    }
+    if (!isZoomedOut_) return IncrementalLoadingPage::OnBackPress();
+    SetZoomedOut(false);
     return true;
 }
 

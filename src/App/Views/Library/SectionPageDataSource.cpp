@@ -34,6 +34,13 @@ int TotalOf(const TavuContainer& container) {
     return container.Get<std::optional<int>>("totalSize").value_or(int(container.Children().size()));
 }
 
+/// What was searched for; null when the page was opened without that.
+const NavigationParamsFilterContext* GetFilterContext(const NavigationParameter& parameter) {
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    const auto* context = more ? std::any_cast<NavigationParamsFilterContext>(&more->additionalContext) : nullptr;
+    return context && !context->filterName.isEmpty() && !context->filterId.isEmpty() ? context : nullptr;
+}
+
 }  // namespace
 
 void SectionPageState::Members(Saved& saved) {
@@ -180,6 +187,24 @@ int SectionPageDataSource::LinesOfView() const {
     return hasOwnLine || !isSortedByTitle ? 2 : 1;
 }
 
+bool SectionPageDataSource::CanSort() const {
+    switch (ViewType()) {
+        case LibraryViewType::RecentlyAdded:
+        case LibraryViewType::RecentlyReleased:
+        case LibraryViewType::OnDeck: return false;
+        case LibraryViewType::RecentlyViewed: return MetadataType() != MetadataType::Show;
+        default: return true;
+    }
+}
+
+QString SectionPageDataSource::EmptyText() const {
+    switch (ViewType()) {
+        case LibraryViewType::OnDeck: return tr("What you have begun appears here.");
+        case LibraryViewType::RecentlyViewed: return tr("What you have watched appears here.");
+        default: return Kind().GetEmptyText();
+    }
+}
+
 QString SectionPageDataSource::Glyph() const { return ToLibrarySectionIconGlyph(LibraryType()); }
 
 // The two sides.
@@ -188,6 +213,7 @@ void SectionPageDataSource::SetActivePivot(LibraryPivot pivot) {
     if (!AreHubsSupported()) pivot = LibraryPivot::Browse;
     if (!section_ || !SetProperty(activePivot_, pivot, &SectionPageDataSource::activePivotChanged)) return;
     SectionMemory(*section_).Set({{SectionMemory::ActivePivotName, IsInBrowseMode() ? NameOf(pivot) : QString()}});
+    playQueue_->Selection().Clear();
     OnPropertiesChanged();
     if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
     else if (hubs_->IsEmpty()) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
@@ -252,6 +278,10 @@ void SectionPageDataSource::OnPageLoading(const NavigationParameter& parameter) 
     SetSection(GetItem(parameter));
     SetBreadcrumbs();
     RestoreChoice();
+    if (!GetFilterContext(parameter)) return;
+    // Only the whole list can be filtered.
+    view_ = 0;
+    SetProperty(activePivot_, LibraryPivot::Browse, &SectionPageDataSource::activePivotChanged);
 }
 
 Async::Task<> SectionPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
@@ -307,17 +337,19 @@ Async::Task<> SectionPageDataSource::TryLoadViewTypeAsync(std::stop_token run) {
     emit loadedOutOfBand();
 }
 
-/// What there is to choose for this form of the list, with the choice of the last visit; then the list.
+/// What there is to choose for this form of the list, with the present choice or that of the last visit; then the list.
 Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run) {
     OnPropertiesChanged();
+    const SectionMemory memory(*section_);
+    const QString filterFields =
+        filteredView_ == view_ ? mediaFilters_->EnabledFilterFields() : memory.Get(SectionMemory::EnabledFilterFields);
     {
         ++filterLoads_;
         const auto end = qScopeGuard([this] { --filterLoads_; });
         co_await mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
         filteredView_ = view_;
-        const SectionMemory memory(*section_);
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
-        co_await mediaFilters_->SetEnabledFilterFieldsAsync(memory.Get(SectionMemory::EnabledFilterFields));
+        co_await mediaFilters_->SetEnabledFilterFieldsAsync(filterFields);
         co_await ApplySelectedFiltersFromParameterAsync(parameter);
     }
     co_await LoadListAsync(run);
@@ -325,11 +357,8 @@ Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter param
 
 /// These take the place of the user's own choice for this visit.
 Async::Task<> SectionPageDataSource::ApplySelectedFiltersFromParameterAsync(NavigationParameter parameter) {
-    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
-    const auto* context = more ? std::any_cast<NavigationParamsFilterContext>(&more->additionalContext) : nullptr;
-    if (!context || context->filterName.isEmpty() || context->filterId.isEmpty()) co_return;
-    SetProperty(activePivot_, LibraryPivot::Browse, &SectionPageDataSource::activePivotChanged);
-    const auto filter = mediaFilters_->FindFilter(context->filterName);
+    const auto* context = GetFilterContext(parameter);
+    const auto filter = context ? mediaFilters_->FindFilter(context->filterName) : nullptr;
     if (!filter) co_return;
     co_await filter->LoadValuesAsync();
     mediaFilters_->RemoveFilters();
@@ -376,8 +405,9 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     SetLetters(co_await letters);
 }
 
-/// Everybody stays where he is.
+/// Everybody stays where he is. What was chosen may have moved to another row.
 Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
+    playQueue_->Selection().Clear();
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     if (auto* windowed = dynamic_cast<WindowedItems*>(List())) {
         co_await windowed->RefreshAsync(run);

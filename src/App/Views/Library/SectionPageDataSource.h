@@ -96,7 +96,6 @@ public:
     Q_INVOKABLE void SelectViewType(const QString& title);
 
     const std::shared_ptr<MediaFiltersDataSource>& MediaFilters() const { return mediaFilters_; }
-    PlayQueueableDataSource& PlayQueue() const { return *playQueue_; }
     bool IsUnwatchedFilterEnabled() const override { return mediaFilters_->IsUnwatchedFilterEnabled(); }
 
     /// Of the first item with this letter; -1 when there is none, or the list has no letters.
@@ -172,9 +171,7 @@ private:
     }
     void SetBrowseMode(bool isBrowsing) { SetActivePivot(isBrowsing ? LibraryPivot::Browse : LibraryPivot::Discover); }
     /// Some lists are what they are by their order.
-    bool CanSort() const {
-        return ViewType() != LibraryViewType::RecentlyAdded && ViewType() != LibraryViewType::RecentlyReleased;
-    }
+    bool CanSort() const;
     /// Photos are looked at, not queued.
     bool CanHavePlayQueue() const { return LibraryType() != TavuNet::TavuItemType::PhotoSection; }
     QStringList AvailableViewTypes() const;
@@ -184,7 +181,8 @@ private:
     int LinesOfView() const;
     TileShape GetTileShape() const { return listLook_ ? listLook_->shape : ShapeOfView(); }
     int TileLines() const { return listLook_ ? listLook_->lines : LinesOfView(); }
-    QString EmptyText() const { return Kind().GetEmptyText(); }
+    /// What belongs there.
+    QString EmptyText() const;
     QString Glyph() const;
 
     std::shared_ptr<TavuNet::TavuItem> section_;  ///< null before the page opens

@@ -67,10 +67,9 @@ void PlayQueuePageDataSource::OnResumedState() {
 
 Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
     auto* manager = PlayQueueManager::Get();
-    const Queue queue = manager->GetPlayQueue(MediaType::Video);
+    const Queue queue = manager->GetPlayQueue(type_);
     const bool isHere = queue && queue->IsLocal();
-    Show(isHere ? queue
-                : co_await manager->RefreshPlayQueueAsync(MediaType::Video, PlayQueueManager::Related::Exclude));
+    Show(isHere ? queue : co_await manager->RefreshPlayQueueAsync(type_, PlayQueueManager::Related::Exclude));
 }
 
 void PlayQueuePageDataSource::Show(Queue queue) {
@@ -163,7 +162,7 @@ void PlayQueuePageDataSource::Drop(Row* row) {
 
 Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(int id, std::optional<int> afterId) {
     auto* manager = PlayQueueManager::Get();
-    if (!IsPlaylist()) co_return co_await manager->MovePlayQueueItemAsync(MediaType::Video, id, afterId);
+    if (!IsPlaylist()) co_return co_await manager->MovePlayQueueItemAsync(type_, id, afterId);
     co_return co_await LoadChangedPlaylistAsync(co_await manager->MovePlaylistItemAsync(queue_, id, afterId), Token());
 }
 
@@ -178,7 +177,7 @@ void PlayQueuePageDataSource::Delete(Row* row) {
 
 Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(int id) {
     auto* manager = PlayQueueManager::Get();
-    if (!IsPlaylist()) co_return co_await manager->DeletePlayQueueItemAsync(MediaType::Video, id);
+    if (!IsPlaylist()) co_return co_await manager->DeletePlayQueueItemAsync(type_, id);
     co_return co_await LoadChangedPlaylistAsync(co_await manager->DeletePlaylistItemAsync(queue_, id), Token());
 }
 
@@ -190,7 +189,8 @@ void PlayQueuePageDataSource::Shuffle() {
 }
 
 Async::Task<Queue> PlayQueuePageDataSource::ShuffleAsync() {
-    return PlayQueueManager::Get()->ShufflePlayQueueAsync(MediaType::Video, true);
+    // People see which of the two they have where they can go back.
+    return PlayQueueManager::Get()->ShufflePlayQueueAsync(type_, type_ == MediaType::Video || !queue_->IsShuffled());
 }
 
 void PlayQueuePageDataSource::DeletePlaylist() {
@@ -213,8 +213,8 @@ void PlayQueuePageDataSource::Play(Row* row) {
 
 Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     auto* manager = PlayQueueManager::Get();
-    co_await manager->CenterPlayQueueAsync(MediaType::Video, playQueueItemId, PlayQueueManager::Related::Include);
-    const Queue queue = manager->SetSelectedItem(MediaType::Video, playQueueItemId);
+    co_await manager->CenterPlayQueueAsync(type_, playQueueItemId, PlayQueueManager::Related::Include);
+    const Queue queue = manager->SetSelectedItem(type_, playQueueItemId);
     if (!queue || !Page()) co_return;
     queue_ = queue;
     ShowSelected();

@@ -8,7 +8,7 @@
 
 namespace Tavu {
 
-/// The videos that play one after the other, or those of a playlist: people see them, put them in another order, take
+/// What plays one after the other, or what is in a playlist: people see them, put them in another order, take
 /// some out, and go on with any of them. A popup or a page shows it, whose `Page` it has. Main thread only.
 ///
 /// A line that was moved stands in its new place at once, and the server is told. What it answers last counts.
@@ -27,6 +27,8 @@ class PlayQueuePageDataSource : public TavuItemCollectionDataSource<NumberedEpis
 public:
     using Queue = std::shared_ptr<PlayQueue>;
     using Row = NumberedEpisodeDataSource;
+
+    explicit PlayQueuePageDataSource(TavuNet::MediaType type = TavuNet::MediaType::Video) : type_(type) {}
 
     /// Null before the first load, and when nothing plays.
     const Queue& CurrentQueue() const { return queue_; }
@@ -81,15 +83,17 @@ signals:
 protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
     void SetBreadcrumbs() override;
+    /// Keeps the lines that are there already.
+    void Show(Queue queue);
+    /// Marks the line that plays.
+    void ShowSelected();
 
 private:
     using Work = std::function<Async::Task<>()>;
     using Edit = std::function<Async::Task<Queue>()>;
 
     Async::Task<> LoadActivePlayQueueAsync();
-    void Show(Queue queue);
     void Renumber();
-    void ShowSelected();
 
     std::shared_ptr<ReferenceCountedProgressBar> ProgressBar() const;
     void Begin(const char* what, QString failureTitle, Work work);
@@ -102,6 +106,7 @@ private:
     Async::Task<> PlayQueueAsync(int playQueueItemId);
     Async::Task<> PlayPlaylistAsync(PlayQueue::Item first, bool shuffle);
 
+    const TavuNet::MediaType type_;
     Queue queue_;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
     Async::Lock edits_;  ///< the server hears of them in their order

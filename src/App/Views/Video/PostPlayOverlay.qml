@@ -27,8 +27,8 @@ FocusScope {
 
     // The page counts; the ring only shows it.
     function countDown() {
+        countdown.duration = page.StartPostPlayCountdown()
         countdown.start()
-        page.StartPostPlayCountdown()
     }
     function moveOn() {
         countdown.stop()
@@ -56,7 +56,7 @@ FocusScope {
         ScriptAction { script: if (screen.postPlay.hasCountdown && nextTile.focus) screen.countDown() }
     }
     NumberAnimation { id: leave; target: screen; property: "opacity"; to: 0; duration: Theme.calm; onFinished: screen.page.OnPostPlayHidden() }
-    NumberAnimation { id: countdown; target: ring; property: "value"; from: 0; to: 1; duration: 10000 }
+    NumberAnimation { id: countdown; target: ring; property: "value"; from: 0; to: 1 }
 
     Rectangle { anchors.fill: parent; color: Theme.ink }
     Backdrop { anchors.fill: parent; source: screen.previous?.backgroundImage ?? "" }

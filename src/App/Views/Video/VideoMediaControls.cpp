@@ -50,7 +50,7 @@ void VideoMediaControls::OnNavigatedTo(NavigationMode, IPageBase& page) {
 void VideoMediaControls::OnNavigatedFrom(NavigationMode, IPageBase&) {
     BringArt({});
     playing_ = {};
-    Platform::MediaControls::Current()->Clear();
+    if (auto* desktop = Platform::MediaControls::Current()) desktop->Clear();
 }
 
 void VideoMediaControls::Show(const VideoPlayerFacet& player, const IPageBase& page) {
@@ -62,7 +62,7 @@ void VideoMediaControls::Show(const VideoPlayerFacet& player, const IPageBase& p
     playing_.status = ToStatus(player.GetMediaTimelineData(TimelineDataTarget::Controller));
     playing_.canSkipNext = player.CanSkipNext();
     playing_.canSkipPrevious = player.CanSkipPrevious();
-    Platform::MediaControls::Current()->Show(playing_);
+    ShowOnDesktop();
 }
 
 /// Another picture takes the place of the present one, or none for an empty `source`.
@@ -88,6 +88,10 @@ Async::Task<> VideoMediaControls::ShowArtAsync(QImage picture, std::stop_token t
     const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
     Async::ThrowIfCanceled(token);
     playing_.artFile = file;
+    ShowOnDesktop();
+}
+
+void VideoMediaControls::ShowOnDesktop() const {
     if (auto* desktop = Platform::MediaControls::Current()) desktop->Show(playing_);  // goes with the window
 }
 

@@ -24,6 +24,7 @@ private:
     bool IsInSight() const override { return true; }
     void OnPictureArrived(const QImage& picture) override;
     Async::Task<> ShowArtAsync(QImage picture, std::stop_token token);
+    void ShowOnDesktop() const;
 
     Platform::MediaControls::Playing playing_;
     PictureRequest art_;

@@ -2,6 +2,7 @@
 
 #include "MediaPlayback.h"
 
+#include <App/Pages/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/StreamSelection.h>
@@ -84,7 +85,7 @@ VideoPlayerFacet::Data VideoPlayerFacet::GetData() const {
 // The visit.
 
 void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
-    // TODO(music): what plays in the background pauses.
+    if (auto* music = IMusicPlayer::Current()) music->Pause();
     // TODO(players): when the user chooses another player, the queue goes on there.
     FollowPlayer();
     const Data data = GetData();

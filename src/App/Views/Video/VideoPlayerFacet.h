@@ -85,7 +85,7 @@ private:
     using Data = std::shared_ptr<VideoPlayerPageDataSource>;
     using Playback = std::shared_ptr<VideoPlayback>;
     using ServerDecision = std::optional<ServerMediaDecision>;
-    enum class Next { Previous, Next, NextThroughPostPlay };
+    enum class PostPlay { No, Yes };
 
     Data GetData() const;
 
@@ -138,7 +138,8 @@ private:
     Async::Task<> EndPlaybackAsync(MediaStopReason reason);
     void TellHowFarItWent(const VideoPlayback& playback);
     Async::Task<> CloseVideoPlayerAsync(MediaStopReason reason, std::stop_token token);
-    Async::Task<> MoveOnAsync(Next next, QString origin, std::stop_token token);
+    void Skip(int distance);
+    Async::Task<> MoveOnAsync(int distance, PostPlay postPlay, QString origin, std::stop_token token);
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter, std::stop_token token);
 
     const MakePlayer makePlayer_;
@@ -151,6 +152,11 @@ private:
     std::shared_ptr<VideoStallWatch> stallWatch_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the item
     std::optional<DisplayActiveScope> display_;
+    /// How far, as long as the server is asked what is there.
+    struct {
+        int distance = 0;
+        std::stop_token token;
+    } skip_;
     std::optional<std::stop_callback<std::function<void()>>> suspension_;
     bool isSuspended_ = false;
     std::optional<ServerTermination> termination_;

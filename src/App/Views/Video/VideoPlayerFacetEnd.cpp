@@ -23,7 +23,7 @@ constexpr auto ShortestWithPostPlay = 5min;
 
 using Item = std::shared_ptr<TavuItem>;
 
-/// The one at `distance` from the selected item; null when there is none.
+/// The one at `distance` from the selected item, or the last before that; null when there is none.
 Item GetNeighbour(const PlayQueue& queue, int distance) {
     const auto& items = queue.GetContainer()->Children();
     const auto id = queue.SelectedItemId();
@@ -31,8 +31,8 @@ Item GetNeighbour(const PlayQueue& queue, int distance) {
     const auto selected =
         std::ranges::find(items, id, [](const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); });
     if (selected == items.end()) return nullptr;
-    const auto place = selected - items.begin() + distance;
-    return place >= 0 && place < std::ssize(items) ? items[std::size_t(place)] : nullptr;
+    const auto place = std::clamp<std::ptrdiff_t>(selected - items.begin() + distance, 0, std::ssize(items) - 1);
+    return items[std::size_t(place)] != *selected ? items[std::size_t(place)] : nullptr;
 }
 
 std::shared_ptr<PlayQueue> GetQueue(const VideoPlayerPageDataSource& data) {
@@ -119,7 +119,7 @@ Async::Task<> VideoPlayerFacet::CloseVideoPlayerAsync(MediaStopReason reason, st
     const bool isKnown = !termination || termination->WasRead(*data);
     LogExceptionIfFaulted(EndPlaybackAsync(reason));
     if (!isKnown) ShowTerminationDialog(*termination);
-    co_await MoveOnAsync(termination ? Next::Next : Next::NextThroughPostPlay, "postplay", token);
+    co_await MoveOnAsync(1, termination ? PostPlay::No : PostPlay::Yes, "postplay", token);
 }
 
 // What comes next.
@@ -143,16 +143,24 @@ bool VideoPlayerFacet::CanSkipPrevious() const {
 void VideoPlayerFacet::SkipNext() {
     if (!CanSkipNext()) return;
     if (const auto& skip = GetData()->Options().skipNext) return skip->execute();
-    LogExceptionIfFaulted(MoveOnAsync(Next::Next, "nowplaying", start_.Begin()));
+    Skip(1);
 }
 
 void VideoPlayerFacet::SkipPrevious() {
     if (!CanSkipPrevious()) return;
     if (const auto& skip = GetData()->Options().skipPrevious) return skip->execute();
-    LogExceptionIfFaulted(MoveOnAsync(Next::Previous, "nowplaying", start_.Begin()));
+    Skip(-1);
 }
 
-Async::Task<> VideoPlayerFacet::MoveOnAsync(Next next, QString origin, std::stop_token token) {
+/// Goes further than a skip that is still under way.
+void VideoPlayerFacet::Skip(int distance) {
+    if (!skip_.token.stop_requested()) distance += skip_.distance;
+    skip_ = {distance, start_.Begin()};
+    if (!distance) return Play();
+    LogExceptionIfFaulted(MoveOnAsync(distance, PostPlay::No, "nowplaying", skip_.token));
+}
+
+Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PostPlay postPlay, QString origin, std::stop_token token) {
     const Data data = GetData();
     Pause();
     if (const auto& onEnded = data->Options().onEnded) onEnded();
@@ -162,15 +170,16 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(Next next, QString origin, std::stop
     const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
         data->ContextualMediaType(), PlayQueueClient::Related::Include);
     Async::ThrowIfCanceled(token);
-    const Item item = queue ? GetNeighbour(*queue, next == Next::Previous ? -1 : 1) : nullptr;
+    skip_ = {};
+    const Item item = queue ? GetNeighbour(*queue, distance) : nullptr;
     if (!item) co_return Page()->GoBack();
-    if (next != Next::NextThroughPostPlay || data->GetItem()->Duration() < ShortestWithPostPlay)
+    if (postPlay == PostPlay::No || data->GetItem()->Duration() < ShortestWithPostPlay)
         co_return PlayItem(item, origin);
     data->SetPostPlay(queue, item);
     data->ShowPostPlay();
-    const auto* postPlay = data->PostPlay();
+    const auto* shown = data->PostPlay();
     const auto suggestions = co_await GetPostPlaySuggestionsAsync(item, token);
-    if (data->PostPlay() == postPlay) data->PostPlay()->SetSuggestions(suggestions);
+    if (data->PostPlay() == shown) data->PostPlay()->SetSuggestions(suggestions);
 }
 
 Async::Task<> VideoPlayerFacet::PreparePostPlayAsync() {
@@ -178,7 +187,7 @@ Async::Task<> VideoPlayerFacet::PreparePostPlayAsync() {
     if (!data->GetPlayQueue()) co_return;
     const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
         data->ContextualMediaType(), PlayQueueClient::Related::Include);
-    if (data->IsPostPlayShowing()) co_return;
+    if (!playback_ || data->IsPostPlayShowing()) co_return;
     data->SetPostPlay(queue, queue ? GetNeighbour(*queue, 1) : nullptr);
     emit changed();
 }

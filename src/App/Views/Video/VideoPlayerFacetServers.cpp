@@ -136,10 +136,14 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     timeline.playState = isOver ? TimelineState::Stopped : ToTimelineState(state);
     timeline.volume = player_->Volume();
     timeline.controllable = PlayerControl::Volume;
-    if (const auto queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(data->ContextualMediaType())) {
+    // The current queue has the newest version, unless it belongs to what plays next.
+    const auto current = ApplicationPlayQueueManager::Current()->GetPlayQueue(data->ContextualMediaType());
+    const auto& own = data->GetPlayQueue();
+    if (const auto& queue = current && own && current->IsSameAs(*own) ? current : own) {
+        const auto entry = data->GetItem()->Get<std::optional<int>>("playQueueItemID");
         timeline.containerKey = queue->OriginatingContainerAddress();
         timeline.playQueueId = queue->Id();
-        timeline.playQueueItemId = queue->SelectedItemId();
+        timeline.playQueueItemId = entry ? entry : queue->SelectedItemId();
         timeline.playQueueVersion = queue->Version();
     }
     if (hasFailed || (failures_ && state == PlayerState::Closed)) {

@@ -19,6 +19,7 @@ using namespace TavuNet;
 
 namespace {
 
+constexpr std::chrono::milliseconds PostPlayCountdown = std::chrono::seconds(10);
 const QString postPlayOrigin = QStringLiteral("postplay");
 
 /// Moves the keyboard from one thing to the next, or presses it.
@@ -159,7 +160,10 @@ void VideoPlayerPage::ChoosePostPlayItem(PostPlayItem* item) {
     HidePostPlay(item);
 }
 
-void VideoPlayerPage::StartPostPlayCountdown() { LogExceptionIfFaulted(CountDownAsync(countdown_.Begin())); }
+int VideoPlayerPage::StartPostPlayCountdown() {
+    LogExceptionIfFaulted(CountDownAsync(countdown_.Begin()));
+    return int(PostPlayCountdown.count());
+}
 
 Async::Task<> VideoPlayerPage::CountDownAsync(std::stop_token token) {
     co_await Async::Clock::Current().DelayAsync(PostPlayCountdown, token);

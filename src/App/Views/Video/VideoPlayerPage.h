@@ -56,9 +56,8 @@ public:
     // After a video. What was chosen begins when the screen with the choice has gone.
 
     Q_INVOKABLE void ChoosePostPlayItem(Tavu::PostPlayItem* item);
-    /// The next item begins after that time, unless somebody does something.
-    static constexpr std::chrono::seconds PostPlayCountdown{10};
-    Q_INVOKABLE void StartPostPlayCountdown();
+    /// The next item begins after so many milliseconds, unless somebody does something.
+    Q_INVOKABLE int StartPostPlayCountdown();
     Q_INVOKABLE void StopPostPlayCountdown() { countdown_.End(); }
     Q_INVOKABLE void OnPostPlayHidden();
 

@@ -86,12 +86,15 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     Connect(server);
     const auto episode = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/metadata/91"));
     Open(episode->Children().front()->Get("grandparentKey") + "/children", "Season 2");
-    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play", "Play All", "Shuffle", "-Play Next", "-Add to Queue"}))
+    EXPECT_EQ(LinesOfMenu(),
+              (QStringList{"Play", "Play All", "Shuffle", "-Play Next", "-Add to Queue", "Add to Playlist"}))
         << "there is no queue yet";
     Data().viewType = LibraryViewType::All;
-    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play All", "Shuffle", "-Add to Queue"}));
+    EXPECT_EQ(LinesOfMenu(),
+              (QStringList{"Play All", "Shuffle", "-Add to Queue", "Add to Playlist", "Create Smart Playlist"}));
     Choose({0, 1});
-    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next"}));
+    EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next",
+                                          "Add Selected to Playlist"}));
 }
 
 TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
@@ -118,6 +121,12 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     Press("Clear selection");
     EXPECT_FALSE(List().HasSelectedItems());
     EXPECT_TRUE(Eventually([&] { return !IsShown("Clear selection"); }));
+
+    List().Selection().Select(Data().Items()[1].get());
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    EXPECT_TRUE(page->OnBackPress());
+    EXPECT_FALSE(List().HasSelectedItems());
+    EXPECT_EQ(PageNavigation::Current(), page) << "the way back ends the choice first";
 }
 
 TEST_F(PlayQueueableDataSourceTest, FindsWhatIsPlayedInTheEndWhereServersDoNot) {

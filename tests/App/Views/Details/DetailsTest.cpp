@@ -11,6 +11,8 @@
 #include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
 
+#include <QScopeGuard>
+
 using namespace Tavu;
 using Item = std::shared_ptr<TavuNet::TavuItem>;
 
@@ -201,4 +203,18 @@ TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
     Press("Delete");
     EXPECT_TRUE(Shows("Continue watching"));
     EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->CanGoForward());
+}
+
+TEST_F(DetailsTest, CanBeReadFromRightToLeft) {
+    const auto end = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale::Arabic);
+    SetUp();  // once more, for people who read this way
+    const auto& film = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
+    EXPECT_TRUE(Shows("Reviews"));
+    Window().grabWindow();  // everything has its place
+    const auto begin = [&](const QString& text) {
+        const QQuickItem* item = WindowTest::Find(text);
+        return item->mapRectToScene(item->boundingRect()).right();
+    };
+    EXPECT_EQ(begin(film.Summary()), begin("Play"));
 }

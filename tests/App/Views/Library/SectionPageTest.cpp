@@ -103,6 +103,31 @@ TEST_F(SectionPageTest, OpensAsItWasLeft) {
     EXPECT_TRUE(Eventually(isAsItWasLeft)) << "and a new one is the same";
 }
 
+TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
+    Browse(0);
+    const int films = Count();
+    Page()->SelectViewType("Recently added");
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto genre = Await(client->GetContainerAsync("/library/sections/1/genre"))->Children().front();
+    const NavigationParamsFilterContext drama{"genre", genre->Get("key"), genre->GetTitle()};
+    const auto section = Data().Item();
+    Await(NavigateByItemAsync(*Page(), section,
+                              TavuItemPageNavigationParams{.item = section, .additionalContext = drama}));
+    const auto isFiltered = [&] {
+        return Count() > 0 && Count() < films && Data().MediaFilters()->HasEnabledFilters() && Data().IsDataLoaded();
+    };
+    EXPECT_TRUE(Eventually(isFiltered)) << "whatever the user saw last";
+
+    server.ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_F5);
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/sections/1/all").empty(); }));
+    EXPECT_TRUE(server.Log("/library/sections/1/all").front().target.contains("genre="));
+    Open(1);
+    Open(0);
+    EXPECT_EQ(Data().ViewType(), LibraryViewType::RecentlyAdded) << "it was not his own choice";
+    EXPECT_FALSE(Data().MediaFilters()->HasEnabledFilters());
+}
+
 TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyWishes) {
     Browse(0);
     server.Disturb("/library/sections/**", [](HttpAnswer& answer) { answer.late = std::chrono::milliseconds(20); });

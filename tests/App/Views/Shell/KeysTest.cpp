@@ -66,7 +66,7 @@ TEST_F(Keys, WalkToAnItemAndBackToItsTile) {
     EXPECT_EQ(Press(Qt::Key_Down), "Playlists");
     TakePicture(Window(), "keys-menu");
     EXPECT_EQ(Press(Qt::Key_Right), first);
-    EXPECT_EQ(Press(Qt::Key_Up), "Refresh");
+    EXPECT_EQ(Press(Qt::Key_Up), "Now playing");
     TakePicture(Window(), "keys-commands");
     EXPECT_EQ(Press(Qt::Key_Down), first);
 
@@ -101,7 +101,7 @@ TEST_F(Keys, WalkThroughANarrowWindow) {
     TakePicture(Window(), "keys-narrow-menu");
     EXPECT_EQ(Press(Qt::Key_Escape), first) << "closed";
     for (int row = 0; row < 6; ++row) Press(Qt::Key_Down);
-    EXPECT_EQ(Where(), "Refresh");
+    EXPECT_EQ(Where(), "Now playing");
     TakePicture(Window(), "keys-narrow-commands");
     Press(Qt::Key_Up);
     EXPECT_TRUE(IsAtTile());

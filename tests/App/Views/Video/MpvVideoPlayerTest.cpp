@@ -129,6 +129,27 @@ TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
         EXPECT_NE(request.Header("User-Agent"), "libmpv") << "a server led it to another address";
 }
 
+TEST_F(MpvVideoPlayerTest, FollowsAListToItsOwnServerOnly) {
+    const HttpServer other({.address = "127.0.0.99"});
+    const auto answerWithList = [&](const QByteArray& piece) {
+        server.On("/film.m3u8", HttpAnswer{.headers = {{"Content-Type", "application/vnd.apple.mpegurl"}},
+                                           .body = "#EXTM3U\n#EXT-X-TARGETDURATION:10\n#EXTINF:10,\n" + piece +
+                                                   "\n#EXT-X-ENDLIST\n"});
+    };
+    server.On("/piece.ts", HttpAnswer{.status = 404});
+    Cinema cinema;
+    answerWithList("/piece.ts");
+    cinema.player->Open({.address = server.Url("/film.m3u8?token=1")});
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/piece.ts").empty(); }));
+    EXPECT_EQ(server.Log("/film.m3u8").back().target, "/film.m3u8?token=1");
+
+    cinema.events.clear();
+    answerWithList(other.Url("/piece.ts").toEncoded());
+    cinema.player->Open({.address = server.Url("/film.m3u8")});
+    EXPECT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
+    EXPECT_TRUE(other.Log().empty());
+}
+
 TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
     const auto isGone = std::make_shared<std::atomic<bool>>(false);
     server.Disturb(film, [isGone](HttpAnswer& answer) {

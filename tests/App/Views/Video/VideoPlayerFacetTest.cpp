@@ -219,6 +219,12 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     facet->SkipPrevious();
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_EQ(page.data->Title(), second);
+
+    player->Begin(48min);
+    facet->SkipNext();
+    facet->SkipNext();
+    ASSERT_TRUE(OpensAgain(4));
+    EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 4) << "both count";
 }
 
 TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {

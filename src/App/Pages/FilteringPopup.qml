@@ -1,0 +1,33 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// The views of a list. It stays until the user has found the one that he wants.
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property FiltersDataSource filters: popup.filters
+
+    implicitWidth: 280
+    margin: Theme.s3
+    heading: qsTr("Show")
+    headingText { font: Theme.badge; color: Theme.textFaint; leftPadding: Theme.s3 }
+
+    Repeater {
+        model: frame.filters.titles
+
+        ListRow {
+            required property string modelData
+            required property int index
+
+            width: frame.width - 2 * frame.margin
+            text: modelData
+            chosen: index === frame.filters.current
+            Accessible.role: Accessible.RadioButton
+            Accessible.checked: chosen
+            onClicked: frame.filters.current = index
+            Component.onCompleted: if (chosen) forceActiveFocus(Qt.PopupFocusReason)
+        }
+    }
+}

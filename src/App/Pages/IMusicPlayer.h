@@ -1,0 +1,39 @@
+#pragma once
+
+#include <Foundation/Pages/IRemoteControlTarget.h>
+#include <Foundation/Pages/ITimelineDataGenerator.h>
+#include <Platform/ProcessWide.h>
+
+namespace Tavu {
+
+/// Plays music whatever the user looks at. `Current()` is null in a process without one. Main thread only.
+class IMusicPlayer : public Platform::ProcessWide<IMusicPlayer> {
+public:
+    using Time = std::chrono::milliseconds;
+
+    virtual ~IMusicPlayer() = default;
+
+    /// There is a queue of tracks; without one the commands do nothing.
+    virtual bool IsAvailable() const = 0;
+    /// One can be heard, or will be soon.
+    virtual bool IsPlaying() const = 0;
+
+    virtual void Play() = 0;
+    virtual void Pause() = 0;
+    virtual void Stop() = 0;
+    virtual void SkipNext() = 0;
+    virtual void SkipPrevious() = 0;
+    /// To the entry of the queue with this key.
+    virtual void SkipTo(const QString& key) = 0;
+    virtual void StepForward() = 0;
+    virtual void StepBack() = 0;
+    virtual void SeekTo(Time position) = 0;
+    /// From 0 to 1.
+    virtual void SetVolume(double volume) = 0;
+    virtual void SetShuffle(ShuffleType shuffle) = 0;
+    virtual void SetRepeat(TavuNet::RepeatType repeat) = 0;
+
+    virtual TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const = 0;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,46 @@
+import QtQuick
+import Tavu.App
+
+// What the pages for online content have in common: one wall of tiles, or in words why there is none.
+FocusScope {
+    id: list
+
+    required property var page
+    required property OnlinePageDataSource dataSource
+    property alias delegate: wall.delegate
+    property string emptyGlyph
+    property string emptyText                      // how things get there
+    readonly property ModelessMessageDataSource message: dataSource.modelessMessage
+    readonly property bool isEmpty: !wall.model?.count
+
+    MessageBar {
+        id: bar
+        anchors { left: parent.left; right: parent.right; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin }
+        message: list.isEmpty ? null : list.message
+    }
+    TileGrid {
+        id: wall
+        anchors { fill: parent; topMargin: bar.visible ? bar.height + Theme.s2 : 0 }
+        focus: true
+        clip: bar.visible
+        topPadding: Theme.s3
+        margin: Theme.pageMargin
+        itemWidth: Theme.sceneWidth
+        model: list.dataSource.items
+        onItemClicked: item => list.dataSource.Open(item)
+
+        LoadingShapes { view: wall; ratio: Theme.sceneRatio; isLoading: list.page.wishes.progressBar.isBusy && list.isEmpty }
+    }
+    PageMessage {
+        readonly property bool isError: list.message?.isError ?? false
+
+        anchors.centerIn: parent
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        visible: list.isEmpty && list.message !== null
+        glyph: isError ? "exclamation-triangle" : list.emptyGlyph
+        title: list.message?.message ?? ""
+        text: isError ? qsTr("The server did not answer as expected.") : list.emptyText
+        action: isError ? qsTr("Retry") : ""
+        onActionRequested: list.page.OnRefreshPress()
+    }
+}

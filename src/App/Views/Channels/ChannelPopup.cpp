@@ -1,0 +1,56 @@
+#include "ChannelPopup.h"
+
+#include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+QString ChannelPopup::Image() const { return ToTranscodedImageSource(*channel_).Key(); }
+
+void ChannelPopup::JumpTo() {
+    isWanted_ = true;
+    Close();
+}
+
+void ChannelPopup::Perform(const QString& action) {
+    if (!isBusy_) LogExceptionIfFaulted(PerformAsync(action));
+}
+
+Async::Task<> ChannelPopup::PerformAsync(QString action) {
+    Show(true, {}, {});
+    try {
+        const QString address = CombinePaths(channel_->Address(), action);
+        const auto answer = co_await TavuClient::FromItem(*channel_)->DownloadContainerAsync(
+            HttpVerb::Get, address, {.timeout = Timeouts::ChannelInstallation});
+        const bool isDone = answer->Get<int>("code") == 0;
+        if (isDone && action != "update") ToggleInstalled();
+        const QString message = isDone && action != "update" ? QString() : answer->Get("message");
+        Show(false, isDone ? QString() : message, isDone ? message : QString());
+    } catch (const std::exception& failure) {
+        Show(false, failure.what(), {});
+    }
+}
+
+void ChannelPopup::ToggleInstalled() {
+    const bool isInstalled = !IsInstalled();
+    channel_->Set("installed", isInstalled);
+    auto* events = EventManager::Current();
+    if (isInstalled) emit events->channelInstalled(channel_);
+    else emit events->channelUninstalled(channel_);
+}
+
+void ChannelPopup::Show(bool isBusy, const QString& error, const QString& result) {
+    isBusy_ = isBusy;
+    error_ = error;
+    result_ = result;
+    emit changed();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,98 @@
+#include "ChannelStoreBrowsePageDataSource.h"
+
+#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/PageBase.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+ChannelStoreBrowsePageDataSource::ChannelStoreBrowsePageDataSource()
+    : filters_(Async::Make<FiltersDataSource>(std::vector<FiltersDataSource::Filter>{
+          {tr("All"), "/system/appstore/apps"},
+          {tr("Photos"), "/system/appstore/types/Photos"},
+          {tr("Video"), "/system/appstore/types/Video"},
+          {tr("Music"), "/system/appstore/types/Music"},
+          {tr("Foreign (Region-Restricted)"), "/system/appstore/international"},
+          {tr("Metadata Agents"), "/system/tavuonline/agents"},
+          {tr("Installed"), "/system/appstore/installed"},
+      })) {
+    connect(filters_.get(), &FiltersDataSource::currentChanged, this, &ChannelStoreBrowsePageDataSource::ApplyFilter);
+}
+
+ChannelStoreBrowsePageState ChannelStoreBrowsePageDataSource::SaveState() const {
+    State state;
+    state.groupTitle = shelf_.groupTitle;
+    state.address = shelf_.address;
+    state.allowFilters = shelf_.allowFilters;
+    state.filter = filters_->Current();
+    if (container_) state.items = ToState(*container_);
+    return state;
+}
+
+bool ChannelStoreBrowsePageDataSource::RestoreState(const State& state) {
+    const auto container = ToContainer(state.items);
+    if (!container) return false;
+    shelf_ = {state.groupTitle, container->Client(), state.address, container, state.allowFilters};
+    filters_->SetCurrent(state.filter);
+    Show(container);
+    return true;
+}
+
+QString ChannelStoreBrowsePageDataSource::Subtitle() const {
+    return container_ ? tr("%1 channel(s)").arg(Items().Count()) : QString();
+}
+
+void ChannelStoreBrowsePageDataSource::OnPageLoading(const NavigationParameter& parameter) {
+    shelf_ = std::any_cast<ChannelStoreBrowsePageNavigationParams>(parameter);
+    SetBreadcrumbs();
+    OnResumedState();
+}
+
+Async::Task<> ChannelStoreBrowsePageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
+    return RefreshStateAsync(token);
+}
+
+Async::Task<> ChannelStoreBrowsePageDataSource::RefreshStateAsync(std::stop_token) {
+    return AwaitAndIgnoreCancellation(LoadAsync(run_.Begin()));
+}
+
+void ChannelStoreBrowsePageDataSource::ApplyFilter() {
+    if (!Page()) return;
+    Items().Clear();  // they belong to another view
+    container_.reset();
+    OnPropertiesChanged();
+    LogExceptionIfFaulted(Page()->RefreshAsync());
+}
+
+Async::Task<> ChannelStoreBrowsePageDataSource::LoadAsync(std::stop_token run) {
+    constexpr std::chrono::seconds timeForFilter{30};
+    const bool isFiltered = shelf_.allowFilters && filters_->Current() != 0;
+    if (!isFiltered) co_return Show(co_await shelf_.client->GetContainerAsync(shelf_.address, run));
+    Show(co_await shelf_.client->DownloadContainerAsync(HttpVerb::Get, filters_->Key(), {.timeout = timeForFilter},
+                                                        run));
+}
+
+void ChannelStoreBrowsePageDataSource::Show(std::shared_ptr<TavuContainer> container) {
+    container_ = std::move(container);
+    Tavu::Show(Items(), *container_);
+    OnPropertiesChanged();
+}
+
+void ChannelStoreBrowsePageDataSource::OnResumedState() {
+    const auto background = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
+    if (background) background->SetBackgroundArt(shelf_.art, {"art"});
+}
+
+void ChannelStoreBrowsePageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
+    FollowInstallations(scope, [this] { return std::vector{&Items()}; });
+}
+
+void ChannelStoreBrowsePageDataSource::SetBreadcrumbs() {
+    if (shelf_.client)
+        ShowTrail({NavigationItem(tr("Channel Store - %1 (%2)").arg(shelf_.groupTitle, shelf_.client->DeviceName()))});
+}
+
+}  // namespace Tavu

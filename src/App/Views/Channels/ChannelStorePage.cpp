@@ -1,0 +1,27 @@
+#include "ChannelStorePage.h"
+
+#include "ChannelStoreBrowsePage.h"
+
+#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/ProgressBarFacet.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+ChannelStorePage::ChannelStorePage() {
+    AddStandardAppBar(StandardAppBarButton::Default);
+    AddFacet(Async::Make<ProgressBarFacet>());
+    AddFacet(Async::Make<BackgroundArtFacet>());
+}
+
+void ChannelStorePage::OpenGroup(ChannelStorePageGroupDataSource* group) {
+    const ChannelStoreBrowsePageNavigationParams shelf{.groupTitle = group->Title(),
+                                                       .client = DataSource().Client(),
+                                                       .address = group->Address(),
+                                                       .art = DataSource().Art(),
+                                                       .allowFilters = DataSource().HasFilters(*group)};
+    TavuNet::LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<ChannelStoreBrowsePage>(*this, shelf));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,28 @@
+#include "ChannelsPage.h"
+
+#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/ProgressBarFacet.h>
+
+namespace Tavu {
+
+ChannelsPageDataSource::ChannelsPageDataSource()
+    : OnlinePageDataSource(NavigationPage::ChannelsPage, "ChannelsPageDataSource_Information_NoChannelsInstalled") {
+    SetClient(TavuNet::TavuClient::FromPrimaryServer());
+}
+
+/// The server lists what was used last first.
+void ChannelsPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
+    auto* events = EventManager::Current();
+    for (const auto change :
+         {&EventManager::channelAccessed, &EventManager::channelInstalled, &EventManager::channelUninstalled})
+        connect(events, change, scope.Context(), [this] { RefreshLater(); });
+}
+
+ChannelsPage::ChannelsPage() {
+    using enum StandardAppBarButton;
+    AddStandardAppBar(Default | ChannelStore);
+    AddFacet(Async::Make<ProgressBarFacet>());
+    AddFacet(Async::Make<BackgroundArtFacet>());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,89 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// The words of a song. Timed ones go with it, until the reader looks elsewhere; a press on a line goes there.
+Rectangle {
+    id: lyrics
+
+    required property MusicPlayerPage page
+    required property MusicPlayerPageDataSource dataSource
+    readonly property MusicPlayerItemDataSource track: dataSource.nowPlaying
+    readonly property LyricDataSource lyric: track?.activeLyric ?? null
+    readonly property bool isTimed: lyric?.isTimed ?? false
+
+    radius: Theme.radiusLarge
+    color: Qt.rgba(0, 0, 0, 0.28)
+
+    BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: lyrics.radius; rightMargin: lyrics.radius } running: lyrics.lyric?.isFetching ?? false }
+    ListView {
+        id: lines
+        anchors { fill: parent; leftMargin: Theme.s6; rightMargin: Theme.s6; topMargin: Theme.s5; bottomMargin: Theme.s5 }
+        clip: true
+        spacing: Theme.s4
+        activeFocusOnTab: true
+        model: lyrics.lyric?.lines ?? []
+        currentIndex: lyrics.lyric?.activeLine ?? -1
+        highlightFollowsCurrentItem: lyrics.isTimed && lyrics.dataSource.isTimedLyricInSync
+        highlightRangeMode: highlightFollowsCurrentItem ? ListView.ApplyRange : ListView.NoHighlightRange
+        preferredHighlightBegin: 0.4 * height
+        preferredHighlightEnd: 0.6 * height
+        highlightMoveDuration: Theme.slow
+        onMovementStarted: lyrics.dataSource.isTimedLyricInSync = false
+        ScrollBar.vertical: SlimScrollBar {}
+        delegate: PlainText {
+            id: line
+            required property string modelData
+            required property int index
+            readonly property bool isSung: !lyrics.isTimed || ListView.isCurrentItem
+            width: lines.width
+            text: modelData
+            font: lyrics.isTimed ? Theme.face(26, Font.Bold, -0.4) : Theme.body
+            color: isSung ? Theme.text : Qt.alpha(Theme.text, 0.45)
+            wrapMode: Text.WordWrap
+            horizontalAlignment: Text.AlignLeft
+
+            TapHandler { enabled: lyrics.isTimed; onTapped: lyrics.page.SeekToLyric(line.index) }
+        }
+
+        WheelHandler { onWheel: event => { lyrics.dataSource.isTimedLyricInSync = false; event.accepted = false } }
+    }
+    PlainText {
+        anchors.centerIn: parent
+        width: parent.width - 2 * Theme.s5
+        visible: lyrics.lyric?.hasFailed ?? false
+        text: qsTr("The lyrics could not be loaded.")
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+        horizontalAlignment: Text.AlignHCenter
+    }
+    Row {
+        anchors { left: parent.left; right: follow.left; bottom: parent.bottom; margins: Theme.s3 }
+        spacing: Theme.s2
+
+        // Several versions, as the server has them.
+        Repeater {
+            model: (lyrics.track?.lyrics.count ?? 0) > 1 ? lyrics.track.lyrics.count : 0
+            ActionButton {
+                required property int index
+                implicitHeight: 36
+                flat: true
+                text: index + 1
+                checked: index === lyrics.track.activeLyricRow
+                onClicked: lyrics.track.ChooseLyric(index)
+            }
+        }
+        PlainText { anchors.verticalCenter: parent.verticalCenter; visible: lyrics.lyric?.isFromLyricFind ?? false; text: "LyricFind"; font: Theme.caption; color: Theme.textSoft }
+    }
+    IconButton {
+        id: follow
+        anchors { right: parent.right; bottom: parent.bottom; margins: Theme.s3 }
+        glyph: "bullseye"
+        text: qsTr("Follow the song")
+        visible: lyrics.isTimed
+        checked: lyrics.dataSource.isTimedLyricInSync
+        onClicked: lyrics.dataSource.isTimedLyricInSync = true
+    }
+}

@@ -1,0 +1,461 @@
+#include "MusicPlayerFacet.h"
+
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Video/MediaPlayback.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/MediaDecision/ServerMediaDecision.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/TimelineMatching.h>
+#include <Foundation/Storage/XmlSerialization.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+using Force = TimelineSenderManager::Force;
+
+namespace {
+
+constexpr auto musicTag = "MusicPlayerFacet";
+constexpr auto ProgressInterval = 250ms;
+constexpr int SessionTimedOut = 2004;
+constexpr auto ShortestSession = 30s;
+
+std::optional<int> IdOf(const PlayQueue::Item& track) {
+    return track ? track->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
+}
+
+TimelineState ToTimelineState(AudioPlayerStatus::State state) {
+    using enum AudioPlayerStatus::State;
+    switch (state) {
+        case Opening:
+        case Buffering: return TimelineState::Buffering;
+        case Playing: return TimelineState::Playing;
+        case Paused: return TimelineState::Paused;
+        default: return TimelineState::Stopped;
+    }
+}
+
+}  // namespace
+
+MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues,
+                                   Preferences& preferences)
+    : link_(std::move(link)), queues_(queues), preferences_(preferences) {
+    dataSource_ = Async::Make<MusicPlayerPageDataSource>();
+    dataSource_->SetVolume(int(preferences.MusicPlayerVolume()), false);
+    connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
+        if (type == MediaType::Music) OnQueueChanged();
+    });
+    connect(dataSource_.get(), &MusicPlayerPageDataSource::playRequested, this,
+            [this](const auto& parameter) { LogExceptionIfFaulted(ChangeCurrentItemAsync(parameter)); });
+    connect(link_.get(), &Communicator::messageReceived, this, &MusicPlayerFacet::OnMessageReceived);
+    connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
+    connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
+            &MusicPlayerFacet::OnServerAnswered);
+}
+
+std::shared_ptr<MusicPlayerFacet> MusicPlayerFacet::Current() {
+    auto* player = static_cast<MusicPlayerFacet*>(IMusicPlayer::Current());
+    return player ? std::shared_ptr<MusicPlayerFacet>(std::const_pointer_cast<void>(player->KeepAlive()), player)
+                  : nullptr;
+}
+
+// With the life of the application.
+
+Async::Task<> MusicPlayerFacet::LoadStateAsync() {
+    if (!queues_.GetPlayQueue(MediaType::Music))
+        co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
+    if (co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) OnActivated();
+}
+
+/// The process answers with what it plays.
+void MusicPlayerFacet::OnActivated() { LogExceptionIfFaulted(link_->TrySendMessageAsync("AppStateChanged", "True")); }
+
+void MusicPlayerFacet::OnSuspending() {
+    link_->OnSuspending();
+    sent_.reset();
+}
+
+void MusicPlayerFacet::Shutdown() {
+    Player().Shutdown();
+    sent_.reset();
+}
+
+void MusicPlayerApplicationBehavior::OnInitializingProcess() {
+    isProcessInitialized_ = true;
+    LogExceptionIfFaulted(player_->LoadStateAsync());
+}
+
+void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
+    if (isProcessInitialized_ && isActive) player_->OnActivated();
+}
+
+void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player_->LoadStateAsync()); }
+
+// The queue.
+
+MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
+    using enum AudioPlayerStatus::State;
+    const bool isOpen = Player().State() != Closed && Player().State() != Stopped;
+    return isOpen ? Player().Position() : dataSource_->NowPlayingProgress();
+}
+
+/// Another queue, or an edit of the present one. What plays goes on; when it was taken out, what followed it does.
+void MusicPlayerFacet::OnQueueChanged() {
+    const auto queue = queues_.GetPlayQueue(MediaType::Music);
+    const auto before = dataSource_->CurrentQueue();
+    const auto playing = IdOf(dataSource_->NowPlayingItem());
+    const auto previousOrder = std::exchange(order_, {});
+    if (queue)
+        for (const auto& track : queue->GetContainer()->Children()) order_ << IdOf(track).value_or(0);
+    const bool isSame = queue && before && queue->IsSameAs(*before);
+    bool isGone = false;
+    if (isSame && playing && queue->SelectedItemId() != playing) {
+        isGone = !order_.contains(*playing);
+        const auto place = previousOrder.indexOf(*playing);
+        const auto next = std::find_if(previousOrder.begin() + std::max<qsizetype>(place, 0), previousOrder.end(),
+                                       [this](int id) { return order_.contains(id); });
+        if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
+        else if (place >= 0 && next != previousOrder.end()) queues_.SetSelectedItem(MediaType::Music, *next);
+    }
+    dataSource_->ShowQueue(queue);
+    dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
+    if (!isSame) {
+        dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
+                                 queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
+        return;  // whoever wants to hear it says so
+    }
+    if (isGone && IsPlaying()) return LogExceptionIfFaulted(PlayFromAsync(0ms));
+    const auto definition = CreateDefinition();
+    const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
+    if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Start::Never));
+}
+
+bool MusicPlayerFacet::Select(int playQueueItemId) {
+    const auto queue = queues_.SetSelectedItem(MediaType::Music, playQueueItemId);
+    dataSource_->ShowQueue(queue);
+    return queue && queue->SelectedItemId() == playQueueItemId;
+}
+
+Async::Task<> MusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) {
+    if (!parameter.queue) co_return;
+    dataSource_->ShowQueue(parameter.queue);
+    co_await PlayFromAsync(parameter.viewOffset.value_or(0ms));
+}
+
+Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
+    const auto track = dataSource_->NowPlayingItem();
+    if (!track) co_return;
+    isTerminated_ = false;
+    dataSource_->SetProgress(position, track->Duration());
+    LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
+    if (!co_await WritePlaylistAsync("PlaylistPlay", Start::IfNeeded))
+        co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"));
+}
+
+Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Start start) {
+    const auto definition = CreateDefinition();
+    if (!definition) {
+        TavuTrace::Debug("[{0}] - No playlist to send to BMP. Code: {1}", musicTag, code);
+        co_return false;
+    }
+    TavuTrace::Debug("[{0}] - Writing playlist for BMP. Code: {1}", musicTag, code);
+    sent_ = definition;
+    sentVersion_ = dataSource_->CurrentQueue()->Version();
+    const QString xml = QString::fromUtf8(XmlSerialization::ToXml(*definition));
+    co_return co_await link_->TrySendMessageAsync(code, xml, start);
+}
+
+std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition() const {
+    const auto queue = dataSource_->CurrentQueue();
+    const auto track = dataSource_->NowPlayingItem();
+    const auto client = track ? TavuClient::FromItem(*track) : nullptr;
+    if (!queue || !client) return {};
+    Definition definition{.mostRecentActiveConnectionUri = client->Connection().address,
+                          .serverId = client->ConnectionDeviceId(),
+                          .flags = ToFlags(dataSource_->RepeatState()),
+                          .currentTrackTag = GetAudioTag(*track),
+                          .playProgress = Position(),
+                          .playQueueId = queue->Id().value_or(0),
+                          .isLocalPlayQueue = queue->IsLocal(),
+                          .originatingContainerAddress = queue->OriginatingContainerAddress()};
+    if (!queue->IsLocal()) return definition;
+    // Only this device knows what the user chose and took out.
+    const TavuContainer& container = *queue->GetContainer();
+    if (queue->HasBeenEdited() || !queue->GetOrigin().selectedAddresses.isEmpty()) {
+        for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
+    } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
+               seed && queue->IsShuffled()) {
+        definition.mustShuffle = true;
+        definition.shuffleSeed = *seed;
+    }
+    return definition;
+}
+
+// What the user wants.
+
+void MusicPlayerFacet::Play() {
+    if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask())
+        return Player().Play();
+    if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
+}
+
+void MusicPlayerFacet::Stop() {
+    Player().Pause();
+    SeekTo(0ms);
+    if (auto* page = Page(); page && page->IsMusicPlayerPage() && page->IsInPage()) page->GoBack();
+}
+
+void MusicPlayerFacet::SkipNext() {
+    MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
+                                        dataSource_->RepeatState());
+    const int before = place.Current();
+    if (!place.MoveNext()) return;
+    if (place.Current() == before) return SeekTo(0ms);
+    if (!Player().IsConnected()) return SkipTo(dataSource_->Items()[place.Current()]->Item()->Get("key"));
+    LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipNext", ""));
+}
+
+void MusicPlayerFacet::SkipPrevious() {
+    MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
+                                        dataSource_->RepeatState());
+    const int before = place.Current();
+    if (!place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) return;
+    if (place.Current() == before) return SeekTo(0ms);
+    if (!Player().IsConnected()) return SkipTo(dataSource_->Items()[place.Current()]->Item()->Get("key"));
+    LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipPrevious", ""));
+}
+
+void MusicPlayerFacet::SkipTo(const QString& key) {
+    for (const auto& line : dataSource_->Items()) {
+        if (line->Item()->Get("key") != key) continue;
+        Select(line->PlayQueueOrPlaylistItemId());
+        return LogExceptionIfFaulted(PlayFromAsync(0ms));
+    }
+}
+
+void MusicPlayerFacet::StepForward() { SeekTo(Position() + MediaPlayback::StepForwardInterval); }
+void MusicPlayerFacet::StepBack() { SeekTo(Position() - MediaPlayback::StepBackInterval); }
+
+void MusicPlayerFacet::SeekTo(Time position) {
+    Player().SetPosition(position);
+    const auto track = dataSource_->NowPlayingItem();
+    const Time duration = track ? track->Duration() : 0ms;
+    dataSource_->SetProgress(std::clamp(position, 0ms, std::max(duration, position)), duration);
+}
+
+void MusicPlayerFacet::SetVolume(double volume) {
+    const int percent = std::clamp(qRound(volume * 100), 0, 100);
+    preferences_.MusicPlayerVolume.Set(double(percent));
+    Player().SetVolume(percent / 100.0);
+    dataSource_->SetVolume(percent, dataSource_->IsMuted());
+}
+
+void MusicPlayerFacet::SetMuted(bool isMuted) {
+    Player().SetMuted(isMuted);
+    dataSource_->SetVolume(dataSource_->Volume(), isMuted);
+}
+
+void MusicPlayerFacet::SetShuffle(ShuffleType shuffle) {
+    const bool isWanted = shuffle == ShuffleType::Toggle ? !dataSource_->IsShuffled() : shuffle == ShuffleType::On;
+    if (isWanted != dataSource_->IsShuffled()) dataSource_->Shuffle();
+}
+
+void MusicPlayerFacet::SetRepeat(RepeatType repeat) {
+    if (repeat == RepeatType::Next) {
+        const RepeatType present = dataSource_->RepeatState();
+        repeat = present == RepeatType::All   ? RepeatType::One
+                 : present == RepeatType::One ? RepeatType::None
+                                              : RepeatType::All;
+    }
+    preferences_.MusicPlayQueueRepeatState.Set(repeat);
+    dataSource_->SetRepeat(repeat);
+    if (link_->IsPlaylistWrittenToBackgroundTask())
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Start::Never));
+}
+
+// What the other process tells.
+
+void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional<QString>& value) {
+    const QString text = value.value_or(QString());
+    if (key == "CurrentTrack") {
+        try {
+            const auto track = XmlSerialization::FromXml<TrackIdentifier>(text.toUtf8());
+            if (track) LogExceptionIfFaulted(CheckCurrentTrackAsync(*track));
+        } catch (const XmlException& failure) {
+            TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
+        }
+    } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
+        LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Start::Never));
+    } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
+        LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text));
+    }
+}
+
+/// Another track than the window shows; maybe one that its part of the queue does not have.
+Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
+    const auto queue = dataSource_->CurrentQueue();
+    if (!queue) co_return;  // when it comes, it has the right selection: that was stored
+    bool hasNumber = false;
+    const int id = track.playQueueItemId.toInt(&hasNumber);
+    const auto isMeant = [&](const auto& line) {
+        return hasNumber ? line->PlayQueueOrPlaylistItemId() == id : GetAudioTag(*line->Item()) == track.tag;
+    };
+    const auto& lines = dataSource_->Items();
+    auto line = std::find_if(lines.begin(), lines.end(), isMeant);
+    if (line == lines.end() && hasNumber && queue->IsOnServer()) {
+        TavuTrace::Debug("[{0}] - Couldn't match track, so shifting PlayQueue window.", musicTag);
+        try {
+            co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, Token());
+        } catch (const TavuException& failure) {
+            TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
+                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+        }
+        line = std::find_if(lines.begin(), lines.end(), isMeant);
+    }
+    if (line == lines.end()) co_return;
+    Select((*line)->PlayQueueOrPlaylistItemId());
+    ShowProgress();
+}
+
+void MusicPlayerFacet::OnStatusChanged() {
+    using enum AudioPlayerStatus::State;
+    const auto state = Player().State();
+    if (state != Closed && state != Stopped) ShowProgress();
+    if (state == Stopped)
+        dataSource_->SetProgress(0ms, dataSource_->NowPlayingItem() ? dataSource_->NowPlayingItem()->Duration()
+                                                                    : 0ms);  // it was the last track
+    dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
+    if (std::exchange(state_, state) != state) ReportState();
+    const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();
+    const bool isFollowing = isSeen && state == Playing;
+    if (std::exchange(isFollowing_, isFollowing) == isFollowing) return;
+    if (isFollowing) LogExceptionIfFaulted(FollowProgressAsync(progress_.Begin()));
+    else progress_.End();
+}
+
+void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
+    StaticFacet::OnNavigatedTo(mode, page);
+    OnStatusChanged();
+}
+
+void MusicPlayerFacet::ShowProgress() {
+    const auto track = dataSource_->NowPlayingItem();
+    const Time duration = Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
+    dataSource_->SetProgress(Position(), duration);
+}
+
+Async::Task<> MusicPlayerFacet::FollowProgressAsync(std::stop_token token) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(ProgressInterval, token);
+        ShowProgress();
+    }
+}
+
+// Servers and controllers.
+
+void MusicPlayerFacet::ReportState() {
+    const auto track = dataSource_->NowPlayingItem();
+    if (IsPlaying() && !timeline_ && track) timeline_ = TimelineSenderManager::Current()->AddContext(track);
+    if (timeline_) timeline_->SetIsPaused(!IsPlaying());
+    LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, Token()));
+    if (!Player().IsPlaying() && Player().State() != AudioPlayerStatus::State::Paused) timeline_.reset();
+}
+
+TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets) const {
+    const auto track = dataSource_->NowPlayingItem();
+    auto timeline = TimelineData::FromItem(track);
+    timeline.type = MediaType::Music;
+    timeline.playState = ToTimelineState(Player().State());
+    if (const auto& queue = dataSource_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
+    if (track) {
+        if (timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Paused;
+        timeline.position = Position();
+        timeline.duration = Player().Duration() > 0ms ? Player().Duration() : track->Duration();
+    }
+    if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
+    using enum PlayerControl;
+    PlayerControllable controllable;
+    if (track) controllable |= PlayPause | Stop;
+    if (dataSource_->CanSeek()) controllable |= SeekTo | StepBack | StepForward;
+    controllable.setFlag(PlayerControl::SkipPrevious, CanSkipPrevious());
+    controllable.setFlag(PlayerControl::SkipNext, CanSkipNext());
+    controllable |= Repeat;
+    controllable.setFlag(Shuffle, dataSource_->CanShuffle());
+    timeline.controllable = controllable;
+    if (track && !track->Media().empty() && !track->Media().front()->Parts().empty())
+        if (const auto stream = track->Media().front()->Parts().front()->GetSelectedStream(TavuStreamType::Audio))
+            timeline.audioStreamId = stream->Id();
+    if (timeline.duration.value_or(0ms) > 0ms) timeline.seekRange = {{}, *timeline.duration};
+    timeline.repeat = dataSource_->RepeatState();
+    timeline.shuffle = dataSource_->IsShuffled();
+    if (!track && IsAvailable()) timeline.continuing = true;
+    return timeline;
+}
+
+void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
+    const auto track = dataSource_->NowPlayingItem();
+    const auto client =
+        track && ToTimelineState(Player().State()) != TimelineState::Stopped ? TavuClient::FromItem(*track) : nullptr;
+    if (!client || IsLocallySyncedItem(*track) ||
+        !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
+        return;
+    const ServerMediaDecision decision(answer);
+    if (!decision.IsTerminationRequested()) return;
+    const auto [code, text] = decision.Termination();
+    if (isTerminated_)
+        return TavuTrace::Verbose(
+            "[{0}] - Ignoring received termination order ({1}), since we're already in the "
+            "process of terminating playback",
+            musicTag, code.value_or(0));
+    TavuTrace::Error("[{0}] - Session terminated by server with code {1}. Reason: {2}", musicTag, code.value_or(0),
+                     text);
+    // A server that wants a new one again and again has something else in mind.
+    const Time now = Async::Clock::Current().Uptime();
+    if (code == SessionTimedOut && (!renewedAt_ || now - *renewedAt_ > ShortestSession)) {
+        renewedAt_ = now;
+        return LogExceptionIfFaulted(RenewSessionAsync());
+    }
+    isTerminated_ = true;
+    Stop();
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text));
+}
+
+/// Nobody has to notice.
+Async::Task<> MusicPlayerFacet::RenewSessionAsync() {
+    timeline_.reset();
+    TavuTrace::Info("[{0}] - Sending message to background task and trying to restart playback", musicTag);
+    co_await link_->TrySendMessageAsync("SessionTerminated", "");
+    ReportState();
+}
+
+/// Long tracks have buttons for a few seconds back and forth where the server's owner wants that.
+Async::Task<> MusicPlayerFacet::DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token) {
+    const QString section = track->Get("librarySectionID");
+    bool isAvailable = GetActualViewOffset(*track).value_or(0ms) > 0ms;
+    const auto client = TavuClient::FromItem(*track);
+    if (!isAvailable && client && !section.isEmpty()) {
+        try {
+            const auto settings =
+                co_await client->GetContainerAsync(QStringLiteral("/library/sections/%1/prefs").arg(section), token);
+            isAvailable = settings->GetBoolean("enableTrackOffsets");
+        } catch (const TavuException& failure) {
+            if (IsOperationCanceledException(std::current_exception())) throw;
+            TavuTrace::Warning("[{0}] - DetermineTrackOffsetsAvailableAsync threw {1}: {2}", musicTag,
+                               GetInnerExceptionChainText(std::current_exception()), failure.what());
+        }
+    }
+    dataSource_->SetStepping(isAvailable);
+}
+
+}  // namespace Tavu

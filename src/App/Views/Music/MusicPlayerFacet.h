@@ -1,0 +1,125 @@
+#pragma once
+
+#include "MusicPlayerPageDataSource.h"
+
+#include <App/Pages/IMediaPlayerFacet.h>
+#include <App/Pages/IMusicPlayer.h>
+#include <Core/Application/ApplicationBehavior.h>
+#include <Foundation/Audio/AudioPlayerBackgroundTaskCommunicator.h>
+#include <Foundation/Audio/TavuAudioPlaylist.h>
+#include <Foundation/Pages/StaticFacet.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Player/TimelineSenderManager.h>
+
+namespace Tavu {
+
+/// The music of this device, on whatever page the user is. Another process plays it: this hands it the play queue,
+/// follows what it tells, reports to servers and controllers, and shows it all in `DataSource`. Main thread only.
+class MusicPlayerFacet : public QObject,
+                         public StaticFacet<MusicPlayerPageDataSource>,
+                         public IMediaPlayerFacet,
+                         public IMusicPlayer {
+    Q_OBJECT
+public:
+    using Time = std::chrono::milliseconds;
+    using Communicator = AudioPlayerBackgroundTaskCommunicator;
+
+    /// The one of this process; null without one.
+    static std::shared_ptr<MusicPlayerFacet> Current();
+
+    /// `queues` and `preferences` live longer.
+    MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues, Preferences& preferences);
+
+    /// Finds out what plays already: the music has gone on without the window.
+    Async::Task<> LoadStateAsync() override;
+    /// The window comes to the front, or goes.
+    void OnActivated();
+    void OnSuspending();
+    /// Nothing of the user plays on who is here no more.
+    void Shutdown();
+
+    Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
+    bool CanSkipNext() const override { return dataSource_->CanSkipNext(); }
+    bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(); }
+
+    bool IsAvailable() const override { return !dataSource_->Items().IsEmpty(); }
+    bool IsPlaying() const override { return Player().IsPlaying(); }
+    void Play() override;
+    void Pause() override { Player().Pause(); }
+    void Stop() override;
+    void SkipNext() override;
+    void SkipPrevious() override;
+    void SkipTo(const QString& key) override;
+    void StepForward() override;
+    void StepBack() override;
+    void SeekTo(Time position) override;
+    void SetVolume(double volume) override;
+    void SetMuted(bool isMuted);
+    void SetShuffle(ShuffleType shuffle) override;
+    void SetRepeat(TavuNet::RepeatType repeat) override;
+
+    TavuNet::TimelineData GetMediaTimelineData(TimelineDataTargets targets) const override;
+
+    void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;
+
+private:
+    using Definition = TavuAudioPlayerAgentPlaylistDefinition;
+    using Start = BackgroundMediaPlayer::Start;
+
+    BackgroundMediaPlayer& Player() const { return link_->Player(); }
+    Time Position() const;
+
+    // The queue, here and there.
+    void OnQueueChanged();
+    Async::Task<> PlayFromAsync(Time position);
+    Async::Task<bool> WritePlaylistAsync(const char* code, Start start);
+    /// None while there is nothing to play.
+    std::optional<Definition> CreateDefinition() const;
+    bool Select(int playQueueItemId);
+
+    // What the other process tells.
+    void OnMessageReceived(const QString& key, const std::optional<QString>& value);
+    Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track);
+    void OnStatusChanged();
+    void ShowProgress();
+    Async::Task<> FollowProgressAsync(std::stop_token token);
+
+    // Servers.
+    void ReportState();
+    void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+    Async::Task<> RenewSessionAsync();
+    Async::Task<> DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token);
+
+    const std::shared_ptr<Communicator> link_;
+    ApplicationPlayQueueManager& queues_;
+    Preferences& preferences_;
+
+    QList<int> order_;                ///< of the entries that were in the queue
+    std::optional<Definition> sent_;  ///< what the other process has
+    std::optional<int> sentVersion_;
+    std::shared_ptr<TimelineSendContext> timeline_;
+    AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
+    std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
+    bool isTerminated_ = false;
+    bool isFollowing_ = false;
+    Async::Latest progress_{Token()};
+    Async::Latest offsets_{Token()};
+};
+
+/// Has the player follow the life of the application.
+class MusicPlayerApplicationBehavior : public ApplicationBehavior {
+public:
+    explicit MusicPlayerApplicationBehavior(std::shared_ptr<MusicPlayerFacet> player) : player_(std::move(player)) {}
+
+    void OnInitializingProcess() override;
+    void OnActivated(bool isActive) override;
+    void OnSuspending() override { player_->OnSuspending(); }
+    void OnResuming() override;
+    void OnCurrentUserChanged() override { player_->Shutdown(); }
+
+private:
+    const std::shared_ptr<MusicPlayerFacet> player_;
+    bool isProcessInitialized_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "MusicPlayerPageDataSource.h"
+
+#include <App/Pages/SuspendResumePage.h>
+
+namespace Tavu {
+
+class MusicPlayerFacet;
+
+/// Shows the music that plays, as its cover or its words, and what comes next.
+class MusicPlayerPage : public SuspendResumePage<MusicPlayerPageDataSource> {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
+
+public:
+    static constexpr auto Name = NavigationPage::MusicPlayerPage;
+
+    MusicPlayerPage();
+
+    std::vector<std::shared_ptr<PageFacet>> Facets() const override;
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "player"}, {"type", "music"}}; }
+    /// It is open already.
+    Async::Task<> MusicAsync() override { co_return; }
+
+    // The buttons. Those that other devices have, too, do the same.
+
+    Q_INVOKABLE void PlayPause();
+    Q_INVOKABLE void SkipNext();
+    Q_INVOKABLE void SkipPrevious();
+    Q_INVOKABLE void StepForward();
+    Q_INVOKABLE void StepBack();
+    Q_INVOKABLE void ToggleShuffle();
+    Q_INVOKABLE void ChangeRepeat();
+    Q_INVOKABLE void Seek(double milliseconds);
+    Q_INVOKABLE void SetVolume(int percent);
+    Q_INVOKABLE void ToggleMute();
+
+    /// Goes to that line of the words; one without a time of its own leads nowhere.
+    Q_INVOKABLE void SeekToLyric(int line);
+    Q_INVOKABLE void OpenArtist() { NavigateToAncestor("grandparentKey"); }
+    Q_INVOKABLE void OpenAlbum() { NavigateToAncestor("parentKey"); }
+    Q_INVOKABLE void PlayMusicVideo();
+    /// The ways to tell others what plays, at the button at `place` in the window.
+    Q_INVOKABLE void Share(const QRectF& place);
+
+protected:
+    std::shared_ptr<PageDataSource> ProvideDataSource() override;
+    void RegisterPageScope(Async::Scope& scope) override;
+
+private:
+    void NavigateToAncestor(const char* attribute);
+    Async::Task<> NavigateToAncestorAsync(PlayQueue::Item track, QString address);
+    void ShowArt();
+
+    const std::shared_ptr<MusicPlayerFacet> player_;
+};
+
+}  // namespace Tavu

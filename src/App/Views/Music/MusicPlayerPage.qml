@@ -1,0 +1,192 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// What plays, as its cover or its words, and what comes next. A narrow window has one of them at a time.
+FocusScope {
+    id: player
+
+    required property MusicPlayerPage page
+    required property MusicPlayerPageDataSource dataSource
+    readonly property MusicPlayerItemDataSource track: dataSource.nowPlaying
+    readonly property bool isEmpty: !track
+    readonly property bool hasLyric: dataSource.isLyricShown && (track?.hasLyrics ?? false)
+    // Only one of the two finds room.
+    readonly property bool isTight: width < 860
+    readonly property bool isQueueShown: dataSource.isPlaylistOpen && !isEmpty
+
+    component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
+    component Link: ActionButton { implicitHeight: 28; leftPadding: 0; rightPadding: 0; flat: true; font: Theme.body; foreground: Theme.textSoft }
+
+    focus: true
+
+    PageMessage {
+        anchors.centerIn: parent
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        visible: player.isEmpty
+        glyph: "music-note-beamed"
+        title: qsTr("Nothing is playing")
+        text: qsTr("Press play on an album, an artist or a song, and it goes on while you look around.")
+    }
+
+    Item {
+        id: stage
+        readonly property real side: Math.max(0, Math.min(height - 240, width))
+        anchors { left: parent.left; right: player.isTight || !queue.visible ? parent.right : queue.left; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s4 : Theme.s5 }
+        visible: !player.isEmpty && !(player.isTight && player.isQueueShown)
+
+        Column {
+            id: column
+            anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
+            width: Math.max(stage.side, Math.min(stage.width, 400))
+
+            Item {
+                anchors.horizontalCenter: parent.horizontalCenter
+                width: stage.side
+                height: visible ? width : 0
+                visible: stage.side > 200
+
+                AlbumArtSkipper {
+                    anchors.fill: parent
+                    visible: !player.hasLyric
+                    previousSongImage: player.dataSource.previousImage
+                    currentSongImage: player.track?.image ?? ""
+                    nextSongImage: player.dataSource.nextImage
+                    onSkipPrevious: player.page.SkipPrevious()
+                    onSkipNext: player.page.SkipNext()
+                }
+                Lyrics {
+                    anchors.fill: parent
+                    visible: player.hasLyric
+                    page: player.page
+                    dataSource: player.dataSource
+                }
+            }
+            Item {
+                width: parent.width
+                height: 80
+
+                PlainText { anchors { left: parent.left; right: aside.left; bottom: names.top } text: player.track?.title ?? ""; font: Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
+                Row {
+                    id: names
+                    anchors { left: parent.left; right: aside.left; bottom: parent.bottom }
+                    height: 28
+                    clip: true
+
+                    Link { text: player.track?.artist ?? ""; onClicked: player.page.OpenArtist() }
+                    PlainText { text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.text }
+                    Link { id: album; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
+                }
+                Row {
+                    id: aside
+                    anchors { right: parent.right; rightMargin: -Theme.s3; verticalCenter: parent.verticalCenter }
+
+                    IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
+                    IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
+                    IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
+                    IconButton { glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.dataSource.isPlaylistOpen = true }
+                }
+            }
+            Item {
+                width: parent.width
+                height: 60
+                LayoutMirroring.enabled: false                 // time runs the same way everywhere
+                LayoutMirroring.childrenInherit: true
+
+                Range {
+                    id: time
+                    width: parent.width
+                    y: Theme.s2
+                    tint: Theme.accent
+                    enabled: player.dataSource.canSeek
+                    to: Math.max(1, player.dataSource.duration)
+                    stepSize: 10000                            // of a key
+                    Accessible.name: qsTr("Position")
+                    onMoved: if (!pressed) player.page.Seek(value)
+                    onPressedChanged: if (!pressed) player.page.Seek(value)
+
+                    Binding on value { when: !time.pressed; value: player.dataSource.progress; restoreMode: Binding.RestoreNone }
+                }
+                PlainText { anchors { left: parent.left; top: time.bottom } text: player.dataSource.progressText; font: Theme.caption; color: Theme.textSoft }
+                PlainText { anchors { right: parent.right; top: time.bottom } text: player.dataSource.remainingText; font: Theme.caption; color: Theme.textSoft }
+            }
+            Item {
+                width: parent.width
+                height: 64
+                LayoutMirroring.enabled: false
+                LayoutMirroring.childrenInherit: true
+
+                Row {
+                    anchors { left: parent.left; leftMargin: -Theme.s3; verticalCenter: parent.verticalCenter }
+
+                    IconButton { glyph: "shuffle"; text: qsTr("Shuffle"); checked: player.dataSource.isShuffled; enabled: player.dataSource.canShuffle; onClicked: player.page.ToggleShuffle() }
+                    IconButton {
+                        glyph: player.dataSource.repeat === MusicPlayerPageDataSource.One ? "repeat-1" : "repeat"
+                        text: player.dataSource.repeat === MusicPlayerPageDataSource.One ? qsTr("Repeat the song") : qsTr("Repeat")
+                        checked: player.dataSource.repeat !== MusicPlayerPageDataSource.None
+                        onClicked: player.page.ChangeRepeat()
+                    }
+                }
+                Row {
+                    anchors.centerIn: parent
+                    height: 64
+                    spacing: Theme.s3
+
+                    Key { glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: player.dataSource.canSkipPrevious; onClicked: player.page.SkipPrevious() }
+                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.canStep; onClicked: player.page.StepBack() }
+                    ActionButton {
+                        id: play
+                        implicitHeight: 64
+                        focus: true
+                        display: AbstractButton.IconOnly
+                        glyph: player.dataSource.isPlaying ? "pause-fill" : "play-fill"
+                        glyphSize: 30
+                        text: player.dataSource.isPlaying ? qsTr("Pause") : qsTr("Play")
+                        toolTip: player.dataSource.isPlaying ? qsTr("Pause (Ctrl+P)") : qsTr("Play (Ctrl+P)")
+                        foreground: Theme.ink
+                        background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: play.height / 2; tint: Theme.ink } }
+                        onClicked: player.page.PlayPause()
+                    }
+                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.canStep; onClicked: player.page.StepForward() }
+                    Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
+                }
+                Row {
+                    anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+                    spacing: Theme.s1
+
+                    IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); onClicked: player.page.ToggleMute() }
+                    Range {
+                        anchors.verticalCenter: parent.verticalCenter
+                        implicitWidth: 88
+                        visible: column.width > 480
+                        to: 100
+                        stepSize: 5
+                        value: player.dataSource.volume
+                        Accessible.name: qsTr("Volume")
+                        onMoved: player.page.SetVolume(Math.round(value))
+                    }
+                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: column.width > 480; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
+                }
+            }
+        }
+    }
+
+    Rectangle {
+        id: queue
+        anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s2 : Theme.s5; topMargin: Theme.s2 }
+        width: player.isTight ? parent.width - 2 * anchors.margins : 392
+        radius: Theme.radiusLarge
+        color: Qt.rgba(0, 0, 0, 0.28)
+        visible: player.isQueueShown
+
+        PlainText { anchors { left: parent.left; leftMargin: Theme.s5; verticalCenter: close.verticalCenter } text: qsTr("Play queue"); font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
+        IconButton { id: close; anchors { right: parent.right; top: parent.top; margins: Theme.s3 } glyph: "list-ol"; text: qsTr("Play queue"); checked: true; onClicked: player.dataSource.isPlaylistOpen = false }
+        RowsView {
+            anchors { fill: parent; topMargin: 64; leftMargin: Theme.s2; rightMargin: Theme.s2; bottomMargin: Theme.s2 }
+            margin: 0
+            clip: true
+
+            PlayQueueLines { width: parent.width; list: player.dataSource }
+        }
+    }
+}

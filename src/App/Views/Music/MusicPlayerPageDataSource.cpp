@@ -1,0 +1,115 @@
+#include "MusicPlayerPageDataSource.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <App/Pages/PageBase.h>
+#include <App/Views/Video/MediaPlayback.h>
+#include <Foundation/Audio/TavuAudioPlaylist.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+Async::Task<> MusicPlayerPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token) {
+    if (const auto* wanted = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) emit playRequested(*wanted);
+    co_return;
+}
+
+void MusicPlayerPageDataSource::ShowQueue(Queue queue) {
+    const auto item = queue ? queue->SelectedItem() : nullptr;
+    const auto shown = NowPlayingItem();
+    const auto idOf = [](const PlayQueue::Item& track) { return track->Get("playQueueItemID"); };
+    const bool isSame = shown && item && idOf(shown) == idOf(item) && shown->Address() == item->Address();
+    if (!isSame) {
+        nowPlaying_ = item ? Async::Make<MusicPlayerItemDataSource>(item) : nullptr;
+        isTimedLyricInSync_ = true;
+        if (isLyricShown_ && nowPlaying_) nowPlaying_->RetrieveLyric();
+        emit nowPlayingChanged();
+    }
+    if (queue == CurrentQueue()) ShowSelected();
+    else Show(std::move(queue));
+    OnPropertiesChanged();
+    UpdateDisplay();
+}
+
+void MusicPlayerPageDataSource::SetState(bool isPlaying, bool canSeek) {
+    if (isPlaying == isPlaying_ && canSeek == canSeek_) return;
+    isPlaying_ = isPlaying;
+    canSeek_ = canSeek;
+    emit stateChanged();
+}
+
+void MusicPlayerPageDataSource::SetRepeat(RepeatType repeat) {
+    if (!SetProperty(repeat_, repeat, &MusicPlayerPageDataSource::stateChanged)) return;
+    emit progressChanged();  // it may go on at the end now
+    OnPropertiesChanged();
+}
+
+void MusicPlayerPageDataSource::SetProgress(Time progress, Time duration) {
+    if (progress == progress_ && duration == duration_) return;
+    progress_ = progress;
+    duration_ = duration;
+    UpdateLyric();
+    emit progressChanged();
+}
+
+void MusicPlayerPageDataSource::SetVolume(int volume, bool isMuted) {
+    if (volume == volume_ && isMuted == isMuted_) return;
+    volume_ = volume;
+    isMuted_ = isMuted;
+    emit volumeChanged();
+}
+
+bool MusicPlayerPageDataSource::CanSkipNext() const {
+    return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_).MoveNext();
+}
+
+bool MusicPlayerPageDataSource::CanSkipPrevious() const {
+    return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_)
+        .MovePrev(progress_, MediaPlayback::RestartTrackOnSkipPrevPosition);
+}
+
+/// Of a neighbour in the list; what follows the last one comes when the list repeats.
+QString MusicPlayerPageDataSource::GetImage(int distance) const {
+    MusicPlayerPlaylistEnumerator place(CurrentRow(), Items().Count(), repeat_);
+    const bool isThere = distance > 0 ? place.MoveNext() : place.MovePrev(0ms, 0ms);
+    return isThere && place.Current() != CurrentRow()
+               ? MusicPlayerItemDataSource::GetImage(Items()[place.Current()]->Item())
+               : QString();
+}
+
+QString MusicPlayerPageDataSource::NowPlayingProgressText() const { return ToRuntimeString(progress_); }
+
+QString MusicPlayerPageDataSource::NowPlayingTimeRemainingText() const {
+    return duration_ > progress_ ? QStringLiteral("−") + ToRuntimeString(duration_ - progress_) : QString();
+}
+
+// The words of the song.
+
+void MusicPlayerPageDataSource::SetLyricShown(bool isShown) {
+    if (std::exchange(isLyricShown_, isShown) == isShown) return;
+    if (isShown && nowPlaying_) nowPlaying_->RetrieveLyric();
+    UpdateLyric();
+    UpdateDisplay();
+    emit isLyricShownChanged();
+}
+
+void MusicPlayerPageDataSource::SetTimedLyricInSync(bool isInSync) {
+    if (std::exchange(isTimedLyricInSync_, isInSync) == isInSync) return;
+    UpdateDisplay();
+    emit isLyricShownChanged();
+}
+
+void MusicPlayerPageDataSource::UpdateLyric() {
+    if (isLyricShown_ && nowPlaying_ && nowPlaying_->ActiveLyric()) nowPlaying_->ActiveLyric()->SetPosition(progress_);
+}
+
+void MusicPlayerPageDataSource::UpdateDisplay() {
+    const auto* lyric = nowPlaying_ ? nowPlaying_->ActiveLyric() : nullptr;
+    const bool isRead =
+        isLyricShown_ && isTimedLyricInSync_ && lyric && lyric->IsTimed() && Page() && Page()->IsInPage();
+    if (isRead && !display_) display_.emplace();
+    if (!isRead) display_.reset();
+}
+
+}  // namespace Tavu

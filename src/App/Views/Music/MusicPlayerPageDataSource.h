@@ -1,0 +1,124 @@
+#pragma once
+
+#include "MusicPlayerItemDataSource.h"
+
+#include <App/Views/PlayQueues/PlayQueuePageDataSource.h>
+#include <Foundation/Display/DisplayActiveScope.h>
+#include <Net/Timelines/RepeatType.h>
+
+namespace Tavu {
+
+/// The music that plays, with all that comes before and after it. It lives as long as the player, which keeps it fresh
+/// whether a page shows it or not.
+class MusicPlayerPageDataSource : public Tavu::PlayQueuePageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::MusicPlayerItemDataSource* nowPlaying READ NowPlaying NOTIFY nowPlayingChanged)
+    Q_PROPERTY(QString previousImage READ PreviousImage NOTIFY propertiesChanged)
+    Q_PROPERTY(QString nextImage READ NextImage NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isShuffled READ IsShuffled NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY stateChanged)
+    Q_PROPERTY(bool canSeek READ CanSeek NOTIFY stateChanged)
+    Q_PROPERTY(bool canStep READ CanStep NOTIFY stateChanged)
+    Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY progressChanged)
+    Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY progressChanged)
+    Q_PROPERTY(Repeat repeat READ GetRepeat NOTIFY stateChanged)
+    Q_PROPERTY(double progress READ ProgressInMilliseconds NOTIFY progressChanged)
+    Q_PROPERTY(double duration READ DurationInMilliseconds NOTIFY progressChanged)
+    Q_PROPERTY(QString progressText READ NowPlayingProgressText NOTIFY progressChanged)
+    Q_PROPERTY(QString remainingText READ NowPlayingTimeRemainingText NOTIFY progressChanged)
+    Q_PROPERTY(int volume READ Volume NOTIFY volumeChanged)
+    Q_PROPERTY(bool isMuted READ IsMuted NOTIFY volumeChanged)
+    Q_PROPERTY(bool isPlaylistOpen MEMBER isPlaylistOpen_ NOTIFY isPlaylistOpenChanged)
+    Q_PROPERTY(bool isLyricShown READ IsLyricShown WRITE SetLyricShown NOTIFY isLyricShownChanged)
+    Q_PROPERTY(bool isTimedLyricInSync READ IsTimedLyricInSync WRITE SetTimedLyricInSync NOTIFY isLyricShownChanged)
+
+public:
+    using Time = std::chrono::milliseconds;
+    enum class Repeat { None, One, All };
+    Q_ENUM(Repeat)
+
+    MusicPlayerPageDataSource() : PlayQueuePageDataSource(TavuNet::MediaType::Music) {}
+
+    /// With a queue to be played it only tells the player.
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+
+    // As the player tells it.
+
+    /// The present queue, or the same in another state. What plays is its selected item.
+    void ShowQueue(Queue queue);
+    void SetState(bool isPlaying, bool canSeek);
+    void SetStepping(bool canStep) { SetProperty(canStep_, canStep, &MusicPlayerPageDataSource::stateChanged); }
+    void SetRepeat(TavuNet::RepeatType repeat);
+    void SetProgress(Time progress, Time duration);
+    void SetVolume(int volume, bool isMuted);
+
+    /// Null when there is nothing to play.
+    MusicPlayerItemDataSource* NowPlaying() const { return nowPlaying_.get(); }
+    PlayQueue::Item NowPlayingItem() const { return nowPlaying_ ? nowPlaying_->Item() : nullptr; }
+    bool IsPlaying() const { return isPlaying_; }
+    bool CanSeek() const { return canSeek_; }
+    bool CanStep() const { return canStep_ && canSeek_; }
+    bool CanSkipNext() const;
+    bool CanSkipPrevious() const;
+    bool IsShuffled() const { return CurrentQueue() && CurrentQueue()->IsShuffled(); }
+    TavuNet::RepeatType RepeatState() const { return repeat_; }
+    Time NowPlayingProgress() const { return progress_; }
+    QString NowPlayingProgressText() const;
+    QString NowPlayingTimeRemainingText() const;
+    int Volume() const { return volume_; }  ///< in percent
+    bool IsMuted() const { return isMuted_; }
+
+    // The words of the song.
+
+    bool IsLyricShown() const { return isLyricShown_; }
+    void SetLyricShown(bool isShown);
+    /// They move with the song; not any more when the user looked elsewhere.
+    bool IsTimedLyricInSync() const { return isTimedLyricInSync_; }
+    void SetTimedLyricInSync(bool isInSync);
+
+    void OnPageActivated() override { UpdateDisplay(); }
+    void OnPageDeactivated() override { display_.reset(); }
+    /// It is up to date already.
+    void OnResumedState() override {}
+
+signals:
+    /// The user wants to hear this.
+    void playRequested(const Tavu::PlayQueuePageNavigationParams& parameter);
+
+    void nowPlayingChanged();
+    void stateChanged();
+    void progressChanged();
+    void volumeChanged();
+    void isPlaylistOpenChanged();
+    void isLyricShownChanged();
+
+protected:
+    void SetBreadcrumbs() override {}  // the page has no heading
+
+private:
+    QString PreviousImage() const { return GetImage(-1); }
+    QString NextImage() const { return GetImage(1); }
+    QString GetImage(int distance) const;
+    Repeat GetRepeat() const { return Repeat(std::clamp(int(repeat_), 0, 2)); }
+    double ProgressInMilliseconds() const { return double(progress_.count()); }
+    double DurationInMilliseconds() const { return double(duration_.count()); }
+    void UpdateLyric();
+    void UpdateDisplay();
+
+    std::shared_ptr<MusicPlayerItemDataSource> nowPlaying_;
+    bool isPlaying_ = false;
+    bool canSeek_ = false;
+    bool canStep_ = false;
+    TavuNet::RepeatType repeat_ = TavuNet::RepeatType::None;
+    Time progress_{}, duration_{};
+    int volume_ = 100;
+    bool isMuted_ = false;
+    bool isPlaylistOpen_ = true;
+    bool isLyricShown_ = false;
+    bool isTimedLyricInSync_ = true;
+    std::optional<DisplayActiveScope> display_;  ///< while people read along
+};
+
+}  // namespace Tavu

@@ -1,0 +1,23 @@
+#include "NowPlayingCommand.h"
+
+#include "PlayQueueUpNextPopup.h"
+
+#include <App/Pages/PageBase.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+void NowPlayingCommand::AddTo(PageCommands& commands, PageBase& page) {
+    const auto playing = Async::Make<Command>(
+        "nowPlaying", Resources::GetString("PageBase_AddNowPlayingButton_Now_Playing"), "play-circle");
+    QObject::connect(playing.get(), &Command::triggered, &page, [&page](const QRectF& button) {
+        if (!page.CanShowPopup()) return;
+        const auto popup = Async::Make<PlayQueueUpNextPopup>(page);
+        popup->buttonOriginPoint = QPointF(button.center().x(), button.bottom());
+        TavuNet::LogExceptionIfFaulted(popup->ShowAsync(page.PageScope().Token()));
+    });
+    commands.Add(playing);
+}
+
+}  // namespace Tavu

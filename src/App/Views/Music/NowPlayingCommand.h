@@ -1,0 +1,13 @@
+#pragma once
+
+#include <App/Pages/StandardCommands.h>
+
+namespace Tavu {
+
+/// Leads from any page to what plays, or did.
+struct NowPlayingCommand {
+    static constexpr auto Button = StandardAppBarButton::NowPlaying;
+    static void AddTo(PageCommands& commands, PageBase& page);
+};
+
+}  // namespace Tavu

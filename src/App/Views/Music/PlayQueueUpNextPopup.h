@@ -1,0 +1,51 @@
+#pragma once
+
+#include "MusicPlayerItemDataSource.h"
+
+#include <App/Binding/ProgressBarScope.h>
+#include <App/Model/Items/PlayQueueItemDataSource.h>
+#include <App/Popups/ModalDialog.h>
+#include <Foundation/PlayQueues/PlayQueue.h>
+
+#include <variant>
+
+namespace Tavu {
+
+class PageBase;
+
+/// The video and the song that play, or would: from any page to either of them.
+class PlayQueueUpNextPopup : public ModalDialog<std::monostate> {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
+    Q_PROPERTY(Tavu::PlayQueueItemDataSource* video READ Video NOTIFY itemsChanged)
+    Q_PROPERTY(Tavu::MusicPlayerItemDataSource* music READ Music NOTIFY itemsChanged)
+
+public:
+    explicit PlayQueueUpNextPopup(PageBase& page) : page_(page) {}
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Music/PlayQueueUpNextPopup.qml"); }
+    bool IsLightDismissEnabled() const override { return true; }
+
+    Q_INVOKABLE void OpenVideo();
+    Q_INVOKABLE void OpenMusic();
+
+signals:
+    void itemsChanged();
+
+protected:
+    void OnPopupOpening() override;
+
+private:
+    ReferenceCountedProgressBar* ProgressBar() const { return progressBar_.get(); }
+    PlayQueueItemDataSource* Video() const { return video_.get(); }
+    MusicPlayerItemDataSource* Music() const { return music_.get(); }
+    Async::Task<> LoadAsync();
+
+    PageBase& page_;  ///< closes it when it is left
+    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
+    std::shared_ptr<PlayQueueItemDataSource> video_;
+    std::shared_ptr<MusicPlayerItemDataSource> music_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,67 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// What plays, at the button that leads there.
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property PlayQueueItemDataSource video: popup.video
+    readonly property MusicPlayerItemDataSource music: popup.music
+
+    component Playing: AbstractButton {
+        id: playing
+
+        property string detail
+        property string picture
+        property string glyph
+        property real ratio: 1
+
+        width: parent?.width ?? 0
+        implicitHeight: 88
+        Accessible.name: text + (detail ? ", " + detail : "")
+        onVisibleChanged: if (visible && !frame.Window.activeFocusItem?.visible) forceActiveFocus(Qt.PopupFocusReason)
+        background: Rectangle { radius: Theme.radius; color: "transparent"; StateLayer { control: playing; gap: -3 } }
+
+        Picture { id: image; x: Theme.s2; y: Theme.s2; width: Math.round(72 * playing.ratio); height: 72; source: playing.picture; glyph: playing.glyph; radius: Theme.radiusSmall }
+        Column {
+            anchors { left: image.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
+
+            PlainText { width: parent.width; text: playing.text; font: Theme.label; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+            PlainText { width: parent.width; text: playing.detail; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+        }
+    }
+
+    implicitWidth: 400
+    margin: Theme.s4
+    heading: qsTr("Now playing")
+    busy: popup.progressBar.isBusy
+
+    PlainText {
+        width: parent.width
+        visible: !frame.busy && !frame.video && !frame.music
+        text: qsTr("Nothing yet. Play a film, an episode or a song.")
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+    }
+    Playing {
+        visible: frame.video
+        text: frame.video?.title ?? ""
+        detail: ((frame.video?.subtitle ?? "") + " " + (frame.video?.episodeTitle ?? "")).trim()
+        picture: frame.video?.thumb ?? ""
+        ratio: Theme.posterRatio
+        glyph: "film"
+        onClicked: frame.popup.OpenVideo()
+    }
+    Playing {
+        visible: frame.music
+        text: frame.music?.title ?? ""
+        detail: [frame.music?.artist, frame.music?.album].filter(text => text).join(" · ")
+        picture: frame.music?.image ?? ""
+        glyph: "music-note-beamed"
+        onClicked: frame.popup.OpenMusic()
+    }
+}

@@ -1,0 +1,54 @@
+#include "AccountListDataSource.h"
+
+#include <App/Pages/PageBase.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// In their order.
+constexpr std::array options{ItemWatchedStatusFilter::All, ItemWatchedStatusFilter::Unwatched,
+                             ItemWatchedStatusFilter::Watched};
+
+}  // namespace
+
+AccountListDataSource::AccountListDataSource(NavigationPage page, const char* emptyText, const QString& address,
+                                             DefaultFilter& defaultFilter)
+    : OnlinePageDataSource(page, emptyText),
+      defaultFilter_(defaultFilter),
+      filters_(Async::Make<FiltersDataSource>(
+          std::vector<FiltersDataSource::Filter>{{tr("All"), address + "/all"},
+                                                 {tr("Unwatched"), address + "/unwatched"},
+                                                 {tr("Watched"), address + "/watched"}},
+          int(std::ranges::find(options, defaultFilter()) - options.begin()))) {
+    SetClient(TavuClient::FromMyTavuAccessToken());
+    connect(filters_.get(), &FiltersDataSource::currentChanged, this, &AccountListDataSource::ApplyFilter);
+}
+
+void AccountListDataSource::ApplyFilter() {
+    defaultFilter_.Set(options.at(std::size_t(filters_->Current())));
+    // What is shown belongs to another view, so nobody waits for the new one with it.
+    LogExceptionIfFaulted(LoadStateAsync({}, PageAndSubPageScope().Token()));
+}
+
+void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
+    OnlinePageDataSource::OnNavigatedTo(mode);
+    if (mode == NavigationMode::Back && Items() && Items()->IsEmpty())
+        QMetaObject::invokeMethod(Page(), [page = Page()] { page->GoBack(); }, Qt::QueuedConnection);
+}
+
+/// It may have left this view, or come into it.
+void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) { RefreshLater(); }
+
+WatchLaterPageDataSource::WatchLaterPageDataSource()
+    : AccountListDataSource(NavigationPage::WatchLaterPage, "WatchLaterPageDataSource_Information_NoVideosAvailable",
+                            "/tms/playlists/queue", Preferences::Current()->QueueDefaultFilter) {}
+
+RecommendedPageDataSource::RecommendedPageDataSource()
+    : AccountListDataSource(NavigationPage::RecommendedPage, "RecommendedPageDataSource_Information_NoVideosAvailable",
+                            "/tms/playlists/recommendations", Preferences::Current()->RecommendedDefaultFilter) {}
+
+}  // namespace Tavu

@@ -1,0 +1,57 @@
+#pragma once
+
+#include <App/Pages/FiltersDataSource.h>
+#include <App/Pages/OnlinePageDataSource.h>
+#include <Foundation/Preferences/Preferences.h>
+
+namespace Tavu {
+
+/// A list that the account service keeps for the user, in the view that he chose last. Main thread only.
+class AccountListDataSource : public Tavu::OnlinePageDataSource {  // qmllint finds no base without its namespace
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    const std::shared_ptr<FiltersDataSource>& Filters() const { return filters_; }
+
+    void OnNavigatedTo(NavigationMode mode) override;
+
+protected:
+    using DefaultFilter = Preference<ItemWatchedStatusFilter>;
+
+    /// The views stand below `address`.
+    AccountListDataSource(NavigationPage page, const char* emptyText, const QString& address,
+                          DefaultFilter& defaultFilter);
+
+    QString Address() const override { return filters_->Key(); }
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
+    void OnItemWatched(const EventManager::Item& item, int viewCount) override;
+
+private:
+    void ApplyFilter();
+
+    DefaultFilter& defaultFilter_;
+    const std::shared_ptr<FiltersDataSource> filters_;
+};
+
+/// What the user put aside.
+class WatchLaterPageDataSource : public Tavu::AccountListDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+
+public:
+    WatchLaterPageDataSource();
+};
+
+/// What friends recommended to him.
+class RecommendedPageDataSource : public Tavu::AccountListDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+
+public:
+    RecommendedPageDataSource();
+};
+
+}  // namespace Tavu

@@ -1,0 +1,106 @@
+#include "PlaylistAddition.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
+#include <Foundation/Events/EventManager.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using Item = PlayQueue::Item;
+
+/// Null for an empty answer.
+Item FirstOf(const TavuClient::Container& answer) {
+    return answer->Children().empty() ? nullptr : answer->Children().front();
+}
+
+}  // namespace
+
+PlaylistAddition::PlaylistAddition(PlaylistContent content) : content_(std::move(content)) {
+    if (!content_.selection) rest_.push_back({content_.container->address});
+    else
+        for (const auto& tile : *content_.selection)
+            if (const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile.get()); shown && shown->Item())
+                rest_.push_back({shown->Item()->Address(), tile});
+}
+
+void PlaylistAddition::AddTo(DetailedItemDataSourceBase* playlist) {
+    if (!isBusy_) LogExceptionIfFaulted(AddToAsync(playlist->Item()));
+}
+
+void PlaylistAddition::Create(const QString& title) {
+    if (isBusy_) return;
+    if (title.trimmed().isEmpty()) return Show(false, tr("The playlist name cannot be empty"));
+    LogExceptionIfFaulted(CreateAsync(title));
+}
+
+Async::Task<> PlaylistAddition::AddToAsync(Item playlist) {
+    Show(true, {});
+    try {
+        co_await SendRestAsync(playlist);
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} adding items to playlist: {2}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        Show(false, failure.what());
+    }
+}
+
+Async::Task<> PlaylistAddition::CreateAsync(QString title) {
+    Show(true, {});
+    try {
+        if (!created_) co_await CreatePlaylistAsync(title);
+        co_await SendRestAsync(created_);
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} creating playlist {2}: {3}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), title, failure.what());
+        Show(false, failure.what());
+    }
+}
+
+/// With the first piece.
+Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
+    const PlayQueueClient playlists(TavuClient::FromItem(*content_.container));
+    const auto answer = co_await playlists.CreatePlaylistAsync({.type = ToPlaylistType(content_.mediaType),
+                                                                .title = title,
+                                                                .isSmart = content_.isSmart,
+                                                                .content = NextContent()});
+    created_ = FirstOf(answer);
+    if (!created_) throw TavuException(tr("Something went wrong. Please try again."));
+    OnNextTaken();
+    emit EventManager::Current() -> playlistCreated();
+}
+
+Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
+    const PlayQueueClient playlists(TavuClient::FromItem(*content_.container));
+    while (!rest_.empty()) {
+        const auto answer = co_await playlists.AddToPlaylistAsync(*playlist, NextContent());
+        OnNextTaken();
+        if (const Item changed = FirstOf(answer)) playlist = changed;
+    }
+    result_ = playlist;
+    Show(false, {});
+    emit completed();
+}
+
+PlayQueueClient::LibraryContent PlaylistAddition::NextContent() const {
+    return {.librarySectionUuid = content_.container->Get("librarySectionUUID"), .address = rest_.front().address};
+}
+
+void PlaylistAddition::OnNextTaken() {
+    const auto tile = rest_.front().tile;
+    rest_.pop_front();
+    if (tile && content_.selection->Contains(*tile)) content_.selection->Toggle(*tile);
+}
+
+void PlaylistAddition::Show(bool isBusy, const QString& errorText) {
+    isBusy_ = isBusy;
+    errorText_ = errorText;
+    emit changed();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,52 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// The playlists of a server, videos and music apart. The sparks mark one that fills itself.
+FocusScope {
+    id: playlists
+
+    required property PlaylistPage page
+    required property PlaylistPopupDataSource dataSource
+    readonly property ModelessMessageDataSource message: dataSource.isMusicActive ? dataSource.musicPlaylistMessage : dataSource.videoPlaylistMessage
+
+    Tabs {
+        id: tabs
+
+        property bool isReady: false
+        Component.onCompleted: isReady = true
+
+        labels: [qsTr("Video"), qsTr("Music")]
+        currentIndex: playlists.dataSource.isMusicActive ? 1 : 0
+        onCurrentIndexChanged: if (isReady) playlists.dataSource.isMusicActive = currentIndex === 1
+    }
+    TileGrid {
+        id: wall
+        anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
+        focus: true
+        clip: true
+        topPadding: Theme.s3
+        margin: Theme.pageMargin
+        itemWidth: Theme.coverWidth
+        model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists : playlists.dataSource.videoPlaylists
+        delegate: PlaylistTile {}
+        onItemClicked: item => {
+            const tile = wall.currentTile()
+            playlists.page.Open(item, tile.mapToItem(null, 0, 0, tile.width, tile.height))
+        }
+
+        LoadingShapes { view: wall; ratio: 1; isLoading: !playlists.message && !wall.model?.count }
+    }
+    PageMessage {
+        readonly property bool isError: playlists.message?.isError ?? false
+
+        anchors.centerIn: wall
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        visible: playlists.message !== null
+        glyph: isError ? "exclamation-triangle" : "collection-play"
+        title: playlists.message?.message ?? ""
+        text: isError ? qsTr("The server did not answer as expected.") : qsTr("Choose “Add to Playlist” in the menu of a film, an album or a song to make one.")
+        action: isError ? qsTr("Retry") : ""
+        onActionRequested: playlists.page.OnRefreshPress()
+    }
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "PlaylistAddition.h"
+#include "PlaylistPopupDataSource.h"
+
+#include <App/Popups/ModalDialog.h>
+
+namespace Tavu {
+
+enum class PlaylistPopupOutcome { Close = 0, CreatePlaylist = 1 };
+
+/// Asks which playlist shall have what the user chose, and closes when it has that.
+class PlaylistPopup : public ModalDialog<PlaylistPopupOutcome> {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Tavu::PlaylistPopupDataSource* dataSource READ DataSource CONSTANT)
+    Q_PROPERTY(Tavu::PlaylistAddition* addition READ Addition CONSTANT)
+
+public:
+    PlaylistPopup(std::shared_ptr<PlaylistPopupDataSource> dataSource, std::shared_ptr<PlaylistAddition> addition)
+        : dataSource_(std::move(dataSource)), addition_(std::move(addition)) {
+        connect(addition_.get(), &PlaylistAddition::changed, this, &ModalDialogBase::canBeDismissedChanged);
+        connect(addition_.get(), &PlaylistAddition::completed, this, &ModalDialogBase::Close);
+    }
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Playlists/PlaylistPopup.qml"); }
+    SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
+    bool CanBeDismissed() const override { return !addition_->IsBusy(); }
+
+    /// A new one.
+    Q_INVOKABLE void CreatePlaylist() {
+        outcome_ = PlaylistPopupOutcome::CreatePlaylist;
+        Close();
+    }
+
+protected:
+    PlaylistPopupOutcome GetOutcome() const override { return outcome_; }
+
+private:
+    PlaylistPopupDataSource* DataSource() const { return dataSource_.get(); }
+    PlaylistAddition* Addition() const { return addition_.get(); }
+
+    const std::shared_ptr<PlaylistPopupDataSource> dataSource_;
+    const std::shared_ptr<PlaylistAddition> addition_;
+    PlaylistPopupOutcome outcome_ = PlaylistPopupOutcome::Close;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,57 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// The playlists that can take what the user chose.
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property PlaylistAddition addition: popup.addition
+    readonly property ListModel playlists: popup.dataSource.activePlaylists
+
+    implicitWidth: 344
+    margin: Theme.s4
+    heading: qsTr("Add to playlist")
+    busy: addition.isBusy
+    buttons: ActionButton {
+        id: create
+        glyph: "plus-lg"
+        text: qsTr("New playlist")
+        enabled: !frame.addition.isBusy
+        onClicked: frame.popup.CreatePlaylist()
+        Component.onCompleted: if (!frame.playlists.count) forceActiveFocus(Qt.PopupFocusReason)
+    }
+
+    PlainText {
+        width: parent.width
+        bottomPadding: Theme.s2
+        text: frame.addition.errorText || (frame.playlists.count ? "" : qsTr("There is none yet that could take it."))
+        font: Theme.caption
+        color: frame.addition.errorText ? Theme.danger : Theme.textSoft
+        wrapMode: Text.Wrap
+        visible: text
+        Accessible.role: frame.addition.errorText ? Accessible.AlertMessage : Accessible.StaticText
+    }
+    TileView {
+        id: lines
+        width: parent.width
+        focus: true
+        activeFocusOnTab: true
+        visible: frame.playlists.count > 0
+        enabled: !frame.addition.isBusy
+        columns: 1
+        tileWidth: width
+        model: frame.playlists
+        onItemClicked: item => frame.addition.AddTo(item)
+        Component.onCompleted: if (visible) forceActiveFocus(Qt.PopupFocusReason)
+        delegate: ItemRow {
+            required property DetailedItemDataSourceBase item
+
+            title: item.title
+            subtitle: item.itemProgress?.friendlyDuration ?? ""
+            picture: item.compositeImage
+            glyph: item.glyph
+        }
+    }
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include <App/Pages/PlayCommands/IPlaylistEditor.h>
+#include <Foundation/Pages/IPlaylistView.h>
+
+namespace Tavu {
+
+/// Opens playlists in a `PlayQueuePopup`, and asks which of them shall have more.
+class PlaylistPopups : public IPlaylistView, public IPlaylistEditor {
+public:
+    void Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> playlist, const QRectF& tile) override;
+    void AddToPlaylist(PageBase& page, PlaylistContent content, const QRectF& place) override;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "AccountListPage.h"
+
+namespace Tavu {
+
+/// What the user put aside to watch it later.
+class WatchLaterPage : public AccountListPage<WatchLaterPageDataSource> {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
+
+public:
+    static constexpr auto Name = NavigationPage::WatchLaterPage;
+
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "watchLater"}}; }
+};
+
+}  // namespace Tavu

@@ -1,0 +1,105 @@
+#include "BackgroundMediaPlayer.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QCoreApplication>
+#include <QFileInfo>
+#include <QProcess>
+#include <QStandardPaths>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto playerTag = "BackgroundMediaPlayer";
+constexpr auto programName = "tavu-audio";
+constexpr auto LongestStart = 5s;
+constexpr auto StartInterval = 10ms;
+
+}  // namespace
+
+QString BackgroundMediaPlayer::FindProgram() {
+    const QString beside = QCoreApplication::applicationDirPath() + '/' + programName;
+    return QFileInfo(beside).isExecutable() ? beside : QStandardPaths::findExecutable(programName);
+}
+
+Async::Task<bool> BackgroundMediaPlayer::ConnectAsync(Start start) {
+    const auto held = co_await connecting_.Obtain(Token());
+    if (IsConnected() || TryConnect()) co_return true;
+    if (start == Start::Never || !StartProgram()) co_return false;
+    for (const Time begin = clock_.Uptime(); clock_.Uptime() - begin < LongestStart;) {
+        co_await clock_.DelayAsync(StartInterval, Token());
+        if (TryConnect()) co_return true;
+    }
+    TavuTrace::Error("[{0}] - {1} does not answer", playerTag, program_);
+    co_return false;
+}
+
+bool BackgroundMediaPlayer::TryConnect() {
+    auto socket = std::make_unique<QLocalSocket>();
+    socket->connectToServer(AudioLink::Address());
+    if (socket->state() != QLocalSocket::ConnectedState) return false;
+    link_ = std::make_unique<AudioLink>(socket.release());
+    connect(link_.get(), &AudioLink::received, this, &BackgroundMediaPlayer::messageReceivedFromBackground);
+    connect(link_.get(), &AudioLink::statusChanged, this, &BackgroundMediaPlayer::SetStatus);
+    connect(link_.get(), &AudioLink::closed, this, [this] {
+        Disconnect();
+        emit disconnected();
+    });
+    return link_->IsOpen();
+}
+
+bool BackgroundMediaPlayer::StartProgram() const {
+    QProcess process;
+    process.setProgram(program_);
+    process.setStandardInputFile(QProcess::nullDevice());
+    process.setStandardOutputFile(QProcess::nullDevice());
+    process.setStandardErrorFile(QProcess::nullDevice());
+    if (!program_.isEmpty() && process.startDetached()) return true;
+    TavuTrace::Error("[{0}] - {1} does not start: {2}", playerTag, program_.isEmpty() ? programName : program_,
+                     process.errorString());
+    return false;
+}
+
+void BackgroundMediaPlayer::Disconnect() {
+    if (link_) {
+        link_->disconnect(this);
+        link_.release()->deleteLater();  // it may be telling this just now
+    }
+    SetStatus({});
+}
+
+void BackgroundMediaPlayer::SetStatus(const AudioPlayerStatus& status) {
+    status_ = status;
+    toldAt_ = clock_.Uptime();
+    emit statusChanged();
+}
+
+BackgroundMediaPlayer::Time BackgroundMediaPlayer::Position() const {
+    if (State() != AudioPlayerStatus::State::Playing) return status_.position;
+    const Time position = status_.position + (clock_.Uptime() - toldAt_);
+    return status_.duration > 0ms ? std::min(position, status_.duration) : position;
+}
+
+void BackgroundMediaPlayer::SetPosition(Time position) {
+    position = std::max(position, 0ms);  // the end counts as a place before the beginning
+    if (status_.duration > 0ms) position = std::min(position, status_.duration);
+    status_.position = position;
+    toldAt_ = clock_.Uptime();
+    Send({AudioPlayerCommand::Kind::SetPosition, double(position.count())});
+}
+
+void BackgroundMediaPlayer::Send(const AudioPlayerCommand& command) {
+    if (link_) link_->Send(command);
+}
+
+bool BackgroundMediaPlayer::SendMessageToBackground(const ValueSet& message) {
+    if (!IsConnected()) return false;
+    link_->Send(message);
+    return true;
+}
+
+}  // namespace Tavu

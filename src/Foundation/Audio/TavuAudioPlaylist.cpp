@@ -1,0 +1,93 @@
+#include "TavuAudioPlaylist.h"
+
+#include <QCoreApplication>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+PlaylistFlags ToFlags(RepeatType repeat) {
+    if (repeat == RepeatType::All) return PlaylistFlag::Repeat;
+    return repeat == RepeatType::One ? PlaylistFlag::RepeatOne : PlaylistFlags();
+}
+
+void TavuAudioPlayerAgentPlaylistDefinition::Members(Saved& saved) {
+    saved("CurrentTrackTag", currentTrackTag);
+    saved("Flags", flags);
+    saved("IsLocalPlayQueue", isLocalPlayQueue);
+    saved("MostRecentActiveConnectionUri", mostRecentActiveConnectionUri);
+    saved("MultiSelectedItems", multiSelectedItems);
+    saved("MustShuffle", mustShuffle);
+    saved("OriginatingContainerAddress", originatingContainerAddress);
+    saved("PlayProgress", playProgress);
+    saved("PlayQueueId", playQueueId);
+    saved("ServerId", serverId);
+    saved("ShuffleSeed", shuffleSeed);
+}
+
+bool TavuAudioPlayerAgentPlaylistDefinition::HasSameTracks(const TavuAudioPlayerAgentPlaylistDefinition& other) const {
+    const auto tracks = [](const TavuAudioPlayerAgentPlaylistDefinition& one) {
+        return std::tie(one.serverId, one.playQueueId, one.isLocalPlayQueue, one.originatingContainerAddress,
+                        one.mustShuffle, one.shuffleSeed, one.multiSelectedItems);
+    };
+    return tracks(*this) == tracks(other);
+}
+
+void TrackIdentifier::Members(Saved& saved) {
+    saved("PlayQueueItemId", playQueueItemId);
+    saved("Tag", tag);
+}
+
+QString TavuAudioTrack::Title() const {
+    const QString title = item->Get("title");
+    return title.isEmpty() ? QCoreApplication::translate("TavuAudioTrack", "Unknown Track") : title;
+}
+
+QString TavuAudioTrack::Artist() const {
+    return item->Get(item->Has("originalTitle") ? "originalTitle" : "grandparentTitle");
+}
+
+std::ptrdiff_t TavuAudioPlayerAgentPlaylist::GetPosition(const QString& tag) const {
+    const auto found = std::ranges::find(tracks_, tag, &TavuAudioTrack::tag);
+    return found == tracks_.end() ? -1 : found - tracks_.begin();
+}
+
+TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::FindTrack(const QString& tag) const {
+    const auto place = GetPosition(tag);
+    return place < 0 ? Track() : tracks_[std::size_t(place)];
+}
+
+TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetNextTrack(const QString& tag, bool force) const {
+    if (!force && definition_.flags.testFlag(PlaylistFlag::RepeatOne)) return FindTrack(tag);
+    const auto next = GetPosition(tag) + 1;
+    if (next < std::ssize(tracks_)) return tracks_[std::size_t(next)];
+    const bool wraps = force || definition_.flags.testFlag(PlaylistFlag::Repeat);
+    return wraps && !tracks_.empty() ? tracks_.front() : Track();
+}
+
+TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetPreviousTrack(const QString& tag) const {
+    if (const auto place = GetPosition(tag); place > 0) return tracks_[std::size_t(place - 1)];
+    const bool wraps = definition_.flags.testFlag(PlaylistFlag::Repeat);
+    return wraps && !tracks_.empty() ? tracks_.back() : Track();
+}
+
+bool MusicPlayerPlaylistEnumerator::MoveNext() {
+    if (index_ < 0) return false;
+    if (repeat_ == RepeatType::One) return true;
+    if (++index_ < count_) return true;
+    if (repeat_ != RepeatType::All) return false;
+    index_ = 0;
+    return true;
+}
+
+bool MusicPlayerPlaylistEnumerator::MovePrev(std::chrono::milliseconds position,
+                                             std::chrono::milliseconds restartFrom) {
+    if (index_ < 0) return false;
+    if (repeat_ == RepeatType::One || position > restartFrom) return true;
+    if (--index_ >= 0) return true;
+    if (repeat_ != RepeatType::All) return false;
+    index_ = count_ - 1;
+    return true;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,100 @@
+#pragma once
+
+#include <Net/Model/TavuItem.h>
+#include <Net/Storage/Saved.h>
+#include <Net/Timelines/RepeatType.h>
+
+namespace Tavu {
+
+enum class PlaylistFlag { Repeat = 1, RepeatOne = 2 };
+Q_DECLARE_FLAGS(PlaylistFlags, PlaylistFlag)
+Q_DECLARE_OPERATORS_FOR_FLAGS(PlaylistFlags)
+
+PlaylistFlags ToFlags(TavuNet::RepeatType repeat);
+
+/// The music that the window wants to be played: where the tracks come from, which one is current, and where in it.
+struct TavuAudioPlayerAgentPlaylistDefinition {
+    QUrl mostRecentActiveConnectionUri;
+    QString serverId;
+    PlaylistFlags flags;
+    QString currentTrackTag;
+    std::chrono::milliseconds playProgress{};
+    int playQueueId = 0;
+
+    // For a queue that only this device has.
+
+    bool isLocalPlayQueue = false;
+    QString originatingContainerAddress;
+    bool mustShuffle = false;
+    int shuffleSeed = 0;
+    QStringList multiSelectedItems;  ///< addresses, in their order; empty when it is the whole container
+
+    bool IsMultiSelectedPQ() const { return !multiSelectedItems.isEmpty(); }
+    /// The same tracks in the same order, whichever of them is current.
+    bool HasSameTracks(const TavuAudioPlayerAgentPlaylistDefinition& other) const;
+
+    void Members(TavuNet::Saved& saved);
+};
+
+/// Tells the window which track plays.
+struct TrackIdentifier {
+    QString playQueueItemId;  ///< null without one
+    QString tag;              ///< as `GetAudioTag` makes it
+
+    void Members(TavuNet::Saved& saved);
+};
+
+struct TavuAudioTrack {
+    QString Title() const;
+    QString Artist() const;
+    bool operator==(const TavuAudioTrack& other) const { return tag == other.tag; }
+
+    std::shared_ptr<TavuNet::TavuItem> item;  ///< of the server, or its copy on this device
+    QString tag;                              ///< of the server's item
+};
+
+/// The tracks that are played. Nobody changes one: the next window of a queue makes another.
+class TavuAudioPlayerAgentPlaylist {
+public:
+    using Tracks = std::vector<TavuAudioTrack>;
+    using Track = std::optional<TavuAudioTrack>;
+
+    TavuAudioPlayerAgentPlaylist(TavuAudioPlayerAgentPlaylistDefinition definition, Tracks tracks)
+        : definition_(std::move(definition)), tracks_(std::move(tracks)) {}
+
+    const TavuAudioPlayerAgentPlaylistDefinition& Definition() const { return definition_; }
+    const Tracks& Playlist() const { return tracks_; }
+
+    // By the tag of a track; none when there is no such track.
+
+    Track FindTrack(const QString& tag) const;
+    /// `force` for somebody who wants another track: it wraps, and goes on from one that repeats.
+    Track GetNextTrack(const QString& tag, bool force) const;
+    Track GetPreviousTrack(const QString& tag) const;
+
+private:
+    std::ptrdiff_t GetPosition(const QString& tag) const;  ///< -1 when it is not there
+
+    TavuAudioPlayerAgentPlaylistDefinition definition_;
+    Tracks tracks_;
+};
+
+/// Goes over the places of the list that the user sees, as the player does over its tracks.
+class MusicPlayerPlaylistEnumerator {
+public:
+    MusicPlayerPlaylistEnumerator(int index, int count, TavuNet::RepeatType repeat)
+        : index_(index), count_(count), repeat_(repeat) {}
+
+    int Current() const { return index_; }
+    /// False at the end; true and on the same place for a track that repeats.
+    bool MoveNext();
+    /// Stays on a track that is past `restartFrom`: who goes back wants to hear it again.
+    bool MovePrev(std::chrono::milliseconds position, std::chrono::milliseconds restartFrom);
+
+private:
+    int index_;  ///< -1 for none
+    const int count_;
+    const TavuNet::RepeatType repeat_;
+};
+
+}  // namespace Tavu

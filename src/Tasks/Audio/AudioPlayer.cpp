@@ -1,0 +1,179 @@
+#include "AudioPlayer.h"
+
+#include <Net/Http/Proxies.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto audioTag = "AudioPlayer";
+/// A lost connection looks like the end of the file.
+constexpr auto EndTolerance = 5s;
+
+const Platform::Mpv::Options audioOptions{{"vid", "no"},
+                                          {"sid", "no"},
+                                          {"audio-display", "no"},
+                                          {"gapless-audio", "weak"},
+                                          {"audio-fallback-to-null", "yes"}};
+
+std::chrono::milliseconds ToTime(const QVariant& seconds) {
+    return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
+}
+QByteArray ToSeconds(std::chrono::milliseconds time) { return QByteArray::number(double(time.count()) / 1000, 'f', 3); }
+
+}  // namespace
+
+std::shared_ptr<AudioPlayer> AudioPlayer::Make(Platform::Mpv::Options options) {
+    const auto player = Async::Make<AudioPlayer>();
+    options.insert(options.begin(), audioOptions.begin(), audioOptions.end());
+    LogExceptionIfFaulted(player->StartAsync(std::move(options)));
+    return player;
+}
+
+Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
+    try {
+        mpv_ = co_await Platform::Mpv::StartAsync(std::move(options));
+    } catch (const std::exception& failure) {
+        startFailure_ = QString::fromUtf8(failure.what());
+        TavuTrace::Error("[{0}] - No music: {1}", audioTag, startFailure_);
+        if (phase_ != Phase::Opening) co_return;
+        SetPhase(Phase::Closed);
+        co_return emit failed(startFailure_);
+    }
+    connect(mpv_.get(), &Platform::Mpv::told, this, &AudioPlayer::OnTold);
+    for (const char* property : {"time-pos", "duration", "paused-for-cache"}) mpv_->Observe(property);
+    SetVolume(volume_);
+    SetMuted(isMuted_);
+    if (!address_.isEmpty()) Load();
+}
+
+void AudioPlayer::Expect() {
+    if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});  // else the last sound still has to come out
+    entry_ = 0;
+    address_.clear();
+    position_ = duration_ = {};
+    isBuffering_ = isPaused_ = false;
+    SetPhase(Phase::Opening);
+}
+
+void AudioPlayer::Open(const QUrl& address, Time position) {
+    if (phase_ != Phase::Opening) Expect();  // else somebody may have paused it by now
+    address_ = address;
+    position_ = position;
+    if (mpv_) return Load();
+    if (startFailure_.isEmpty()) return;
+    SetPhase(Phase::Closed);
+    emit failed(startFailure_);
+}
+
+void AudioPlayer::Load() {
+    mpv_->Set("pause", isPaused_ ? "yes" : "no");
+    Platform::Mpv::Options options;
+    if (position_ > 0ms) options.emplace_back("start", ToSeconds(position_));
+    loading_ = mpv_->Load(address_, ProxyFor(address_), std::move(options));
+}
+
+void AudioPlayer::Stop() {
+    if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});
+    entry_ = 0;
+    address_.clear();
+    position_ = {};
+    SetPhase(Phase::Stopped);
+}
+
+void AudioPlayer::SetPosition(Time position) {
+    if (phase_ != Phase::Open) return;
+    position_ = position;
+    mpv_->Command({"seek", ToSeconds(position), "absolute+exact"});
+    emit statusChanged();
+}
+
+void AudioPlayer::SetVolume(double volume) {
+    volume_ = std::clamp(volume, 0.0, 1.0);
+    if (mpv_) mpv_->Set("volume", QByteArray::number(volume_ * 100));
+}
+
+void AudioPlayer::SetMuted(bool isMuted) {
+    isMuted_ = isMuted;
+    if (mpv_) mpv_->Set("mute", isMuted ? "yes" : "no");
+}
+
+void AudioPlayer::SetPaused(bool isPaused) {
+    if (std::exchange(isPaused_, isPaused) == isPaused) return;
+    if (mpv_) mpv_->Set("pause", isPaused ? "yes" : "no");
+    if (phase_ == Phase::Open) emit statusChanged();
+}
+
+void AudioPlayer::SetPhase(Phase phase) {
+    if (std::exchange(phase_, phase) != phase) emit statusChanged();
+}
+
+AudioPlayer::State AudioPlayer::State_() const {
+    switch (phase_) {
+        case Phase::Closed: return State::Closed;
+        case Phase::Opening: return State::Opening;
+        case Phase::Stopped: return State::Stopped;
+        case Phase::Open: break;
+    }
+    if (isPaused_) return State::Paused;
+    return isBuffering_ ? State::Buffering : State::Playing;
+}
+
+void AudioPlayer::OnTold(const mpv_event& event) {
+    switch (event.event_id) {
+        case MPV_EVENT_COMMAND_REPLY:
+            if (event.reply_userdata == loading_)
+                entry_ = Platform::Mpv::Value(event).toMap().value("playlist_entry_id").toLongLong();
+            return;
+        case MPV_EVENT_START_FILE:
+            isCurrent_ = static_cast<mpv_event_start_file*>(event.data)->playlist_entry_id == entry_;
+            return;
+        case MPV_EVENT_LOG_MESSAGE: {
+            const auto& message = *static_cast<mpv_event_log_message*>(event.data);
+            return TavuTrace::Debug("[{0}] - {1}: {2}", audioTag, message.prefix, QByteArray(message.text).trimmed());
+        }
+        default: break;
+    }
+    if (!isCurrent_) return;
+    switch (event.event_id) {
+        case MPV_EVENT_PLAYBACK_RESTART: return SetPhase(Phase::Open);
+        case MPV_EVENT_END_FILE: return OnEnd(*static_cast<mpv_event_end_file*>(event.data));
+        case MPV_EVENT_PROPERTY_CHANGE:
+            return OnChange(static_cast<mpv_event_property*>(event.data)->name, Platform::Mpv::Value(event));
+        default: return;
+    }
+}
+
+void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
+    if (!value.isValid()) return;  // as all are once a file is closed
+    if (property == "time-pos") {
+        if (phase_ != Phase::Open) return;
+        position_ = ToTime(value);
+        emit positionChanged();
+    } else if (property == "duration") {
+        duration_ = ToTime(value);
+        emit statusChanged();
+    } else if (std::exchange(isBuffering_, value.toBool()) != value.toBool() && phase_ == Phase::Open) {
+        emit statusChanged();
+    }
+}
+
+void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
+    const bool isLost = end.reason == MPV_END_FILE_REASON_EOF && position_ + EndTolerance < duration_;
+    if (end.reason == MPV_END_FILE_REASON_EOF && !isLost) {
+        isCurrent_ = false;
+        phase_ = Phase::Closed;  // nobody has to hear of that between two tracks
+        return emit ended();
+    }
+    if (end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT && !isLost) return;
+    isCurrent_ = false;
+    SetPhase(Phase::Closed);
+    emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
+}
+
+}  // namespace Tavu

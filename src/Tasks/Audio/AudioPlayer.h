@@ -1,0 +1,70 @@
+#pragma once
+
+#include <Async/Scope.h>
+#include <Foundation/Audio/AudioLink.h>
+#include <Platform/Mpv.h>
+
+namespace Tavu {
+
+/// Plays the sound of one file after the other. Main thread only.
+class AudioPlayer : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    using Time = std::chrono::milliseconds;
+    using State = AudioPlayerStatus::State;
+
+    /// `options` are for tests: {"ao", "null"}.
+    static std::shared_ptr<AudioPlayer> Make(Platform::Mpv::Options options = {});
+
+    /// Another file will come: what plays ends.
+    void Expect();
+    /// Plays it from there.
+    void Open(const QUrl& address, Time position);
+    void Play() { SetPaused(false); }
+    void Pause() { SetPaused(true); }
+    void Stop();
+    void SetPosition(Time position);
+    /// From 0 to 1.
+    void SetVolume(double volume);
+    void SetMuted(bool isMuted);
+
+    AudioPlayerStatus Status() const { return {State_(), position_, duration_}; }
+
+signals:
+    /// The state is another, or the position has jumped.
+    void statusChanged();
+    void positionChanged();
+    void ended();
+    void failed(const QString& message);
+
+private:
+    enum class Phase { Closed, Opening, Open, Stopped };
+
+    Async::Task<> StartAsync(Platform::Mpv::Options options);
+    State State_() const;
+    void Load();
+    void SetPaused(bool isPaused);
+    void SetPhase(Phase phase);
+    void OnTold(const mpv_event& event);
+    void OnChange(const QByteArray& property, const QVariant& value);
+    void OnEnd(const mpv_event_end_file& end);
+
+    std::unique_ptr<Platform::Mpv> mpv_;
+    QString startFailure_;  ///< why there will never be one
+
+    Phase phase_ = Phase::Closed;
+    bool isPaused_ = false;
+    bool isBuffering_ = false;
+    double volume_ = 1;
+    bool isMuted_ = false;
+
+    // Of the file that was opened last.
+
+    QUrl address_;            ///< empty while it is not known yet
+    quint64 loading_ = 0;     ///< the number of its command
+    qint64 entry_ = 0;        ///< libmpv's number for it
+    bool isCurrent_ = false;  ///< else events still tell of the file before
+    Time position_{}, duration_{};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,387 @@
+#include "AudioPlayerController.h"
+
+#include <Async/Lock.h>
+#include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/PlayQueues/LocalPlayQueues.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Storage/XmlSerialization.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/TavuHttpResponse.h>
+#include <Net/Library/LeafItemResolver.h>
+#include <Net/Library/PlayQueueClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Folders.h>
+
+#include <QDir>
+#include <QUuid>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr MediaResolution ThumbnailResolution{256, 256};
+/// The next track is looked for that long before the end of the present one.
+constexpr auto Preparation = 20s;
+/// Two tracks in a row that fail are no accident.
+constexpr int MostFailures = 2;
+constexpr qint64 LargestPicture = 10'000'000;
+constexpr int RequestsAtOnce = 4;
+
+Async::Task<NetworkUsageOptIn> SparePrudently(NetworkBehavior) {
+    co_return NetworkUsageOptIn::ProceedWithLimitedQuality;
+}
+
+Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> few, TavuClient::Pointer client,
+                                                  QString address, std::stop_token token) {
+    const auto turn = co_await few->Obtain(token);
+    co_return co_await client->GetContainerAsync(address, token);
+}
+
+/// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
+/// another; the one before goes. Empty when that fails.
+QString WriteArt(const QByteArray& picture) {
+    QDir folder(Platform::CacheFolder() + "/NowPlayingMusic");
+    folder.removeRecursively();
+    if (picture.isEmpty() || !folder.mkpath(".")) return {};
+    QFile file(folder.filePath(QUuid::createUuid().toString(QUuid::WithoutBraces)));
+    return file.open(QIODevice::WriteOnly) && file.write(picture) == picture.size() ? file.fileName() : QString();
+}
+
+std::shared_ptr<TavuAudioPlayerAgentPlaylistDefinition> ReadDefinition(const QString& xml) {
+    try {
+        const auto definition = XmlSerialization::FromXml<TavuAudioPlayerAgentPlaylistDefinition>(xml.toUtf8());
+        if (!definition)
+            TavuTrace::Error("[{0}] - Unable to deserialize empty playlist definition", audioControllerTag);
+        return definition;
+    } catch (const XmlException& failure) {
+        TavuTrace::Error("[{0}] - Unable to deserialize playlist: {1}", audioControllerTag, failure.what());
+        return nullptr;
+    }
+}
+
+}  // namespace
+
+AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
+                                             Async::Clock& clock)
+    : process_(process),
+      player_(player),
+      desktop_(desktop),
+      clock_(clock),
+      reachability_(Async::Make<ServerReachability>(process, clock)),
+      qualities_(Async::Make<PartPlaybackQualityDecisionEngine>(SparePrudently)) {
+    connect(&player, &AudioPlayer::statusChanged, this, &AudioPlayerController::OnStatusChanged);
+    connect(&player, &AudioPlayer::positionChanged, this, &AudioPlayerController::OnPositionChanged);
+    connect(&player, &AudioPlayer::ended, this, [this] { LogExceptionIfFaulted(PlayNextTrackAsync(Force::No)); });
+    connect(&player, &AudioPlayer::failed, this,
+            [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
+}
+
+QString AudioPlayerController::CurrentTrackXml() const {
+    if (!current_) return {};
+    return QString::fromUtf8(
+        XmlSerialization::ToXml(TrackIdentifier{current_->item->Get("playQueueItemID"), current_->tag}));
+}
+
+// The playlist.
+
+Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QString xml) {
+    const auto definition = ReadDefinition(xml);
+    if (!definition) co_return false;
+    co_return co_await LoadAsync(*definition, load_.Begin());
+}
+
+Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
+    timesFailed_ = 0;
+    const auto definition = ReadDefinition(xml);
+    if (!definition) co_return false;
+    const bool isLoaded = playlist_ && playlist_->Definition().HasSameTracks(*definition) &&
+                          playlist_->FindTrack(definition->currentTrackTag);
+    if (isLoaded) playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist());
+    else if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
+    const auto track = playlist_->FindTrack(definition->currentTrackTag);
+    if (!track) {
+        Fail("ErrorTrackMissingFromPlaylist", tr("Unable to play track due to an invalid playlist"));
+    } else if (current_ == track && player_.Status().IsOpen()) {
+        player_.Play();
+    } else {
+        LogExceptionIfFaulted(PlayTrackAsync(*track, definition->playProgress));
+    }
+    co_return true;
+}
+
+Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::stop_token token) {
+    try {
+        const Server server = co_await reachability_->EnsureActiveServerConnectionAsync(definition, token);
+        if (!server) co_return false;
+        TavuTrace::Verbose(
+            "[{0}] - Read new playlist definition. Current track: {1}, starting at {2} - from server {3}",
+            audioControllerTag, definition.currentTrackTag, definition.playProgress.count(), server->name);
+        const auto client = TavuClient::FromDevice(server);
+        if (!client) co_return false;
+        Tracks tracks = definition.isLocalPlayQueue ? co_await GetLocalTracksAsync(definition, client, token)
+                                                    : co_await GetWindowAsync(definition, client, {}, token);
+        Async::ThrowIfCanceled(token);
+        if (tracks.empty()) {
+            TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
+            co_return false;
+        }
+        playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
+        prepared_.reset();
+        ShowOnDesktop();
+        co_return true;
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (!IsOperationCanceledException(exception))
+            TavuTrace::Error("[{0}] - {1} updating PlayQueue: {2}", audioControllerTag,
+                             GetInnerExceptionChainText(exception), failure.what());
+        co_return false;
+    }
+}
+
+/// Of a queue that no server keeps, in the order that the window shows.
+Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetLocalTracksAsync(Definition definition,
+                                                                                      TavuClient::Pointer client,
+                                                                                      std::stop_token token) {
+    std::shared_ptr<TavuContainer> container;
+    if (definition.IsMultiSelectedPQ()) {
+        const auto few = std::make_shared<Async::Lock>(RequestsAtOnce);
+        std::vector<Async::Task<TavuClient::Container>> parts;
+        for (const QString& address : definition.multiSelectedItems)
+            parts.push_back(GetInTurnAsync(few, client, address, token));
+        TavuContainer::Items items;
+        for (const auto& part : parts) {
+            container = co_await part;
+            items.insert(items.end(), container->Children().begin(), container->Children().end());
+        }
+        container = std::make_shared<TavuContainer>(*container, std::move(items));
+    } else if (definition.originatingContainerAddress.isEmpty()) {
+        TavuTrace::Error("[{0}] - The local PlayQueue contained no container path", audioControllerTag);
+        co_return {};
+    } else {
+        container = co_await client->GetContainerAsync(definition.originatingContainerAddress, token);
+    }
+    container = co_await LeafItemResolver::ResolveAsync(container, token);
+    if (definition.mustShuffle) ShuffleLocalPlayQueueChildren(*container, definition.shuffleSeed);
+    Tracks tracks;
+    for (const auto& item : container->Children()) tracks.push_back({item, GetAudioTag(*item)});
+    co_return tracks;
+}
+
+/// Servers send a long queue in part: what is around `center`, or around the track that is selected there.
+Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetWindowAsync(Definition definition,
+                                                                                 TavuClient::Pointer client,
+                                                                                 std::optional<int> center,
+                                                                                 std::stop_token token) {
+    const auto window = co_await PlayQueueClient(client).GetPlayQueueAsync(definition.playQueueId, center,
+                                                                           PlayQueueClient::Related::Exclude, token);
+    TavuTrace::Info("[{0}] - Scrolled PQ window. Received queue with {1} items", audioControllerTag,
+                    window->Children().size());
+    const bool prefersCopies = process_.preferences->SyncPreferSyncedContentForPlayback();
+    Tracks tracks;
+    for (const auto& item : window->Children()) {
+        const auto copy = prefersCopies ? co_await GetLocallySyncedItemAsync(item) : nullptr;
+        Async::ThrowIfCanceled(token);
+        const bool isWhole = copy && copy->IsAccessible();
+        if (copy && !isWhole)
+            TavuTrace::Warning(
+                "[{0}] - Not using locally synced media for {1} because not all parts have been "
+                "transferred",
+                audioControllerTag, item->GetTitle());
+        tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
+    }
+    co_return tracks;
+}
+
+Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token) {
+    const auto center = track.item->Get<std::optional<int>>("playQueueItemID");
+    const Definition& definition = playlist->Definition();
+    if (!center || definition.isLocalPlayQueue) co_return;
+    try {
+        const auto server = process_.serverManager->FindServer(definition.serverId);
+        const auto client = server ? TavuClient::FromDevice(server) : nullptr;
+        if (!client) co_return;
+        Tracks tracks = co_await GetWindowAsync(definition, client, center, token);
+        if (playlist_ != playlist || tracks.empty()) co_return;  // another list has come, and knows better
+        playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(definition, std::move(tracks));
+        ShowOnDesktop();
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} scrolling PQ window: {2}", audioControllerTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+// Playing.
+
+void AudioPlayerController::Play() {
+    if (player_.Status().IsOpen()) return player_.Play();
+    if (!playlist_) return;
+    auto track = current_;
+    const Definition& definition = playlist_->Definition();
+    const bool isNew = !track;
+    if (isNew) track = playlist_->FindTrack(definition.currentTrackTag);
+    if (track) LogExceptionIfFaulted(PlayTrackAsync(*track, isNew ? definition.playProgress : 0ms));
+}
+
+void AudioPlayerController::Pause() { player_.Pause(); }
+
+Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
+    if (!playlist_) co_return;
+    const auto next = playlist_->GetNextTrack(current_ ? current_->tag : QString(), force == Force::Yes);
+    if (next) co_return co_await PlayTrackAsync(*next, 0ms);
+    player_.Stop();
+}
+
+Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
+    if (!playlist_ || !current_) co_return;
+    const auto previous = playlist_->GetPreviousTrack(current_->tag);
+    if (previous) co_return co_await PlayTrackAsync(*previous, 0ms);
+    player_.SetPosition(0ms);
+}
+
+Async::Task<> AudioPlayerController::RestartTrackAsync() {
+    if (!current_) co_return;
+    TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
+                     audioControllerTag, current_->Title());
+    const AudioPlayerStatus before = player_.Status();
+    const auto restart = PlayTrackAsync(*current_, before.position);
+    if (before.state == AudioPlayerStatus::State::Paused) player_.Pause();
+    co_await restart;
+}
+
+void AudioPlayerController::Fail(const char* key, const QString& text) {
+    TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
+    player_.Stop();
+    emit told(key, text);
+}
+
+Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position) {
+    return PlayTrackAsync(std::move(track), position, play_.Begin());
+}
+
+Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token) {
+    current_ = track;
+    preparation_.End();
+    isPreparing_ = false;
+    player_.Expect();
+    emit told("CurrentTrack", CurrentTrackXml());
+    ShowOnDesktop();
+
+    auto playable = std::exchange(prepared_, {});
+    if (playable && playable->origin != track) playable.reset();
+    if (!playable) {
+        const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
+        if (!IsLocallySyncedItem(*track.item) &&
+            (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
+            co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
+        TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
+        playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
+        Async::ThrowIfCanceled(token);
+    }
+    if (!playable) co_return Fail("ErrorCreateTrackFailed", tr("Unable to create audio track"));
+
+    if (!track.item->Media().empty())
+        ReportPlaybackItemStart(*track.item->Media().front(), {.offset = position, .origin = "nowplaying"});
+    TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
+                     track.Title(), position.count(), playable->source);
+    player_.Open(playable->source, position);
+    process_.preferences->MusicPlayQueueSelectedItemId.Set(track.item->Get<std::optional<int>>("playQueueItemID"));
+    process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
+    LogExceptionIfFaulted(CenterWindowAsync(playlist_, track, window_.Begin()));
+}
+
+void AudioPlayerController::OnPositionChanged() {
+    const AudioPlayerStatus status = player_.Status();
+    if (isPreparing_ || status.duration == 0ms || status.position + Preparation < status.duration || !current_) return;
+    const auto next = playlist_->GetNextTrack(current_->tag, false);
+    isPreparing_ = true;
+    if (next) LogExceptionIfFaulted(PrepareNextTrackAsync(*next, preparation_.Begin()));
+}
+
+/// So that there is no silence in between.
+Async::Task<> AudioPlayerController::PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token) {
+    auto next = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
+    Async::ThrowIfCanceled(token);
+    prepared_ = std::move(next);
+}
+
+void AudioPlayerController::OnStatusChanged() {
+    const AudioPlayerStatus status = player_.Status();
+    if (status.state == std::exchange(toldState_, status.state)) return;
+    if (status.state == AudioPlayerStatus::State::Playing) timesFailed_ = 0;
+    if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
+    ShowOnDesktop();
+    emit told("CurrentStateChanged", QString::fromLatin1(EnumName(status.state)));
+}
+
+void AudioPlayerController::SavePosition() const {
+    if (player_.Status().IsOpen())
+        process_.preferences->MusicPlayQueueSelectedItemProgress.Set(player_.Status().position);
+}
+
+Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
+    const std::stop_token token = play_.Begin();
+    ++timesFailed_;
+    TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
+    reachability_->Doubt();
+    if (timesFailed_ >= MostFailures || !playlist_) co_return Fail("MediaFailed", message);
+    const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
+    if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
+        co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
+    co_await PlayNextTrackAsync(Force::Yes);
+}
+
+// The desktop.
+
+void AudioPlayerController::ShowOnDesktop() {
+    if (!playlist_) return;
+    const auto track = current_ ? current_ : playlist_->FindTrack(playlist_->Definition().currentTrackTag);
+    if (!track) return;
+    const auto client = TavuClient::FromItem(*track->item);
+    const QString address = track->item->MakeFullPath(track->item->GetFirstOf({"thumb", "art", "banner"}));
+    if (client && std::exchange(artAddress_, address) != address) {
+        artFile_.clear();
+        LogExceptionIfFaulted(BringArtAsync(address, client, art_.Begin()));
+    }
+    using Playing = Platform::MediaControls::Playing;
+    const auto flags = playlist_->Definition().flags;
+    const AudioPlayerStatus status = player_.Status();
+    desktop_.Show({.title = track->Title(),
+                   .subtitle = track->Artist(),
+                   .artFile = artFile_,
+                   .status = status.IsPlaying() ? Playing::Status::Playing
+                             : status.IsOpen()  ? Playing::Status::Paused
+                                                : Playing::Status::Stopped,
+                   .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
+                             : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
+                                                                       : Playing::Repeat::None,
+                   .canSkipNext = playlist_->GetNextTrack(track->tag, false).has_value(),
+                   .canSkipPrevious = playlist_->GetPreviousTrack(track->tag).has_value()});
+}
+
+Async::Task<> AudioPlayerController::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
+    QByteArray picture;
+    try {
+        const QUrl source = GetPhotoTranscodeUri(*client, ThumbnailResolution, PhotoFit::Within, address);
+        if (source.isValid() && !address.isEmpty()) {
+            const TavuHttpClient http{.sendTavuHeaders = false};
+            const auto response = co_await http.SendAsync({.url = source}, token);
+            if (response->IsSuccessStatusCode()) picture = co_await response->ReadShortContentAsync(LargestPicture);
+        }
+    } catch (const TavuException& failure) {
+        TavuTrace::Warning("[{0}] - No picture: {1}", audioControllerTag, failure.what());
+    }
+    const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
+    Async::ThrowIfCanceled(token);
+    artFile_ = file;
+    ShowOnDesktop();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "AudioPlayer.h"
+#include "ServerReachability.h"
+#include "Track.h"
+
+#include <Platform/MediaControls.h>
+
+namespace Tavu {
+
+/// Knows the playlist, and has the player play it: one track after the other, with what the user wants in between.
+/// Whoever asks for another track before the last one plays goes on from that one. Main thread only.
+class AudioPlayerController : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    using Time = std::chrono::milliseconds;
+    using Playlist = std::shared_ptr<const TavuAudioPlayerAgentPlaylist>;
+    using CurrentTrack = TavuAudioPlayerAgentPlaylist::Track;
+
+    /// All of them live longer.
+    AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
+                          Async::Clock& clock = Async::Clock::Current());
+
+    bool HasPlaylist() const { return playlist_ != nullptr; }
+    const CurrentTrack& Current() const { return current_; }
+    /// As the window hears of it; empty without one.
+    QString CurrentTrackXml() const;
+
+    /// From now on this is the playlist; what plays goes on. False, and the one before stays, when it cannot be loaded.
+    /// A newer one cancels this.
+    Async::Task<bool> ProcessNewPlaylistDefinitionAsync(QString xml);
+    /// The same, and plays its current track from its place, unless that one plays already.
+    Async::Task<bool> PlayPlaylistAsync(QString xml);
+
+    void Play();
+    void Pause();
+    /// Who wants the next track gets it even where the list ends, or a track repeats.
+    enum class Force { No, Yes };
+    Async::Task<> PlayNextTrackAsync(Force force);
+    Async::Task<> PlayPreviousTrackAsync();
+    /// The server has ended the session: the track goes on in a new one.
+    Async::Task<> RestartTrackAsync();
+    /// For the next start of this program.
+    void SavePosition() const;
+
+signals:
+    /// A message for the window.
+    void told(const QString& key, const QString& value);
+
+private:
+    using Definition = TavuAudioPlayerAgentPlaylistDefinition;
+    using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
+    using Server = ServerReachability::Server;
+
+    Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
+    Async::Task<Tracks> GetLocalTracksAsync(Definition definition, TavuNet::TavuClient::Pointer client,
+                                            std::stop_token token);
+    Async::Task<Tracks> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
+                                       std::optional<int> center, std::stop_token token);
+    Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
+
+    Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
+    Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
+    Async::Task<> PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token);
+    void Fail(const char* key, const QString& text);
+
+    void OnStatusChanged();
+    void OnPositionChanged();
+    Async::Task<> OnFailedAsync(QString message);
+    void ShowOnDesktop();
+    Async::Task<> BringArtAsync(QString address, TavuNet::TavuClient::Pointer client, std::stop_token token);
+
+    Process& process_;
+    AudioPlayer& player_;
+    Platform::MediaControls& desktop_;
+    Async::Clock& clock_;
+    const std::shared_ptr<ServerReachability> reachability_;
+    const std::shared_ptr<PartPlaybackQualityDecisionEngine> qualities_;
+
+    Playlist playlist_;
+    CurrentTrack current_;           ///< that which plays, or is to
+    std::optional<Track> prepared_;  ///< which comes next
+    bool isPreparing_ = false;
+    int timesFailed_ = 0;  ///< tracks in a row
+    AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
+
+    QString artAddress_;
+    QString artFile_;
+
+    Async::Latest load_{Token()};
+    Async::Latest play_{Token()};
+    Async::Latest preparation_{Token()};
+    Async::Latest window_{Token()};
+    Async::Latest art_{Token()};
+};
+
+}  // namespace Tavu

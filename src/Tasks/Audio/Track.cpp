@@ -1,0 +1,75 @@
+#include "Track.h"
+
+#include <Foundation/MediaDecision/MediaDecisionEngine.h>
+#include <Foundation/MediaDecision/UniversalTranscode.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Http/Paths.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+using Qualities = std::shared_ptr<PartPlaybackQualityDecisionEngine>;
+
+Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities qualities,
+                                 std::optional<ServerMediaDecision> serverDecision, std::stop_token token) {
+    const auto engine = Async::Make<MediaDecisionEngine>(item);
+    const bool isSynced = IsLocallySyncedItem(*item);
+    if (isSynced) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
+    engine->isSyncedItemPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback();
+    TavuTrace::Debug("[Track] - MDE choosing media");
+    const MediaChoice choice = co_await engine->ChooseMediaAsync(std::move(serverDecision), token);
+    choice.ThrowIfInaccessible({});
+    const auto quality = choice.parts.empty() ? nullptr : co_await qualities->ChooseQualityAsync(choice.parts.front());
+    if (!quality) {
+        TavuTrace::Warning("[Track] - ChooseQualityAsync failed");
+        co_return {};
+    }
+    const QString session = UniversalTranscode::CreateNewSessionId();
+    co_await quality->CheckServerMediaDecisionAsync(session, {}, 0ms, token);
+    TavuTrace::Debug("[Track] - MDE choosing media source");
+    const auto source = co_await quality->GetMediaSourceAndClientAsync(session, 0ms, token);
+    // TODO(sync): the source of a synced copy is a path among its files.
+    const QUrl address = source ? QUrl(source->address) : QUrl();
+    if (!isSynced && !UriSchemes::IsHttpOrHttps(address.scheme())) {
+        TavuTrace::Warning("[Track] - GetMediaSourceAsync failed");
+        co_return {};
+    }
+    TavuTrace::Debug("[Track] - Using address {0} for media from {1}", address,
+                     isSynced ? "local sync storage" : "a server");
+    co_return address;
+}
+
+}  // namespace
+
+Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack track, Qualities qualities,
+                                                                 std::stop_token token) {
+    std::optional<ServerMediaDecision> serverDecision;
+    while (true) {
+        try {
+            const QUrl source = co_await GetSourceAsync(track.item, qualities, serverDecision, token);
+            co_return source.isEmpty() ? std::nullopt : std::optional(Track{source, track});
+        } catch (const TavuServerMediaDecisionErrorException& refusal) {
+            if (refusal.mediaDecision.IsFatal() || serverDecision) {
+                TavuTrace::Warning("[Track] - MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()),
+                                   refusal.what());
+                co_return std::nullopt;
+            }
+            serverDecision = refusal.mediaDecision;  // once more, as the server wants it
+        } catch (const std::exception& failure) {
+            if (IsOperationCanceledException(std::current_exception())) throw;
+            TavuTrace::Warning("[Track] - MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()),
+                               failure.what());
+            co_return std::nullopt;
+        }
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,3 @@
+#include "AudioPlayerBackgroundTask.h"
+
+int main(int argc, char** argv) { return Tavu::BackgroundTask::Run<Tavu::AudioPlayerBackgroundTask>(argc, argv); }

@@ -1,0 +1,51 @@
+#include "BackgroundTask.h"
+
+#include <Foundation/CrashReporting/UnhandledErrors.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Process.h>
+
+#include <QCoreApplication>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* process, std::stop_token token) {
+    TavuTrace::Debug("[{0}] - Running", task->Name());
+    try {
+        co_await task->RunAsync(process, token);
+        AppLifetimeStatus::Current()->OnTaskCompleted(task->Name());
+    } catch (const std::exception& failure) {
+        const auto exception = std::current_exception();
+        if (!IsOperationCanceledException(exception))
+            TavuTrace::Error("[{0}] - {1} running background task: {2}", task->Name(),
+                             GetInnerExceptionChainText(exception), failure.what());
+    }
+    TavuTrace::Debug("[{0}] - Complete", task->Name());
+    QCoreApplication::quit();
+}
+
+}  // namespace
+
+int BackgroundTask::Run(int argc, char** argv, std::shared_ptr<BackgroundTask> (*make)()) {
+    UnhandledErrors::Register();
+    CatchingApplication<QCoreApplication> application(argc, argv);
+    application.setApplicationName("tavu");
+    auto task = make();
+    Process process(ProcessRole::Background, task->LogIdentifier());
+    std::stop_source end;
+    Platform::FollowTerminationSignals([&] {
+        AppLifetimeStatus::Current()->OnTaskCanceled(task->Name(), "the session wants it to end");
+        end.request_stop();
+    });
+    LogExceptionIfFaulted(RunToItsEndAsync(task, &process, end.get_token()));
+    const int status = QCoreApplication::exec();
+    task.reset();
+    return status;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,114 @@
+#include <App/Controls/Tiles/TileView.h>
+#include <App/Views/Channels/ChannelStoreBrowsePage.h>
+#include <App/Views/Channels/ChannelStorePage.h>
+#include <App/Views/Channels/ChannelsPage.h>
+#include <App/Views/Library/GenericContainerPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// The owner of a server looks for channels.
+class ChannelsTest : public WindowTest {
+protected:
+    void SetUp() override {
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        Manager().PrimaryServer()->ActiveConnection()->ownership = ConnectionOwnership::Owned;
+        LaunchShell();
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::ChannelsPage, {}));
+        ASSERT_TRUE(Shows("Harbour TV"));
+    }
+
+    /// Of the tiles with this title that are in sight, one for each shelf.
+    QList<bool> Badges(const QString& title) {
+        QList<bool> badges;
+        for (const auto* tile : FindItems<Tile>(*Window().contentItem())) {
+            const auto* channel =
+                qobject_cast<ChannelStoreItemDataSource*>(tile->View()->Model()->ObjectAt(tile->Index()));
+            if (channel && channel->Title() == title) badges << channel->IsInstalled();
+        }
+        return badges;
+    }
+    static bool IsOn(NavigationPage page) {
+        return Eventually([page] { return PageNavigation::Current()->Kind() == page; });
+    }
+
+    StandIn::MediaServer server;
+};
+
+TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
+    TakePicture(Window(), "channels");
+    Press("Channel Store");
+    ASSERT_TRUE(Shows("Recently Updated"));
+    QTest::qWait(250);  // until the pictures are there, for people to look at
+    TakePicture(Window(), "channel-store");
+    EXPECT_EQ(Badges("Lantern Shorts"), (QList{false, false}));
+
+    Press("Lantern Shorts");
+    Press("Install");
+    ASSERT_TRUE(Shows("Jump to"));
+    TakePicture(Window(), "channel-popup");
+    EXPECT_EQ(Badges("Lantern Shorts"), (QList{true, true}));
+    Press("Jump to");
+    ASSERT_TRUE(IsOn(NavigationPage::GenericContainerPage));
+    EXPECT_TRUE(Shows("Building the lamp"));
+    EXPECT_EQ(server.Log("/:/plugins/**").at(0).Path(), "/:/plugins/com.tavuapp.plugins.lantern/root");
+    auto& channel = dynamic_cast<GenericContainerPage&>(*PageNavigation::Current());
+    ASSERT_TRUE(Eventually([&] { return channel.DataSource().IsDataLoaded(); }));
+    Await(channel.RefreshAsync());
+    EXPECT_EQ(server.Log("/:/plugins/**").size(), 2) << "not the entry of the store";
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Recently Updated"));
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Shows("Lantern Shorts"));
+}
+
+TEST_F(ChannelsTest, TellWhatTheServerSaysToAnAction) {
+    Press("Channel Store");
+    Press("Night Watch");
+    Press("Install");
+    EXPECT_TRUE(Shows("Night Watch needs a newer server."));
+    EXPECT_TRUE(IsShown("Install"));
+    Press("Update");
+    EXPECT_TRUE(Shows("Night Watch is up to date."));
+    EXPECT_FALSE(Badges("Night Watch").contains(true));
+    server.Disturb("/system/appstore/apps/*/install", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Install");
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Night Watch is up to date."); }));
+    EXPECT_TRUE(Shows("Install"));
+}
+
+TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
+    server.Disturb("/system/appstore/featured", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Channel Store");
+    ASSERT_TRUE(Shows("Popular"));
+    EXPECT_FALSE(IsShown("Featured"));
+    server.Release();
+    ASSERT_TRUE(Shows("Featured"));
+    auto& store = dynamic_cast<ChannelStorePage&>(*PageNavigation::Current());
+    const auto& groups = store.DataSource().Groups();
+    EXPECT_EQ(groups[0]->Title(), "Featured");
+
+    Press("New");
+    ASSERT_TRUE(Shows("2 channel(s)"));
+    EXPECT_FALSE(IsShown("Filter"));
+    PageNavigation::Current()->GoBack();
+    store.OpenGroup(groups[groups.Count() - 1].get());
+    ASSERT_TRUE(Shows("5 channel(s)"));
+    Press("Filter");
+    Press("Installed");
+    ASSERT_TRUE(Shows("1 channel(s)"));
+    TakePicture(Window(), "channel-store-browse");
+    auto& page = dynamic_cast<ChannelStoreBrowsePage&>(*PageNavigation::Current());
+    Await(page.RefreshAsync());
+    EXPECT_EQ(page.DataSource().Subtitle(), "1 channel(s)") << "the filter still counts";
+
+    const auto restored = Async::Make<ChannelStoreBrowsePageDataSource>();
+    ASSERT_TRUE(restored->RestoreState(page.DataSource().SaveState()));
+    EXPECT_EQ(restored->Items()[0]->Title(), "Harbour TV");
+    EXPECT_EQ(restored->Filters()->Current(), 6);
+}

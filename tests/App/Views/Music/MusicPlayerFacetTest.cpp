@@ -1,0 +1,159 @@
+#include <App/Pages/PageBase.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Music/MusicPlayerFacet.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Player/PlayerRequestHandler.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Http/TavuClient.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Tasks/Audio/AudioPlayerBackgroundTask.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+namespace {
+
+struct AnyPage : PageBase {
+    std::optional<NavigationPage> Kind() const override { return NavigationPage::Home; }
+};
+
+/// The player in the window, and the process that plays for it.
+struct MusicPlayerFacetTest : testing::Test {
+    MusicPlayerFacetTest() {
+        const auto attic = std::make_shared<TavuServer>(server.Identifier());
+        attic->isOnOurNetwork = true;
+        const auto connection = std::make_shared<TavuConnection>(server.Url());
+        connection->ownership = ConnectionOwnership::Owned;
+        attic->AddOrReplaceConnection(connection);
+        process.serverManager->AddServer(attic);
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        process.serverManager->Publish();
+        PageNavigation::SetCurrentPage(page.get(), {});
+        OpenWindow();
+    }
+    ~MusicPlayerFacetTest() override {
+        PageNavigation::SetCurrentPage(nullptr, {});
+        CloseWindow();
+        end.request_stop();
+        Await(run);
+        task.reset();
+        dialogs->CloseAll();
+        for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
+    }
+
+    void OpenWindow() {
+        queues = Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager);
+        const auto link = Async::Make<AudioPlayerBackgroundTaskCommunicator>(Async::Make<BackgroundMediaPlayer>(""));
+        player = Async::Make<MusicPlayerFacet>(link, *queues, *process.preferences);
+    }
+    void CloseWindow() {
+        player->OnSuspending();
+        player.reset();
+        queues.reset();
+    }
+
+    void Play(int track) {
+        const auto client = TavuClient::FromServer(server.Identifier());
+        const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
+        const auto album = std::ranges::find(albums->Children(), QString("Night Bus"), &TavuItem::GetTitle);
+        const auto tracks = Await(client->GetContainerAsync((*album)->Address()));
+        const auto queue = Await(queues->CreatePlayQueueAsync(
+            {.container = tracks, .selectedItem = tracks->Children().at(std::size_t(track)), .origin = "album"}));
+        Await(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
+    }
+    bool Plays(const QString& title) {
+        return Eventually([&] {
+            const auto* track = player->DataSource()->NowPlaying();
+            return track && track->Title() == title && player->DataSource()->IsPlaying() &&
+                   player->GetMediaTimelineData(TimelineDataTarget::Server).playState == TimelineState::Playing;
+        });
+    }
+
+    Process process{ProcessRole::Window, LogIdentifier::Tavu};
+    StandIn::MediaServer server;
+    const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
+    const std::shared_ptr<PlayerRequestHandler> endpoint =
+        Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+            *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
+    std::stop_source end;
+    std::shared_ptr<AudioPlayerBackgroundTask> task =
+        Async::Make<AudioPlayerBackgroundTask>(Platform::Mpv::Options{{"ao", "null"}});
+    const Async::Task<> run = task->RunAsync(&process, end.get_token());
+    const std::shared_ptr<AnyPage> page = Async::Make<AnyPage>();
+    std::shared_ptr<ApplicationPlayQueueManager> queues;
+    std::shared_ptr<MusicPlayerFacet> player;
+};
+
+TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    EXPECT_EQ(data.CurrentRow(), 1);
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/:/timeline").empty(); })) << "the server knows";
+
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    data.Delete(data.Items()[data.CurrentRow()].get());
+    EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
+
+    player->SetRepeat(RepeatType::Next);
+    EXPECT_EQ(data.RepeatState(), RepeatType::All);
+    data.Delete(data.Items()[0].get());
+    EXPECT_TRUE(Eventually([&] { return data.Items().Count() == 5 && data.CanSkipPrevious(); }));
+    EXPECT_EQ(data.RepeatState(), RepeatType::All) << "an edit changes nothing else";
+    EXPECT_TRUE(Plays("Tin Roof"));
+
+    player->SetShuffle(ShuffleType::On);
+    EXPECT_TRUE(Eventually([&] { return data.IsShuffled(); }));
+    EXPECT_TRUE(Plays("Tin Roof"));
+}
+
+TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    player->SeekTo(40s);
+    CloseWindow();
+    OpenWindow();
+    Await(player->LoadStateAsync());
+    EXPECT_TRUE(Plays("Tin Roof"));
+    EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
+    player->Pause();
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+}
+
+TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
+    server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+}
+
+TEST(Lyrics, FollowTheSong) {
+    const Process process(ProcessRole::Window, LogIdentifier::Tavu);
+    StandIn::MediaServer server;
+    const auto client = std::make_shared<TavuClient>(std::make_shared<TavuConnection>(server.Url()));
+    const auto tracks = Await(client->GetContainerAsync("/library/sections/3/all?type=10"));
+    const auto bells = std::ranges::find(tracks->Children(), QString("Harbour Bells"), &TavuItem::GetTitle);
+    const auto details = Await(client->GetContainerAsync((*bells)->Address()));
+    const auto lyrics = LyricDataSource::Of(details->Children().front());
+    ASSERT_EQ(lyrics.size(), 1u);
+    LyricDataSource& words = *lyrics.front();
+    words.Retrieve();
+    ASSERT_TRUE(Eventually([&] { return words.Lines().size() == 9; }));
+    const auto at = [&](std::chrono::milliseconds position) {
+        words.SetPosition(position);
+        return words.ActiveLine();
+    };
+    EXPECT_EQ(at(2s), -1);
+    EXPECT_EQ(at(8s), 0);
+    EXPECT_EQ(at(16500ms), -1) << "a line is over at its end";
+    EXPECT_EQ(at(17s), 1);
+    EXPECT_EQ(words.GetStart(1), 17s);
+}
+
+}  // namespace

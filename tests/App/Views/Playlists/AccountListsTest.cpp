@@ -1,0 +1,97 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Views/Details/MoviePage.h>
+#include <App/Views/Playlists/WatchLaterPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Somebody has put clips aside to watch them later.
+class AccountListsTest : public WindowTest {
+protected:
+    void SetUp() override {
+        UseAccountService(account);
+        account.List(server);
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        SignIn("jane", "harbour");
+        LaunchShell();
+    }
+
+    void SignIn(const QString& name, const QString& password) {
+        Await(Manager().Session().SignInMyTavuAsync(name, password, MyTavuSession::PinLock::Open, 5s));
+    }
+    void Open(NavigationPage page) {
+        ASSERT_TRUE(Eventually([] { return PageNavigation::Current() != nullptr; }));
+        Await(PageNavigation::Current()->NavigateSafelyAsync(page, {}));
+    }
+    /// The views that the service was asked for.
+    QList<QByteArray> Asked() const {
+        QList<QByteArray> views;
+        for (const auto& request : account.Log("GET /tms/playlists/*/*")) views << request.Path().split('/').last();
+        return views;
+    }
+
+    StandIn::MediaServer server;
+    StandIn::AccountService account;
+};
+
+TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
+    Open(NavigationPage::WatchLaterPage);
+    ASSERT_TRUE(Shows("Trailer"));
+    EXPECT_FALSE(IsShown("Building the lamp")) << "it was watched";
+    QTest::qWait(250);  // until the pictures are there, for people to look at
+    TakePicture(Window(), "watch-later");
+    Press("Filter");
+    ASSERT_TRUE(Shows("Watched"));
+    TakePicture(Window(), "watch-later-filter");
+    Press("Watched");
+    ASSERT_TRUE(Shows("Building the lamp"));
+    EXPECT_FALSE(IsShown("Trailer"));
+    EXPECT_EQ(Asked(), (QList<QByteArray>{"unwatched", "watched"}));
+
+    Start();
+    const auto launch = program->application->Core().LaunchAsync({});
+    Press("Jane");
+    Await(launch);
+    account.ClearLog();
+    Open(NavigationPage::WatchLaterPage);
+    EXPECT_TRUE(Shows("Building the lamp"));
+    Open(NavigationPage::RecommendedPage);
+    EXPECT_TRUE(Shows("Recommended by Ada"));
+    EXPECT_EQ(Asked().last(), "unwatched") << "each list has a view of its own";
+
+    SignIn("tom", "lantern");
+    EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 1) << "Tom has chosen nothing";
+}
+
+TEST_F(AccountListsTest, SayWhyThereIsNothing) {
+    account.On("/tms/playlists/queue/unwatched", HttpAnswer{.status = 500});
+    Open(NavigationPage::WatchLaterPage);
+    ASSERT_TRUE(Shows("The list could not be loaded"));
+    account.On("/tms/playlists/queue/unwatched", HttpAnswer::Xml("<MediaContainer size='0' totalSize='0'/>"));
+    Press("Retry");
+    EXPECT_TRUE(Shows("There are no videos to watch later"));
+    TakePicture(Window(), "watch-later-none");
+}
+
+TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
+    Open(NavigationPage::WatchLaterPage);
+    Press("Trailer");
+    ASSERT_TRUE(Eventually([] {
+        const auto* clip = dynamic_cast<const MoviePage*>(PageNavigation::Current());
+        return clip && clip->DataSource().IsDataLoaded();
+    }));
+    Press("More");
+    Press("Delete");
+    ASSERT_TRUE(Shows("Are you sure you want to delete Trailer from Watch Later?"));
+    QTest::keyClick(&Window(), Qt::Key_Tab);
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::WatchLaterPage; }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
+    EXPECT_EQ(account.Log("DELETE /tms/playlists/queue/items/*").size(), 1);
+}

@@ -1,0 +1,161 @@
+#include <App/Controls/Tiles/TileView.h>
+#include <App/Views/Details/AlbumPage.h>
+#include <App/Views/Library/SectionPage.h>
+#include <App/Views/PlayQueues/PlayQueuePopup.h>
+#include <App/Views/Playlists/PlaylistPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <StandIn/MediaServer.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Somebody makes playlists and looks at them.
+class PlaylistsTest : public WindowTest {
+protected:
+    void SetUp() override {
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+    }
+
+    template <class Page>
+    Page& Open(const QString& list, const QString& title) {
+        const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
+        const auto item = std::ranges::find(items->Children(), title, &TavuItem::GetTitle);
+        Await(NavigateByItemAsync(*PageNavigation::Current(), *item));
+        auto& page = dynamic_cast<Page&>(*PageNavigation::Current());
+        EXPECT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+        return page;
+    }
+    PlaylistPage& OpenPlaylists() {
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::PlaylistsPage, {}));
+        auto& page = dynamic_cast<PlaylistPage&>(*PageNavigation::Current());
+        EXPECT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+        return page;
+    }
+    static QStringList Titles(const PlaylistPopupDataSource::Playlists& list) {
+        QStringList titles;
+        for (const auto& tile : list) titles << tile->Title();
+        return titles;
+    }
+    /// On the album page.
+    TrackDataSource* SongCalled(const QString& title) {
+        for (const auto* tile : FindItems<Tile>(*Window().contentItem())) {
+            auto* song = qobject_cast<TrackDataSource*>(tile->View()->Model()->ObjectAt(tile->Index()));
+            if (song && song->Item()->GetTitle() == title) return song;
+        }
+        return nullptr;
+    }
+    /// With the item that each request was about.
+    QList<QByteArray> Sent(const QString& route) const {
+        QList<QByteArray> items;
+        for (const auto& request : server.Log(route)) items << request.target.mid(request.target.lastIndexOf("%252F"));
+        return items;
+    }
+
+    StandIn::MediaServer server;
+};
+
+TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
+    const auto& album = Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns").DataSource();
+    auto& selection = album.PlayQueue()->Selection();
+    QList<QByteArray> expected;
+    for (const char* title : {"Glasshouse", "Slow Weather", "Open Water"}) {
+        auto* song = SongCalled(title);
+        ASSERT_TRUE(song) << title;
+        selection.Select(song);
+        expected << "%252F" + song->Item()->Get("ratingKey").toUtf8();
+    }
+    std::atomic count = 0;
+    server.On("PUT /playlists/*/items", [&](const HttpRequest&) {
+        return ++count == 2 ? HttpAnswer{.status = 500} : HttpAnswer::Xml("<MediaContainer/>");
+    });
+
+    Press("Add Selected to Playlist");
+    ASSERT_TRUE(Shows("By the sea"));
+    EXPECT_FALSE(IsShown("Long winter")) << "it is for films";
+    QTest::qWait(250);  // until it has come to rest, for people to look at
+    TakePicture(Window(), "playlist-add");
+    Press("New playlist");
+    ASSERT_TRUE(Shows("Create"));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Shows("The playlist name cannot be empty"));
+    Type("Mix");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Shows("Add the rest"));
+    TakePicture(Window(), "playlist-create");
+    EXPECT_EQ(selection.Count(), 1);
+    Press("Add the rest");
+    ASSERT_TRUE(Shows("Delete playlist"));
+
+    const auto created = server.Log("POST /playlists");
+    ASSERT_EQ(created.size(), 1);
+    EXPECT_TRUE(created[0].target.startsWith("/playlists?type=audio&title=Mix&smart=0&uri=library%3A%2F%2F"));
+    EXPECT_EQ(Sent("POST /playlists") + Sent("PUT /playlists/*/items"),
+              (QList{expected[0], expected[1], expected[2], expected[2]}));
+    EXPECT_TRUE(selection.IsEmpty());
+    EXPECT_EQ(PopupHost::Current()->Find<PlayQueuePopup>()->List()->Title(), "Mix");
+}
+
+TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
+    Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
+    Press("Play queue");
+    Press("Add to Playlist");
+    Press("By the sea");
+    ASSERT_TRUE(Shows("Delete playlist"));
+    const auto added = server.Log("PUT /playlists/*/items");
+    ASSERT_EQ(added.size(), 1);
+    EXPECT_TRUE(added[0].target.contains("%252Fchildren")) << added[0].target.toStdString();
+}
+
+TEST_F(PlaylistsTest, ASmartOneFollowsTheFiltersAndStandsOnThePage) {
+    const auto& section = Open<SectionPage>("/library/sections", "Movies").DataSource();
+    Press("Browse");
+    const auto genre = section.MediaFilters()->FindFilter("genre");
+    Await(genre->LoadValuesAsync());
+    section.MediaFilters()->ToggleValue(genre->GetOrAddValue("Drama", "Drama").get());
+    ASSERT_TRUE(Eventually([&] { return section.Container() && section.Container()->address.contains("Drama"); }));
+    Press("Play queue");
+    Press("Create Smart Playlist");
+    ASSERT_TRUE(Shows("Create"));
+    Type("Tears");
+    Press("Create");
+    ASSERT_TRUE(Shows("Delete playlist"));
+    const QByteArray request = server.Log("POST /playlists").at(0).target;
+    EXPECT_TRUE(request.contains("smart=1") && request.contains("genre%253DDrama")) << request.toStdString();
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+
+    const auto& playlists = OpenPlaylists().DataSource();
+    EXPECT_EQ(Titles(playlists.VideoPlaylists()).first(), "Long winter");
+    EXPECT_TRUE(Titles(playlists.VideoPlaylists()).contains("Tears"));
+    EXPECT_FALSE(Titles(playlists.MusicPlaylists()).contains("Tears"));
+}
+
+TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
+    auto& page = OpenPlaylists();
+    QTest::qWait(250);  // until the pictures are there, for people to look at
+    TakePicture(Window(), "playlists");
+    page.DataSource().SetMusicActive(true);
+    Press("Late");
+    Press("Delete playlist");
+    Press("Yes");
+    EXPECT_TRUE(
+        Eventually([&] { return Titles(page.DataSource().MusicPlaylists()) == QStringList{"By the sea", "Early"}; }));
+
+    const auto restored = Async::Make<PlaylistPopupDataSource>();
+    EXPECT_TRUE(restored->RestoreState(page.DataSource().SaveState()));
+    EXPECT_TRUE(restored->IsMusicActive());
+    EXPECT_EQ(Titles(restored->MusicPlaylists()), Titles(page.DataSource().MusicPlaylists()));
+
+    // A server that fails has not lost them, and one that has none says so.
+    server.On("/playlists/all", HttpAnswer{.status = 500});
+    Await(page.RefreshAsync());
+    EXPECT_TRUE(IsShown("Early"));
+    server.On("/playlists/all",
+              HttpAnswer::Xml("<MediaContainer><Playlist playlistType='hologram'/></MediaContainer>"));
+    Await(page.RefreshAsync());
+    EXPECT_TRUE(Shows("No music playlists yet"));
+    TakePicture(Window(), "playlists-none");
+}

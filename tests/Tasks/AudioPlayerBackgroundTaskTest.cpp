@@ -1,0 +1,149 @@
+#include <Foundation/Audio/AudioPlayerBackgroundTaskCommunicator.h>
+#include <Foundation/Audio/TavuAudioPlaylist.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Storage/XmlSerialization.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Library/PlayQueueClient.h>
+#include <StandIn/MediaServer.h>
+#include <Support/Await.h>
+#include <Tasks/Audio/AudioPlayerBackgroundTask.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+namespace {
+
+using State = AudioPlayerStatus::State;
+
+/// The audio process and the window, talking over their socket.
+struct AudioPlayerBackgroundTaskTest : testing::Test {
+    AudioPlayerBackgroundTaskTest() {
+        const auto attic = std::make_shared<TavuServer>(server.Identifier());
+        attic->isOnOurNetwork = true;
+        const auto connection = std::make_shared<TavuConnection>(server.Url());
+        connection->ownership = ConnectionOwnership::Owned;
+        attic->AddOrReplaceConnection(connection);
+        process.serverManager->AddServer(attic);
+        Await(connection->TestConnectionAsync(TestForce::Always, {}));
+        process.serverManager->Publish();
+        QObject::connect(window.get(), &AudioPlayerBackgroundTaskCommunicator::messageReceived, &context,
+                         [this](const QString& key, const std::optional<QString>& value) {
+                             news.emplace_back(key, value.value_or(QString()));
+                         });
+        EXPECT_TRUE(Eventually([&] { return Await(window->EnsureBackgroundMediaPlayerIsSetupAsync()); }));
+    }
+    ~AudioPlayerBackgroundTaskTest() override {
+        window->OnSuspending();
+        end.request_stop();
+        Await(run);
+        task.reset();
+        window.reset();
+        for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
+    }
+
+    std::shared_ptr<TavuContainer> MakeQueue(const QString& albumTitle) {
+        const auto client = TavuClient::FromServer(server.Identifier());
+        const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
+        for (const auto& album : albums->Children())
+            if (album->GetTitle() == albumTitle)
+                return Await(PlayQueueClient(client).CreatePlayQueueAsync(
+                    {.mediaType = MediaType::Music,
+                     .content = {albums->Get("librarySectionUUID"), album->Address(), MetadataType::Track}}));
+        return nullptr;
+    }
+    TavuAudioPlayerAgentPlaylistDefinition Define(const TavuContainer& queue, std::size_t track) const {
+        return {.mostRecentActiveConnectionUri = server.Url(),
+                .serverId = server.Identifier(),
+                .currentTrackTag = GetAudioTag(*queue.Children().at(track)),
+                .playQueueId = queue.Get<int>("playQueueID")};
+    }
+    bool Send(const char* key, const TavuAudioPlayerAgentPlaylistDefinition& definition) {
+        return Await(window->TrySendMessageAsync(key, QString::fromUtf8(XmlSerialization::ToXml(definition))));
+    }
+    /// The process told this track last, and plays it.
+    bool Plays(const TavuItem& track) {
+        return Eventually([&] {
+            const auto told = std::ranges::find(news.rbegin(), news.rend(), "CurrentTrack", &News::first);
+            return told != news.rend() && told->second.contains(GetAudioTag(track)) &&
+                   window->Player().State() == State::Playing;
+        });
+    }
+
+    using News = std::pair<QString, QString>;
+
+    Process process{ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer};
+    StandIn::MediaServer server;
+    std::stop_source end;
+    std::shared_ptr<AudioPlayerBackgroundTask> task =
+        Async::Make<AudioPlayerBackgroundTask>(Platform::Mpv::Options{{"ao", "null"}});
+    const Async::Task<> run = task->RunAsync(&process, end.get_token());
+    std::shared_ptr<AudioPlayerBackgroundTaskCommunicator> window =
+        Async::Make<AudioPlayerBackgroundTaskCommunicator>(Async::Make<BackgroundMediaPlayer>(""));
+    QObject context;
+    std::vector<News> news;
+};
+
+TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    auto definition = Define(*queue, 1);
+    definition.playProgress = 20s;
+    EXPECT_FALSE(window->IsPlaylistWrittenToBackgroundTask());
+    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    EXPECT_TRUE(window->IsPlaylistWrittenToBackgroundTask());
+    ASSERT_TRUE(Plays(*tracks[1]));
+    EXPECT_GE(window->Player().Position(), 20s);
+    EXPECT_EQ(process.preferences->MusicPlayQueueSelectedItemId(), tracks[1]->Get<int>("playQueueItemID"));
+
+    const auto skip = [&](const char* key) { static_cast<void>(window->TrySendMessageAsync(key, "")); };
+    skip("SkipNext");
+    skip("SkipNext");
+    EXPECT_TRUE(Plays(*tracks[3])) << "both count";
+    skip("SkipPrevious");
+    EXPECT_TRUE(Plays(*tracks[2]));
+
+    window->Player().Pause();
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Paused; }));
+    window->Player().Play();
+    EXPECT_TRUE(Plays(*tracks[2]));
+    window->Player().SetPosition(tracks[2]->Duration() - 1s);
+    EXPECT_TRUE(Plays(*tracks[3])) << "the next one follows by itself";
+
+    const auto other = MakeQueue("Low Tide Letters");
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*other, 0)));
+    EXPECT_TRUE(Plays(*other->Children()[0])) << "another list takes the place of the first";
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    const auto breakTrack = [&](std::size_t index) {
+        const auto part = tracks[index]->Media().front()->Parts().front();
+        server.On(part->Get("key").toUtf8(), HttpAnswer{.status = 404});
+    };
+    breakTrack(0);
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Plays(*tracks[1]));
+    breakTrack(2);
+    breakTrack(3);
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Eventually([&] { return std::ranges::count(news, "MediaFailed", &News::first) == 1; }));
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("PlaylistPlay", "<nonsense")));
+    EXPECT_EQ(news.back().first, "ErrorProcessPlaylistFailed");
+    for (const QByteArray& nonsense : {QByteArray("GET / HTTP/1.1\r\n\r\n"), QByteArray(100, '\xff'),
+                                       QByteArray("\0\0\0\x05\0\xff\xff\xff\xff", 9)}) {
+        QLocalSocket stranger;
+        stranger.connectToServer(AudioLink::Address());
+        ASSERT_EQ(stranger.state(), QLocalSocket::ConnectedState);
+        stranger.write(nonsense);
+        EXPECT_TRUE(Eventually([&] { return stranger.state() == QLocalSocket::UnconnectedState; }));
+    }
+    EXPECT_TRUE(Await(window->EnsureBackgroundMediaPlayerIsSetupAsync()));
+}
+
+}  // namespace
