@@ -110,6 +110,8 @@ int RunShareTarget(ShareOperation& share) {
 int main(int argc, char** argv) {
     if (const auto status = CommandLine::Answer(argc > 1 ? argv[1] : "")) return *status;
     UnhandledErrors::Register();
+    // Files are chosen in the dialogs of the desktop, where it offers them.
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME")) qputenv("QT_QPA_PLATFORMTHEME", "xdgdesktopportal");
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");

@@ -13,6 +13,11 @@
 
 namespace StandIn {
 
+QString PictureOf(Item item) {
+    const QByteArray type = Text(item, "type"), picture = Text(item, type == "movie" ? "art" : "thumb");
+    return STAND_IN_LIBRARY + picture.mid(picture.indexOf("/pictures/") + 9);
+}
+
 namespace {
 
 using std::chrono::milliseconds;
@@ -23,12 +28,6 @@ int StreamTypeOf(Item stream) { return stream.attribute("streamType").as_int(); 
 void Replace(Item element, const char* name, const QByteArray& value) {
     element.remove_attribute(name);
     Add(element, {{name, value}});
-}
-
-/// Where the picture of a film or photo lies.
-QString PictureOf(Item item) {
-    const QByteArray type = Text(item, "type"), picture = Text(item, type == "movie" ? "art" : "thumb");
-    return STAND_IN_LIBRARY + picture.mid(picture.indexOf("/pictures/") + 9);
 }
 
 /// kbit/s of a film with so many lines.

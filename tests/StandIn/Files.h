@@ -35,6 +35,9 @@ private:
     pugi::xml_node part_;
 };
 
+/// Where the picture of a film or photo lies.
+QString PictureOf(Item item);
+
 /// What people choose holds for one part or for all of them, by the place of the stream there.
 void SelectStreams(Library& library, const MediaPart& part, const Address& choice);
 

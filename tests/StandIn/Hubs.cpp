@@ -2,6 +2,9 @@
 
 #include "Documents.h"
 
+#include <QDate>
+#include <QLocale>
+
 #include <algorithm>
 #include <cstring>
 
@@ -97,13 +100,44 @@ void AddHub(Library& library, pugi::xml_node parent, const Hub& hub, int count) 
                   {"type", hub.type},
                   {"size", Number(qint64(size))},
                   {"more", items.size() > size ? "1" : "0"}});
+    if (hub.identifier.startsWith("photo."))
+        Add(element, {{"summary", hub.title},
+                      {"totalSize", Number(qint64(items.size()))},
+                      {"thumb", Text(items.front(), "thumb")}});
     const ItemWriter writer{Address(hub.content)};
     for (std::size_t i = 0; i < size; ++i) writer.Write(element, items[i]);
+}
+
+/// Those of the same day, of the same month, and with the same things on them.
+std::vector<Hub> RelatedPhotos(Item photo) {
+    std::map<QByteArray, QByteArrayList> groups;
+    const QByteArray date = Text(photo, "originallyAvailableAt");
+    for (Item other : Leaves(SectionOf(photo))) {
+        const QByteArray key = Text(other, "ratingKey"), otherDate = Text(other, "originallyAvailableAt");
+        if (otherDate == date) groups["photo.same.day"] << key;
+        if (otherDate.left(7) == date.left(7)) groups["photo.same.month"] << key;
+        for (Item tag : photo.children("Tag"))
+            if (other.find_child_by_attribute("Tag", "tag", tag.attribute("tag").value()))
+                groups[Text(tag, "tag")] << key;
+    }
+    const QDate day = QDate::fromString(date, Qt::ISODate);
+    const QByteArray list = "/library/sections/" + Text(SectionOf(photo), "key") + "/all?type=13&id=";
+    std::vector<Hub> hubs;
+    for (const auto& [name, keys] : groups) {
+        const bool isDay = name == "photo.same.day", isMonth = name == "photo.same.month";
+        const QByteArray title = isDay     ? QLocale::c().toString(day, "d MMMM yyyy").toUtf8()
+                                 : isMonth ? QLocale::c().toString(day, "MMMM yyyy").toUtf8()
+                                           : name;
+        hubs.push_back({isDay || isMonth ? name : "photo.tag." + name, title, "photo", list + keys.join(',')});
+    }
+    std::ranges::stable_partition(hubs, [](const Hub& hub) { return hub.identifier.startsWith("photo.same"); });
+    return hubs;
 }
 
 std::vector<Hub> RelatedHubs(Item item) {
     const QByteArray type = Text(item, "type"),
                      list = "/library/sections/" + Text(SectionOf(item), "key") + "/all?type=";
+    if (type == "photo") return RelatedPhotos(item);
     const QByteArray number = type == "movie" ? "1" : type == "show" ? "2" : type == "album" ? "9" : "";
     if (number.isEmpty()) return {};
     const QByteArray genre = Text(item.child("Genre"), "tag"), director = Text(item.child("Director"), "tag");

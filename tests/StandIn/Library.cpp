@@ -170,10 +170,11 @@ Items Leaves(Item item) {
 
 QByteArray Text(Item item, const char* attribute) { return item.attribute(attribute).value(); }
 
-Library::Library(int films) {
+Library::Library(int films, int photos) {
     const auto result = document_.load_file(STAND_IN_LIBRARY "/library.xml");
     if (!result) qFatal("library.xml: %s at byte %td", result.description(), result.offset);
-    if (films > 0) AddFilms(films);
+    if (films > 0) AddMany("movie", "Archive", films);
+    if (photos > 0) AddMany("photo", "Camera roll", photos);
 
     int sections = 0;
     for (Item section : Root().children("Directory")) {
@@ -192,20 +193,22 @@ Library::Library(int films) {
     }
 }
 
-void Library::AddFilms(int count) {
-    const Item movies = Root().child("Directory");
+/// Copies of the items in the first section of this type, in another one.
+void Library::AddMany(const char* type, const char* title, int count) {
+    const Item model = Root().find_child_by_attribute("Directory", "type", type);
     Item section = Root().append_child("Directory");
-    for (const auto& attribute : movies.attributes()) section.append_copy(attribute);
-    SetAttribute(section, "title", "Archive");
-    Items films;
-    std::ranges::copy(movies.children("Video"), std::back_inserter(films));
+    for (const auto& attribute : model.attributes()) section.append_copy(attribute);
+    SetAttribute(section, "title", title);
+    Items items;
+    Collect(model, type, items);
     for (int i = 0; i < count; ++i) {
-        const Item film = films[i % films.size()];
-        Item copy = section.append_child("Video");
-        for (const auto& attribute : film.attributes()) copy.append_copy(attribute);
-        copy.append_copy(film.child("Genre"));
-        const QByteArray number = QByteArray::number(1 + i / films.size());
-        SetAttribute(copy, "title", Text(film, "title") + ' ' + number);
+        const Item item = items[i % items.size()];
+        Item copy = section.append_child(item.name());
+        for (const auto& attribute : item.attributes()) copy.append_copy(attribute);
+        for (const char* tag : {"Genre", "Tag"})
+            if (item.child(tag)) copy.append_copy(item.child(tag));
+        const QByteArray number = QByteArray::number(1 + i / items.size());
+        SetAttribute(copy, "title", Text(item, "title") + ' ' + number);
     }
 }
 

@@ -29,7 +29,7 @@ struct Address {
 /// deleting) lasts as long as the object. The server's thread alone uses it.
 class Library {
 public:
-    explicit Library(int films);  // so many more, in a section of their own
+    Library(int films, int photos);  // so many more, each in a section of their own
 
     Item Root() const { return document_.document_element(); }
     Item Section(const QByteArray& key) const;
@@ -47,7 +47,7 @@ public:
     void Complete(Item item);
 
 private:
-    void AddFilms(int count);
+    void AddMany(const char* type, const char* title, int count);
     Items Find(const Address& address) const;
 
     pugi::xml_document document_;

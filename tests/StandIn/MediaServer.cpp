@@ -36,7 +36,7 @@ void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
         if (isAtLeast({0, 9, 13, 0}))  // the older ones do not mention it
             for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
                 Add(root, {{("transcoder" + QByteArray(kind)).constData(), "1"}});
-        if (isAtLeast({0, 9, 17, 0})) Add(root, {{"streamingBrainVersion", "2"}});
+        if (isAtLeast({0, 9, 17, 0})) Add(root, {{"streamingBrainVersion", "2"}, {"photoAutoTag", "1"}});
         if (isAtLeast({0, 9, 13, 0})) Add(root.append_child("Directory"), {{"key", "hubs"}, {"title", "hubs"}});
         for (const char* key : {"library", "playlists", "playQueues", "search"})
             Add(root.append_child("Directory"), {{"key", key}, {"title", key}});
@@ -319,7 +319,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
       traits_(std::move(traits)),
       studio_(std::make_shared<Studio>()),
       instructions_(std::make_shared<Instructions>()) {
-    const auto library = std::make_shared<Library>(traits_.films);
+    const auto library = std::make_shared<Library>(traits_.films, traits_.photos);
     const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
     const auto transcoder = std::make_shared<Transcoder>(library, studio_, instructions_);
     const auto isClaimed = std::make_shared<std::atomic<bool>>(false);

@@ -11,6 +11,7 @@ class Studio;
 /// What distinguishes one media server from another.
 struct Traits {
     int films = 0;                    // so many more, in section 5
+    int photos = 0;                   // the same, behind them
     QByteArray name = "Attic";        // each name is another server
     QByteArray version = "3.2.0.14";  // before 0.9.13 it has no rows, before 0.9.9.11 no play queues
     int queueWindow = 100;            // so many entries of a play queue come at once

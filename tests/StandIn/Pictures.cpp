@@ -50,7 +50,11 @@ QImage Read(const Library* library, const QByteArray& address, const Scale& scal
         const QImage picture = part.Preview(std::chrono::milliseconds(preview.captured(2).toLongLong()));
         return picture.scaled(scale(picture.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     }
-    QImageReader reader(PictureFile(address));
+    static const QRegularExpression photos("/library/parts/(\\d+)/file\\.jpeg");
+    QString file = PictureFile(address);
+    if (const auto photo = photos.match(QString::fromUtf8(address)); library && photo.hasMatch())
+        file = PictureOf(MediaPart(*library, photo.captured(1).toLatin1()).Owner());
+    QImageReader reader(file);
     reader.setScaledSize(scale(reader.size()));
     return reader.read();
 }

@@ -20,6 +20,7 @@ int main(int argc, char** argv) {
     const QCommandLineOption port("port", "Port to listen on, or 0 for any.", "port", "32400");
     const QCommandLineOption announced("announced", "Makes itself known in the local network, until Ctrl+C.");
     const QCommandLineOption films("films", "Adds a section with so many films.", "count", "0");
+    const QCommandLineOption photos("photos", "Adds a section with so many photos.", "count", "0");
     const QCommandLineOption age("as-version", "Behaves like this version, such as 0.9.8.1.", "version",
                                  StandIn::Traits().version);
     const QCommandLineOption secure("secure", "Speak https, with a certificate from the authority of the tests.");
@@ -38,7 +39,8 @@ int main(int argc, char** argv) {
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
     options.setOptionsAfterPositionalArgumentsMode(QCommandLineParser::ParseAsPositionalArguments);
     options.addHelpOption();
-    options.addOptions({address, port, secure, announced, films, age, account, unclaimed, metrics, player, refused});
+    options.addOptions(
+        {address, port, secure, announced, films, photos, age, account, unclaimed, metrics, player, refused});
     options.addPositionalArgument("program", "Is started with the server's address in TAVU_SERVER.",
                                   "[program [arguments]]");
     options.process(application);
@@ -48,6 +50,7 @@ int main(int argc, char** argv) {
             .address = address, .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)};
     };
     const StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt(),
+                                                                         .photos = options.value(photos).toInt(),
                                                                          .version = options.value(age).toLatin1()});
     std::optional<StandIn::MediaServer> cabin;
     std::optional<StandIn::AccountService> home;

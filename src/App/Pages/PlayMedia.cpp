@@ -125,6 +125,11 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 
 }  // namespace
 
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+    if (!co_await MayReplaceQueueAsync(wish.QueueType())) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish);
+}
+
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
                                      PagePlayMediaFlags flags) {
     const Queue queue = start.queue;
@@ -146,12 +151,12 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
     start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
 
-    // TODO(photos): the same with the gallery.
-    if (queue->Type() != MediaType::Video && queue->Type() != MediaType::Music) co_return false;
-    const bool isMusic = queue->Type() == MediaType::Music;
-    const auto kind = isMusic            ? NavigationPage::MusicPlayerPage
-                      : SelectedPlayer() ? NavigationPage::RemoteVideoPlayerPage
-                                         : NavigationPage::VideoPlayerPage;
+    const auto isOf = [&](MediaType type) { return queue->Type() == type; };
+    if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
+    const auto kind = isOf(MediaType::Music)   ? NavigationPage::MusicPlayerPage
+                      : isOf(MediaType::Photo) ? NavigationPage::PhotoGalleryPage
+                      : SelectedPlayer()       ? NavigationPage::RemoteVideoPlayerPage
+                                               : NavigationPage::VideoPlayerPage;
     const auto player = page.Kind() == kind ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
     if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
     LogExceptionIfFaulted(player->ChangeCurrentItemAsync(start));
@@ -188,9 +193,8 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
     if (!wish.container || wish.container->Children().empty()) co_return false;
     const Item first = wish.selectedItem ? wish.selectedItem : wish.container->Children().front();
-    if (first->IsVideoItem() || first->IsMusicItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
-    // TODO(photos): open the gallery with the container.
-    Invariant::Assert(first->IsPhotoItem(), fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
+    if (first->IsMediaItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
+    Invariant::Assert(false, fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
     co_return false;
 }
 

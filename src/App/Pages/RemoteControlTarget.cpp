@@ -114,9 +114,8 @@ PlayerLocation LocationOf(const IPageBase& page) {
 Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
     if (!current) return Done();
-    // TODO(photos): a queue of pictures.
-    const MediaType type = current->IsMusicItem() ? MediaType::Music : MediaType::Video;
-    if ((!current->IsVideoItem() && !current->IsMusicItem()) || PageOf(*this).IsCovered()) return Refuse();
+    if (!current->IsMediaItem() || PageOf(*this).IsCovered()) return Refuse();
+    const MediaType type = current->MediaType();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
     if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
@@ -153,8 +152,16 @@ Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item curr
         PagePlayMediaFlag::InitiatedFromRemote));
     return Done();
 }
-// TODO(photos): show them, if they begin with a picture.
-Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container, Item) { return Refuse(); }
+
+Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
+    if (PageOf(*this).IsCovered()) return Refuse();
+    const auto& photos = container->Children();
+    if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
+    return End(PlayMediaAsync(
+        PageOf(*this),
+        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
+        PagePlayMediaFlag::InitiatedFromRemote));
+}
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
     const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };

@@ -63,6 +63,7 @@
     <message><source>ChannelsPageDataSource_Title_Channels</source><translation>Channels</translation></message>
     <message><source>WatchLaterPageDataSource_PageTitle</source><translation>Watch Later</translation></message>
     <message><source>RecommendedPageDataSource_PageTitle</source><translation>Recommended</translation></message>
+    <message><source>PhotoTagsPage_Breadcrumb_RelatedPhotos</source><translation>Related photos</translation></message>
 
     <!-- Lists that have nothing to show -->
     <message><source>PlaylistPopupDataSource_Information_NoVideoPlaylists</source><translation>No video playlists yet</translation></message>

@@ -36,6 +36,14 @@ ApplicationWindow {
         text: Theme.text
         toolTipBase: Theme.raised
         toolTipText: Theme.text
+        // Dialogs of Qt's own, where the desktop has none to choose files, have buttons and lines, too.
+        light: Theme.surface
+        midlight: Theme.raised
+        mid: Theme.textFaint
+        dark: Theme.textSoft
+        button: Theme.raised
+        buttonText: Theme.text
+        placeholderText: Theme.textSoft
     }
 
     Binding { target: Theme; property: "textScale"; value: Desktop.textScale }

@@ -1,0 +1,127 @@
+#include "PhotoFile.h"
+
+#include <App/Pages/PageBase.h>
+#include <App/Popups/Dialogs.h>
+#include <Async/Thread.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Folders.h>
+#include <Platform/Mail.h>
+
+#include <QClipboard>
+#include <QDir>
+#include <QGuiApplication>
+#include <QImage>
+#include <QSaveFile>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using Photo = std::shared_ptr<TavuItem>;
+
+namespace {
+
+constexpr qsizetype longestFileName = 255;  // in bytes
+constexpr qint64 largestFile = 256 << 20;
+constexpr std::chrono::minutes longestDownload{2};
+
+QString ToFileName(QString text) {
+    for (QChar& character : text)
+        if (character == '/' || character.category() == QChar::Other_Control) character = '_';
+    while (text.startsWith('.')) text.remove(0, 1);  // that would hide it
+    return text;
+}
+
+QUrl GetPhotoAddress(const TavuItem& photo) {
+    const auto& media = photo.Media();
+    if (media.empty() || media.front()->Parts().empty()) return {};
+    const QString file = media.front()->Parts().front()->GetAbsolute("key");
+    const auto size = MediaResolution::FromWidthAndHeight(*media.front());
+    return size.HasValue() ? GetPhotoTranscodeUri(*TavuClient::FromItem(photo), size, PhotoFit::Within, file)
+                           : QUrl(file);
+}
+
+/// The address may lead anywhere, so nobody there learns who asks.
+Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
+    const QUrl address = GetPhotoAddress(*photo);
+    if (address.isEmpty()) throw TavuException(QObject::tr("The server has no file of the photo"));
+    Async::Scope exchange(token);
+    exchange.EndAfter(longestDownload);
+    const auto response =
+        co_await TavuHttpClient{.sendTavuHeaders = false}.SendAsync({.url = address}, exchange.Token());
+    co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());
+    co_return co_await response->ReadContentAsync(largestFile, exchange.Token());
+}
+
+/// One of the user's own, so everybody may read it who may look into its folder.
+void WriteFile(const QString& path, const QByteArray& content) {
+    QSaveFile file(path);
+    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
+        throw std::runtime_error(file.errorString().toStdString());
+}
+
+Async::Task<> CopyAsync(Photo photo, std::stop_token token) {
+    const QByteArray file = co_await DownloadAsync(photo, token);
+    const QImage picture = co_await Async::RunInBackground([file] { return QImage::fromData(file); });
+    if (picture.isNull()) throw TavuException(QObject::tr("The server sent no picture"));
+    QGuiApplication::clipboard()->setImage(picture);
+}
+
+/// The mail program may read the file as long as the message is open, so it stays until the next one.
+Async::Task<> MailAsync(Photo photo, std::stop_token token) {
+    const QByteArray file = co_await DownloadAsync(photo, token);
+    const QString path = co_await Async::RunInBackground([file] {
+        const QDir folder(Platform::CacheFolder() + "/Shared");
+        folder.mkpath(".");
+        WriteFile(folder.filePath("photo.jpg"), file);
+        return folder.filePath("photo.jpg");
+    });
+    co_await Platform::ComposeMailAsync({.recipient = {}, .subject = photo->GetTitle(), .body = {}, .attachment = path},
+                                        token);
+}
+
+using Way = Async::Task<> (*)(Photo photo, std::stop_token token);
+
+Async::Task<> ShareAsync(PageBase* page, Photo photo, Way way) {
+    const ProgressBarScope busy(page);
+    try {
+        if (photo) co_return co_await way(photo, page->Token());
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} sharing a photo: {2}", page->ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    co_await ShowSimpleDialogAsync(QObject::tr("Share"),
+                                   QObject::tr("Select a photo you would like to share and try again."));
+}
+
+}  // namespace
+
+QString SuggestFileName(const TavuItem& photo) {
+    const QString container = photo.Media().empty() ? QString() : ToFileName(photo.Media().front()->Get("container"));
+    const QString extension = container.isEmpty() ? QString() : '.' + container.left(16);
+    QString name = ToFileName(photo.GetTitle());
+    while ((name + extension).toUtf8().size() > longestFileName) name.chop(name.back().isLowSurrogate() ? 2 : 1);
+    return (name.isEmpty() ? QObject::tr("Photo") : name) + extension;
+}
+
+Async::Task<> SavePhotoAsync(Photo photo, QString path, std::stop_token token) {
+    const QByteArray file = co_await DownloadAsync(photo, token);
+    co_await Async::RunInBackground([path, file] { WriteFile(path, file); });
+}
+
+TavuMenuFlyout::Commands MakePhotoShareMenu(PageBase& page, const Photo& photo) {
+    const auto make = [&](const char* name, const QString& text, const char* glyph, Way way) {
+        const auto command = Async::Make<Command>(name, text, glyph);
+        QObject::connect(command.get(), &Command::triggered, &page,
+                         [&page, photo, way] { LogExceptionIfFaulted(ShareAsync(&page, photo, way)); });
+        return command;
+    };
+    return {make("copy", QObject::tr("Copy"), "clipboard", CopyAsync),
+            make("mail", QObject::tr("Send by e-mail"), "envelope", MailAsync)};
+}
+
+}  // namespace Tavu

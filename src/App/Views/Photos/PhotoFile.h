@@ -1,0 +1,20 @@
+#pragma once
+
+#include <App/Pages/TavuMenuFlyout.h>
+#include <Net/Model/TavuItem.h>
+
+/// Photos that leave the application. They come in their full size, as the server converts them. Main thread only.
+namespace Tavu {
+
+class PageBase;
+
+/// What the user is offered as a name: "Home before dark.jpeg". Whatever a server says, it names a file, not a folder.
+QString SuggestFileName(const TavuNet::TavuItem& photo);
+
+/// Fails with a `TavuException`, or a std::runtime_error when the file cannot be written.
+Async::Task<> SavePhotoAsync(std::shared_ptr<TavuNet::TavuItem> photo, QString path, std::stop_token token);
+
+/// The ways to give it to others. Null stands for no photo, which the user is then asked to choose.
+TavuMenuFlyout::Commands MakePhotoShareMenu(PageBase& page, const std::shared_ptr<TavuNet::TavuItem>& photo);
+
+}  // namespace Tavu

@@ -1,0 +1,104 @@
+#include "PhotoGalleryPage.h"
+
+#include <App/Views/Video/VideoPlayerPage.h>
+#include <Net/Model/ItemTypes.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+bool IsForPhotos(std::optional<MediaType> type) { return Includes(type, MediaType::Photo); }
+bool IsForOthers(std::optional<MediaType> type) { return !IsForPhotos(type) || type == MediaType::All; }
+
+}  // namespace
+
+Async::Task<> PhotoGalleryPage::PlayAsync(PlayerType type, QString origin) {
+    if (IsForPhotos(type)) {
+        if (auto* video = GetVideoPage()) co_await video->PlayAsync(MediaType::Video, DataSource().PlaybackOrigin());
+        else if (DataSource().IsVideoSelected()) PlayVideo();
+        else DataSource().StartSlideshow();
+    }
+    if (IsForOthers(type)) co_await PageBase::PlayAsync(type, origin);
+}
+
+Async::Task<> PhotoGalleryPage::PauseAsync(PlayerType type) {
+    if (IsForPhotos(type)) {
+        if (auto* video = GetVideoPage()) co_await video->PauseAsync(MediaType::Video);
+        else DataSource().PauseSlideshow();
+    }
+    if (IsForOthers(type)) co_await PageBase::PauseAsync(type);
+}
+
+Async::Task<> PhotoGalleryPage::TogglePlayPauseAsync() {
+    if (auto* video = GetVideoPage()) co_await video->TogglePlayPauseAsync();
+    else if (DataSource().IsVideoSelected()) PlayVideo();
+    else DataSource().ToggleSlideshow();
+}
+
+Async::Task<> PhotoGalleryPage::StopAsync(PlayerType type) {
+    if (IsForPhotos(type)) GoBack();
+    if (IsForOthers(type)) co_await PageBase::StopAsync(type);
+}
+
+Async::Task<> PhotoGalleryPage::SkipNextAsync(PlayerType type) {
+    if (IsForPhotos(type)) DataSource().MoveNext();
+    if (IsForOthers(type)) co_await PageBase::SkipNextAsync(type);
+}
+
+Async::Task<> PhotoGalleryPage::SkipPreviousAsync(PlayerType type) {
+    if (IsForPhotos(type)) DataSource().MovePrev();
+    if (IsForOthers(type)) co_await PageBase::SkipPreviousAsync(type);
+}
+
+Async::Task<> PhotoGalleryPage::SkipToAsync(QString key, PlayerType type) {
+    if (IsForPhotos(type)) DataSource().MoveTo(key);
+    if (IsForOthers(type)) co_await PageBase::SkipToAsync(key, type);
+}
+
+Async::Task<> PhotoGalleryPage::StepForwardAsync(PlayerType type) {
+    auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
+    if (!video) co_return co_await SkipNextAsync(type);
+    co_await video->StepForwardAsync(MediaType::Video);
+    if (IsForOthers(type)) co_await PageBase::StepForwardAsync(type);
+}
+
+Async::Task<> PhotoGalleryPage::StepBackAsync(PlayerType type) {
+    auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
+    if (!video) co_return co_await SkipPreviousAsync(type);
+    co_await video->StepBackAsync(MediaType::Video);
+    if (IsForOthers(type)) co_await PageBase::StepBackAsync(type);
+}
+
+Async::Task<> PhotoGalleryPage::FastForwardAsync() {
+    auto* video = GetVideoPage();
+    return video ? video->FastForwardAsync() : SkipNextAsync({});
+}
+
+Async::Task<> PhotoGalleryPage::RewindAsync() {
+    auto* video = GetVideoPage();
+    return video ? video->RewindAsync() : SkipPreviousAsync({});
+}
+
+Async::Task<> PhotoGalleryPage::SeekToAsync(Time offset, PlayerType type) {
+    if (!IsForPhotos(type) || !DataSource().IsVideoSelected()) co_return co_await PageBase::SeekToAsync(offset, type);
+    if (auto* video = GetVideoPage()) co_await video->SeekToAsync(offset, MediaType::Video);
+    else OpenVideo(offset);
+}
+
+/// Nobody expects that a clip begins because of this; the next one has it.
+Async::Task<> PhotoGalleryPage::SetVolumeAsync(double level, PlayerType type) {
+    auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
+    if (video) co_await video->SetVolumeAsync(level, MediaType::Video);
+    if (!video || IsForOthers(type)) co_await PageBase::SetVolumeAsync(level, type);
+}
+
+Async::Task<> PhotoGalleryPage::SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
+                                                  std::optional<int> subtitleStreamId, PlayerType type) {
+    auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
+    return video ? video->SetStreamIdsAsync(videoStreamId, audioStreamId, subtitleStreamId, MediaType::Video)
+                 : PageBase::SetStreamIdsAsync(videoStreamId, audioStreamId, subtitleStreamId, type);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,25 @@
+#pragma once
+
+#include <App/Model/Items/TavuItemDataSource.h>
+
+namespace Tavu {
+
+/// A photo of the gallery, or a clip among them.
+class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isVideo READ IsVideo NOTIFY propertiesChanged)
+
+public:
+    using TavuItemDataSource::TavuItemDataSource;
+
+    QString Title() const { return Item()->GetTitle(); }
+    /// The photo itself, which the server scales; of a clip what stands for it. Empty when there is no file.
+    QString Image() const;
+    bool IsVideo() const { return Item()->IsVideoItem(); }
+};
+
+}  // namespace Tavu

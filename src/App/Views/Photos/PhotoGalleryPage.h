@@ -1,0 +1,101 @@
+#pragma once
+
+#include "PhotoGalleryPageDataSource.h"
+
+#include <App/Pages/PageFrame.h>
+#include <App/Pages/SuspendResumePage.h>
+#include <Foundation/Display/DisplayActiveScope.h>
+#include <Foundation/Player/TimelineSendContext.h>
+
+namespace Tavu {
+
+class VideoPlayerPage;
+
+/// Shows photos over the whole window, one at a time. A clip among them plays in place, on a video page of its own
+/// within this one.
+class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, public IMediaTimelineDataGenerator {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("A PageFrame makes pages")
+    /// The controls can be seen.
+    Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
+    /// Has the page of the clip; null while none is open.
+    Q_PROPERTY(Tavu::PageFrame* videoFrame READ VideoFrame NOTIFY videoFrameChanged)
+    Q_PROPERTY(bool isSaving MEMBER isSaving_ NOTIFY isSavingChanged)
+
+public:
+    static constexpr auto Name = NavigationPage::PhotoGalleryPage;
+    /// The controls stay for so long after the last thing that the user did.
+    static constexpr std::chrono::seconds AutoHideInterval{3};
+
+    PhotoGalleryPage();
+
+    TavuNet::MetricsRecord GetMetricsPageProperties() const override;
+    std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override;
+
+    bool IsInteractive() const { return isInteractive_; }
+    /// The user did something.
+    Q_INVOKABLE void Interact();
+    Q_INVOKABLE void HideControls();
+
+    PageFrame* VideoFrame() const { return videoFrame_.get(); }
+    /// The selected clip, if it is one.
+    Q_INVOKABLE void PlayVideo() { OpenVideo({}); }
+
+    Q_INVOKABLE void ShowRelatedPhotos();
+    Q_INVOKABLE void OpenShareMenu(const QRectF& button);
+    /// Where the user is asked to save the photo.
+    Q_INVOKABLE QUrl SuggestedFile() const;
+    Q_INVOKABLE void Save(const QUrl& file);
+
+    // What controllers want. What is not for photos, or not for them alone, the base carries out.
+
+    Async::Task<> PlayAsync(PlayerType type, QString origin) override;
+    Async::Task<> PauseAsync(PlayerType type) override;
+    Async::Task<> TogglePlayPauseAsync() override;
+    Async::Task<> StopAsync(PlayerType type) override;
+    Async::Task<> SkipNextAsync(PlayerType type) override;
+    Async::Task<> SkipPreviousAsync(PlayerType type) override;
+    Async::Task<> SkipToAsync(QString key, PlayerType type) override;
+    Async::Task<> StepForwardAsync(PlayerType type) override;
+    Async::Task<> StepBackAsync(PlayerType type) override;
+    Async::Task<> FastForwardAsync() override;
+    Async::Task<> RewindAsync() override;
+    Async::Task<> SeekToAsync(Time offset, PlayerType type) override;
+    Async::Task<> SetVolumeAsync(double level, PlayerType type) override;
+    Async::Task<> SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
+                                    std::optional<int> subtitleStreamId, PlayerType type) override;
+
+    Q_INVOKABLE bool OnBackPress() override;
+    bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+    void OnLoadedState() override;
+
+signals:
+    void isInteractiveChanged();
+    void videoFrameChanged();
+    void isSavingChanged();
+
+protected:
+    void RegisterPageScope(Async::Scope& scope) override;
+
+private:
+    void OnPhotoChanged();
+    Async::Task<> HideLaterAsync(std::stop_token token);
+    Async::Task<> SaveAsync(QString path);
+
+    /// Null while no clip is open.
+    VideoPlayerPage* GetVideoPage() const;
+    void OpenVideo(std::optional<std::chrono::milliseconds> offset);
+    void CloseVideo();
+
+    std::shared_ptr<PageFrame> videoFrame_;
+    std::optional<DisplayActiveScope> display_;
+    std::shared_ptr<TimelineSendContext> timeline_;  ///< of the first photo that was shown; its server hears of all
+    bool isInteractive_ = true;
+    bool isSaving_ = false;
+    Async::Latest rest_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,152 @@
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// Photos over the whole window, one at a time, and over them what can be done. A clip plays on a page of its own above that.
+FocusScope {
+    id: gallery
+
+    required property PhotoGalleryPage page
+    required property PhotoGalleryPageDataSource dataSource
+    readonly property PhotoGalleryItemDataSource photo: dataSource.selectedItem
+    readonly property bool isVideo: photo?.isVideo ?? false
+    readonly property bool hasControls: page.isInteractive && photo !== null
+    onHasControlsChanged: if (!hasControls && panel.activeFocus) flip.forceActiveFocus(Qt.OtherFocusReason)
+
+    readonly property bool isVideoOpen: page.videoFrame !== null
+    onIsVideoOpenChanged: (isVideoOpen ? video : flip).forceActiveFocus(Qt.OtherFocusReason)
+
+    component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
+    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
+
+    focus: true
+
+    // It also tells of a pointer that rests while something moves below it.
+    HoverHandler {
+        property point last
+        onPointChanged: {
+            if (point.position === last) return
+            last = point.position
+            gallery.page.Interact()
+        }
+    }
+
+    Rectangle { anchors.fill: parent; color: "black" }
+    FlipView {
+        id: flip
+        anchors.fill: parent
+        dataSource: gallery.dataSource
+        focus: true
+        onTapped: gallery.page.isInteractive ? gallery.page.HideControls() : gallery.page.Interact()
+        Keys.onLeftPressed: event => flick(false, event.isAutoRepeat)
+        Keys.onRightPressed: event => flick(true, event.isAutoRepeat)
+        Keys.onReturnPressed: event => { if (!event.isAutoRepeat) play.clicked() }
+        Keys.onEnterPressed: event => { if (!event.isAutoRepeat) play.clicked() }
+        Keys.onDownPressed: play.forceActiveFocus(Qt.TabFocusReason)
+        Keys.onPressed: event => {
+            const factor = event.key === Qt.Key_Plus ? 1.25 : event.key === Qt.Key_Minus ? 0.8 : 0
+            event.accepted = factor > 0
+            if (factor) zoomBy(factor)
+        }
+    }
+    PageMessage {
+        anchors.centerIn: parent
+        visible: gallery.dataSource.isDataLoaded && !gallery.photo
+        glyph: "image"
+        title: qsTr("No photos")
+        text: qsTr("Open a photo of your library to see it here.")
+    }
+
+    FocusScope {
+        id: panel
+        anchors.fill: parent
+        opacity: gallery.hasControls && !gallery.isVideoOpen ? 1 : 0
+        visible: opacity > 0
+        Keys.onUpPressed: flip.forceActiveFocus(Qt.TabFocusReason)
+
+        Behavior on opacity { NumberAnimation { duration: Theme.calm } }
+
+        Rectangle {
+            width: parent.width
+            height: 120
+            gradient: Gradient { Shade { position: 0; amount: 0.6 } Shade { position: 1; amount: 0 } }
+        }
+        Rectangle {
+            anchors.bottom: parent.bottom
+            width: parent.width
+            height: 200
+            gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 1; amount: 0.7 } }
+        }
+        Item {
+            anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.narrow ? Theme.s3 : Theme.s5 }
+            height: 48
+
+            // Otherwise the title bar has one.
+            Key { id: back; anchors.verticalCenter: parent.verticalCenter; width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
+            PlainText {
+                anchors { left: back.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }
+                text: gallery.photo?.title ?? ""
+                font: Theme.title
+                color: Theme.text
+                elide: Text.ElideRight
+                Accessible.role: Accessible.Heading
+            }
+            // TODO(players): the other players that can show the photos.
+        }
+        Row {
+            id: transport
+            // Over a clip it is where people look for it.
+            x: (parent.width - width) / 2
+            y: gallery.isVideo ? (parent.height - height) / 2 : parent.height - height - Theme.s4 - (Theme.narrow ? 56 : 0)
+            height: 64
+            spacing: Theme.s5
+            LayoutMirroring.enabled: false         // time runs the same way everywhere
+
+            Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: gallery.dataSource.canSkipPrevious; onClicked: gallery.dataSource.MovePrev() }
+            ActionButton {
+                id: play
+                readonly property bool pauses: gallery.dataSource.isPlaying && !gallery.isVideo
+                implicitHeight: 64
+                focus: true
+                display: AbstractButton.IconOnly
+                glyph: pauses ? "pause-fill" : "play-fill"
+                glyphSize: 30
+                text: pauses ? qsTr("Pause slideshow") : gallery.isVideo ? qsTr("Play") : qsTr("Play slideshow")
+                foreground: Theme.ink
+                background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: parent.radius; tint: Theme.ink; toolTip: play.toolTip } }
+                onClicked: gallery.isVideo ? gallery.page.PlayVideo() : gallery.dataSource.ToggleSlideshow()
+            }
+            Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: gallery.dataSource.canSkipNext; onClicked: gallery.dataSource.MoveNext() }
+        }
+        Row {
+            x: Theme.narrow ? (parent.width - width) / 2 : parent.width - width - Theme.pageMargin + Theme.s3
+            y: parent.height - height - (Theme.narrow ? Theme.s2 : Theme.s5)
+            visible: !gallery.isVideo
+
+            Key { glyph: "images"; text: qsTr("Related photos"); visible: gallery.dataSource.hasRelatedPhotos; onClicked: gallery.page.ShowRelatedPhotos() }
+            Key {
+                id: share
+                glyph: "share"
+                text: qsTr("Share")
+                onClicked: gallery.page.OpenShareMenu(share.mapToItem(null, Qt.rect(0, 0, width, height)))
+            }
+            Key {
+                glyph: "box-arrow-down"
+                text: qsTr("Save")
+                enabled: !gallery.page.isSaving
+                TavuMetricsBehavior.action: "download"
+                onClicked: saving.ask()
+            }
+        }
+    }
+    Loader {
+        id: saving
+
+        // Made anew each time: it keeps what was chosen.
+        function ask() {
+            source = ""
+            setSource("SavePhotoDialog.qml", { page: gallery.page, visible: true })
+        }
+    }
+    PageHost { id: video; anchors.fill: parent; frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }
+}

@@ -1,0 +1,291 @@
+#include "PhotoGalleryPageDataSource.h"
+
+#include <App/Model/Lists/SmartRefresh.h>
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PlayMedia.h>
+#include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/PlayQueues/PlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QScopedValueRollback>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto galleryTag = "PhotoGalleryPageDataSource";
+
+using Related = PlayQueueManager::Related;
+
+std::optional<int> EntryId(const PlayQueue::Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); }
+
+/// -1 when it is not there.
+int FindEntry(const PlayQueue& queue, std::optional<int> id) {
+    const auto& items = queue.GetContainer()->Children();
+    const auto entry = std::ranges::find(items, id, EntryId);
+    return id && entry != items.end() ? int(entry - items.begin()) : -1;
+}
+
+int FindSelected(const PlayQueue& queue) {
+    const auto item = queue.SelectedItem();
+    return item ? queue.GetIndexOfItem(*item) : -1;
+}
+
+/// A photo may be in the queue twice.
+std::pair<QString, QString> KeyOfEntry(const PlayQueue::Item& item) {
+    return {item->Get("playQueueItemID"), item->Address()};
+}
+
+}  // namespace
+
+// Which photos.
+
+PhotoGalleryItemDataSource* PhotoGalleryPageDataSource::SelectedItem() const {
+    return index_ < 0 ? nullptr : (*nearby_)[SelectedPlace()].get();
+}
+
+PhotoGalleryPageDataSource::Item PhotoGalleryPageDataSource::GetSelectedItem() const {
+    return index_ < 0 ? nullptr : SelectedItem()->Item();
+}
+
+bool PhotoGalleryPageDataSource::IsVideoSelected() const { return index_ >= 0 && SelectedItem()->IsVideo(); }
+
+std::optional<int> PhotoGalleryPageDataSource::SelectedId() const {
+    return index_ < 0 ? std::nullopt : EntryId(GetSelectedItem());
+}
+
+Async::Task<> PhotoGalleryPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
+    // TODO(players): a gallery that follows what another player shows begins with its timeline.
+    const Queue queue = co_await FindQueueAsync(parameter, token);
+    if (!queue) co_return;
+    PlayQueueManager::Get()->SetCurrentPlayQueue(queue);
+    Show(queue, FindSelected(*queue));
+}
+
+Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQueueAsync(NavigationParameter parameter,
+                                                                                          std::stop_token token) {
+    if (const auto* start = std::any_cast<PlayQueuePageNavigationParams>(&parameter)) {
+        playbackOrigin_ = start->playbackOrigin;
+        co_return start->queue;
+    }
+    if (GetItem(parameter)) co_return co_await CreateQueueAsync(parameter, token);
+    co_return co_await GetCurrentQueueAsync();
+}
+
+/// For a photo that was opened like a page of its own: what was listed with it follows.
+Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::CreateQueueAsync(
+    NavigationParameter parameter, std::stop_token token) {
+    const Item item = GetItem(parameter);
+    const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
+    PlayQueue::Container list = more ? more->container : nullptr;
+    playbackOrigin_ = GetOrigin(parameter);
+    if (list && list->Has("playQueueID"))
+        co_return std::make_shared<PlayQueue>(list, MediaType::Photo, PlayQueue::Origin());
+    // Only what the list is: it may have 50,000 photos.
+    if (!list) list = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, 0, 1, token);
+    const Queue queue = co_await CreateNewPlayQueueAsync(
+        *Page(), {.container = list, .selectedItem = item, .origin = "grid", .queueType = MediaType::Photo});
+    if (!queue && Page()->IsInPage()) Page()->GoBack();  // he wants to keep the one that he has, or knows what is wrong
+    co_return queue;
+}
+
+Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::GetCurrentQueueAsync() {
+    auto* manager = PlayQueueManager::Get();
+    const Queue queue = manager->GetPlayQueue(MediaType::Photo);
+    if (queue) co_return queue;
+    co_return co_await manager->TryRefreshPlayQueueAsync(MediaType::Photo, Related::Exclude);
+}
+
+void PhotoGalleryPageDataSource::OnLoadedState() {
+    PageDataSource::OnLoadedState();
+    if (index_ >= 0) OnPhotoChanged();
+}
+
+bool PhotoGalleryPageDataSource::RestoreState(const State& state) {
+    playbackOrigin_ = state.playbackOrigin;
+    return true;
+}
+
+void PhotoGalleryPageDataSource::OnResumedState() { LogExceptionIfFaulted(ResumeAsync(PageScope().Token())); }
+
+/// Another gallery may have shown other photos meanwhile.
+Async::Task<> PhotoGalleryPageDataSource::ResumeAsync(std::stop_token token) {
+    co_await Async::Enter{Async::Home::Current()};  // once the user is here
+    const Queue queue = queue_ ? queue_ : co_await GetCurrentQueueAsync();
+    Async::ThrowIfCanceled(token);
+    if (!queue) co_return Page()->GoBack();
+    PlayQueueManager::Get()->SetCurrentPlayQueue(queue);
+    if (!queue_) Show(queue, FindSelected(*queue));
+    if (index_ >= 0) OnPhotoChanged();
+}
+
+void PhotoGalleryPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    PageDataSource::OnNavigatedTo(mode);
+    time_.Start();
+}
+
+void PhotoGalleryPageDataSource::OnNavigatedFrom(NavigationMode mode) {
+    PageDataSource::OnNavigatedFrom(mode);
+    PauseSlideshow();
+    related_.End();
+    time_.Stop();
+    // TODO(desktop): ask the user to rate the application when enough went well.
+    auto& successes = Preferences::Current()->RateReminderSuccessfulPlaybackCount;
+    successes.Set(successes() + 1);
+}
+
+// Which one of them.
+
+void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
+    queue_ = std::move(queue);
+    index_ = index;
+    const auto& items = queue_->GetContainer()->Children();
+    const auto begin = items.begin() + std::max(index - 1, 0);
+    const auto end = index < 0 ? begin : items.begin() + std::min(index + 2, Count());
+    SmartRefresh(*nearby_, std::vector(begin, end),
+                 Merge{.key = KeyOfEntry,
+                       .rowKey = [](const PhotoGalleryItemDataSource& row) { return KeyOfEntry(row.Item()); },
+                       .make = [](const Item& item) { return Async::Make<PhotoGalleryItemDataSource>(item); },
+                       .update = [](PhotoGalleryItemDataSource& row, const Item& item) { row.SetItem(item); }});
+    emit selectionChanged();
+}
+
+void PhotoGalleryPageDataSource::Select(int index) {
+    if (index < 0 || index == index_) return;
+    Show(queue_, index);
+    if (const auto id = SelectedId()) PlayQueueManager::Get()->SetSelectedItem(MediaType::Photo, *id);
+    OnPhotoChanged();
+}
+
+void PhotoGalleryPageDataSource::MovePrev() { Select(index_ - 1); }
+
+void PhotoGalleryPageDataSource::MoveTo(const QString& key) {
+    const auto item = queue_ ? queue_->GetItem(key) : nullptr;
+    if (item) Select(queue_->GetIndexOfItem(*item));
+}
+
+void PhotoGalleryPageDataSource::MoveNext() {
+    if (CanSkipNext()) return Select(index_ + 1);
+    if (index_ < 0 || isCentering_) return;
+    // The end of the window is that of the queue only when the window is around this photo.
+    const bool isEnd = !queue_->IsOnServer() || centeredId_ == SelectedId();
+    const std::stop_token visit = PageScope().Token();
+    LogExceptionIfFaulted(isEnd ? GoToFirstItemAsync(visit) : CenterWindowAsync(visit));
+}
+
+Async::Task<> PhotoGalleryPageDataSource::GoToFirstItemAsync(std::stop_token token) {
+    if (Count() < 2) co_return;
+    const auto last = SelectedId();
+    try {
+        const Queue queue =
+            co_await PlayQueueManager::Get()->ResetPlayQueueToBeginningAsync(MediaType::Photo, Related::Exclude);
+        if (token.stop_requested() || !queue || !queue->IsSameAs(*queue_) || SelectedId() != last) co_return;
+        index_ = -1;
+        queue_ = queue;
+        Select(0);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} Resetting PQ to first item: {2}", galleryTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+/// For everybody who wants to know that people see another photo.
+void PhotoGalleryPageDataSource::OnPhotoChanged() {
+    auto* preferences = Preferences::Current();
+    for (auto* count :
+         {&preferences->MetricsGlobalSessionPlaybackCount, &preferences->MetricsEphemeralSessionPlaybackCount})
+        count->Set((*count)() + 1);
+    if (const auto& media = GetSelectedItem()->Media(); !media.empty())
+        ReportPlaybackItemStart(*media.front(), {.origin = playbackOrigin_});
+    LogExceptionIfFaulted(LookForRelatedPhotosAsync(related_.Begin()));
+    LogExceptionIfFaulted(CenterWindowAsync(PageScope().Token()));
+    if (isPlaying_) StartSlideshow();
+    emit photoChanged();
+}
+
+/// One window is asked for at a time. Who runs through the photos meanwhile gets the next one around where he is then.
+Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token token) {
+    if (isCentering_) co_return;
+    const QScopedValueRollback centering(isCentering_, true);
+    while (queue_->IsOnServer() && SelectedId() && centeredId_ != SelectedId()) {
+        const int id = *SelectedId();
+        const Queue window = co_await TryGetWindowAsync(id, token);
+        if (!window || !window->IsSameAs(*queue_)) co_return;
+        centeredId_ = id;
+        // It is no news when he has left it already, or when somebody has removed the photo from the queue.
+        if (const int index = FindEntry(*window, SelectedId()); index >= 0) Show(window, index);
+    }
+}
+
+/// Null when it cannot be had.
+Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::TryGetWindowAsync(int playQueueItemId,
+                                                                                             std::stop_token token) {
+    for (const char* consequence : {"retrying", "not retrying"}) {
+        try {
+            co_return co_await PlayQueueManager::Get()->CenterPlayQueueAsync(MediaType::Photo, playQueueItemId,
+                                                                             Related::Exclude, token);
+        } catch (const TavuException& failure) {
+            const auto exception = std::current_exception();
+            if (IsOperationCanceledException(exception)) throw;
+            if (!IsTimeoutException(exception)) {
+                TavuTrace::Error("[{0}] - {1} centering PQ: {2}", galleryTag, GetInnerExceptionChainText(exception),
+                                 failure.what());
+                break;
+            }
+            TavuTrace::Error("[{0}] - Timeout while centering PQ, {1}", galleryTag, consequence);
+        }
+    }
+    co_return nullptr;
+}
+
+Async::Task<> PhotoGalleryPageDataSource::LookForRelatedPhotosAsync(std::stop_token token) {
+    const Item item = GetSelectedItem();
+    co_await Async::Clock::Current().DelayAsync(ShortestLook, token);
+    const auto client = TavuClient::FromItem(*item);
+    bool hasSome = false;
+    try {
+        if (client && IsSupported(client->Connection(), ConnectionCapability::PhotoAutoTag)) {
+            const QString address = "/hubs/metadata/%1/related?excludeFields=summary&hubCount=1";
+            hasSome =
+                !(co_await client->GetContainerAsync(address.arg(item->Get("ratingKey")), token))->Children().empty();
+        }
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(token);
+    }
+    SetProperty(hasRelatedPhotos_, hasSome, &PhotoGalleryPageDataSource::hasRelatedPhotosChanged);
+}
+
+// The slideshow.
+
+void PhotoGalleryPageDataSource::StartSlideshow() {
+    SetProperty(isPlaying_, true, &PhotoGalleryPageDataSource::isPlayingChanged);
+    slideshow_.End();
+    if (index_ >= 0 && !IsVideoSelected()) LogExceptionIfFaulted(RunSlideshowAsync(slideshow_.Begin()));
+}
+
+void PhotoGalleryPageDataSource::PauseSlideshow() {
+    SetProperty(isPlaying_, false, &PhotoGalleryPageDataSource::isPlayingChanged);
+    slideshow_.End();
+}
+
+/// The next photo begins another run. Where the next ones are still on their way, this one tries again.
+Async::Task<> PhotoGalleryPageDataSource::RunSlideshowAsync(std::stop_token token) {
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(SlideshowInterval, token);
+        MoveNext();
+    }
+}
+
+void PhotoGalleryPageDataSource::SkipNextIfPlayingSlideshow() {
+    if (isPlaying_) MoveNext();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,124 @@
+#pragma once
+
+#include "PhotoGalleryItemDataSource.h"
+
+#include <App/Binding/ObservableCollection.h>
+#include <App/Pages/PageDataSource.h>
+#include <App/Views/Library/PhotoViewingTime.h>
+#include <Foundation/PlayQueues/PlayQueue.h>
+
+namespace Tavu {
+
+struct PhotoGalleryPageState : PageDataSourceState {
+    QString playbackOrigin;
+
+    void Members(TavuNet::Saved& saved) {
+        PageDataSourceState::Members(saved);
+        saved("PlaybackOrigin", playbackOrigin);
+    }
+};
+
+/// The photos of a play queue, of which people see one at a time, and the slideshow. A server sends long queues in
+/// windows, so the window follows the photo that is shown.
+class PhotoGalleryPageDataSource : public Tavu::PageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    /// The photo that is shown, and those beside it. Each keeps its object for as long as it is one of them.
+    Q_PROPERTY(Tavu::ListModel* nearby READ Nearby CONSTANT)
+    /// Where the shown one stands among them; -1 without any.
+    Q_PROPERTY(int selectedPlace READ SelectedPlace NOTIFY selectionChanged)
+    Q_PROPERTY(Tavu::PhotoGalleryItemDataSource* selectedItem READ SelectedItem NOTIFY selectionChanged)
+    Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY selectionChanged)
+    Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY selectionChanged)
+    Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY isPlayingChanged)
+    Q_PROPERTY(bool hasRelatedPhotos MEMBER hasRelatedPhotos_ NOTIFY hasRelatedPhotosChanged)
+
+public:
+    using State = PhotoGalleryPageState;
+    using Item = PlayQueue::Item;
+    using Queue = std::shared_ptr<PlayQueue>;
+
+    static constexpr std::chrono::seconds SlideshowInterval{5};
+    /// Who stays for so long looks at the photo, and does not just pass by.
+    static constexpr std::chrono::milliseconds ShortestLook{250};
+
+    /// Null before there is one.
+    const Queue& GetPlayQueue() const { return queue_; }
+    const QString& PlaybackOrigin() const { return playbackOrigin_; }
+
+    ListModel* Nearby() const { return nearby_.get(); }
+    int SelectedPlace() const { return index_ > 0 ? 1 : index_; }
+    /// Null when there are no photos.
+    PhotoGalleryItemDataSource* SelectedItem() const;
+    Item GetSelectedItem() const;
+    bool IsVideoSelected() const;
+    bool CanSkipNext() const { return index_ >= 0 && index_ + 1 < Count(); }
+    bool CanSkipPrevious() const { return index_ > 0; }
+
+    /// After the last photo comes the first one.
+    Q_INVOKABLE void MoveNext();
+    Q_INVOKABLE void MovePrev();
+    /// To the photo with this key, when it is near.
+    void MoveTo(const QString& key);
+
+    // The slideshow waits at a clip until that is over, which `SkipNextIfPlayingSlideshow` tells.
+
+    bool IsPlaying() const { return isPlaying_; }
+    void StartSlideshow();
+    void PauseSlideshow();
+    Q_INVOKABLE void ToggleSlideshow() { isPlaying_ ? PauseSlideshow() : StartSlideshow(); }
+    void SkipNextIfPlayingSlideshow();
+
+    Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
+    void OnLoadedState() override;
+    void OnResumedState() override;
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+    void OnSaveState() override { time_.Save(); }
+
+    State SaveState() const { return {{}, playbackOrigin_}; }
+    /// The play queue manager knows the queue.
+    bool RestoreState(const State& state);
+
+signals:
+    void selectionChanged();
+    /// People see another one.
+    void photoChanged();
+    void isPlayingChanged();
+    void hasRelatedPhotosChanged();
+
+private:
+    int Count() const { return queue_ ? int(queue_->GetContainer()->Children().size()) : 0; }
+    std::optional<int> SelectedId() const;
+
+    Async::Task<Queue> FindQueueAsync(NavigationParameter parameter, std::stop_token token);
+    Async::Task<Queue> CreateQueueAsync(NavigationParameter parameter, std::stop_token token);
+    static Async::Task<Queue> GetCurrentQueueAsync();
+    Async::Task<> ResumeAsync(std::stop_token token);
+
+    void Show(Queue queue, int index);
+    void Select(int index);
+    void OnPhotoChanged();
+    Async::Task<> CenterWindowAsync(std::stop_token token);
+    Async::Task<Queue> TryGetWindowAsync(int playQueueItemId, std::stop_token token);
+    Async::Task<> GoToFirstItemAsync(std::stop_token token);
+    Async::Task<> RunSlideshowAsync(std::stop_token token);
+    Async::Task<> LookForRelatedPhotosAsync(std::stop_token token);
+
+    Queue queue_;
+    int index_ = -1;  ///< of the shown photo in the window of the queue
+    QString playbackOrigin_;
+    const std::shared_ptr<ObservableCollection<PhotoGalleryItemDataSource>> nearby_ =
+        Async::Make<ObservableCollection<PhotoGalleryItemDataSource>>();
+
+    bool isCentering_ = false;
+    std::optional<int> centeredId_;  ///< the entry around which the window was asked for last
+    bool isPlaying_ = false;
+    bool hasRelatedPhotos_ = false;
+    Async::Latest slideshow_{Token()};
+    Async::Latest related_{Token()};
+    PhotoViewingTime time_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,37 @@
+#include "PhotoTagsPage.h"
+
+#include <App/Pages/PlayMedia.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+MetricsRecord PhotoTagsPage::GetMetricsPageProperties() const {
+    return {{"page", "relatedPhotos"}, {"type", ToMetricsType(MetadataType::Photo)}};
+}
+
+void PhotoTagsPage::Open(PhotoTagGroupDataSource* group) {
+    SetSelectedItem(group);
+    LogExceptionIfFaulted(OpenAsync(group->Item(), PageScope().Token()));
+}
+
+Async::Task<> PhotoTagsPage::OpenAsync(std::shared_ptr<TavuItem> group, std::stop_token visit) {
+    const ProgressBarScope busy(this);
+    try {
+        // Its photos may be many, and the server makes a queue of them by their address.
+        const auto photos = co_await TavuClient::FromItem(*group)->GetContainerAsync(group->Address(), 0, 1, visit);
+        const auto first = photos->Children().empty() ? nullptr : photos->Children().front();
+        co_await PlayNewPlayQueueAsync(
+            *this, {.container = photos, .selectedItem = first, .origin = "tagset", .queueType = MediaType::Photo});
+    } catch (const TavuException& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} while loading related tags PQ: {2}", ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+}  // namespace Tavu

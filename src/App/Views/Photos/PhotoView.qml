@@ -1,0 +1,53 @@
+import QtQuick
+import Tavu.App
+
+// A photo as large as its place. It can be made larger, with the wheel, two fingers or + and -, and moved around then.
+Flickable {
+    id: view
+
+    required property PhotoGalleryItemDataSource photo
+    required property int place        // 0 for the one that people see, 1 for the next
+    property real zoom: 1
+    readonly property bool isZoomed: zoom > 1
+    readonly property bool isReady: picture.isOpened || picture.hasFailed || !picture.source
+
+    // What is at `place` stays there.
+    function zoomTo(wanted: real, place: point) {
+        const next = Math.max(1, Math.min(8, wanted))
+        const x = (contentX + place.x) * next / zoom - place.x
+        const y = (contentY + place.y) * next / zoom - place.y
+        zoom = next
+        contentX = Math.max(0, Math.min(x, contentWidth - width))
+        contentY = Math.max(0, Math.min(y, contentHeight - height))
+    }
+    function zoomBy(factor: real) { zoomTo(zoom * factor, Qt.point(width / 2, height / 2)) }
+
+    contentWidth: width * zoom
+    contentHeight: height * zoom
+    interactive: isZoomed
+    boundsBehavior: Flickable.StopAtBounds
+
+    BetterImage {
+        id: picture
+        width: view.contentWidth
+        height: view.contentHeight
+        fixedSize: Qt.size(view.width, view.height)
+        isWhole: true
+        source: view.photo.image
+        fadeDuration: Theme.calm
+        Accessible.role: Accessible.Graphic
+        Accessible.name: view.photo.title
+
+        WheelHandler {
+            acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad
+            target: null
+            onWheel: event => view.zoomTo(view.zoom * Math.pow(1.25, event.angleDelta.y / 120), picture.mapToItem(view, event.x, event.y))
+        }
+        PinchHandler {
+            property real before: 1
+            target: null
+            onActiveChanged: before = view.zoom
+            onActiveScaleChanged: if (active) view.zoomTo(before * activeScale, picture.mapToItem(view, centroid.position))
+        }
+    }
+}

@@ -1,0 +1,20 @@
+#include <App/Views/Photos/PhotoFile.h>
+#include <Support/Containers.h>
+
+#include <gtest/gtest.h>
+
+using namespace Tavu;
+
+TEST(PhotoFileTest, NamesAFileWhateverTheServerSays) {
+    const auto suggest = [](const QString& title, const QString& container) {
+        return SuggestFileName(
+            *ReadItem(QStringLiteral("<Photo type='photo' title='%1'><Media container='%2'><Part/></Media></Photo>")
+                          .arg(title, container)
+                          .toUtf8()));
+    };
+    EXPECT_EQ(suggest("Home before dark", "jpeg"), "Home before dark.jpeg");
+    EXPECT_EQ(suggest("../x/y", "jpeg"), "_x_y.jpeg");
+    EXPECT_EQ(suggest("Lake", "/../sh"), "Lake._.._sh");
+    EXPECT_EQ(suggest("...", {}), "Photo");
+    EXPECT_EQ(suggest(QString("🌊").repeated(100), "jpeg"), QString("🌊").repeated(62) + ".jpeg");
+}

@@ -1,0 +1,184 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Views/Photos/PhotoGalleryPage.h>
+#include <App/Views/Photos/PhotoTagsPage.h>
+#include <App/Views/Video/ScriptedPlayer.h>
+#include <App/Views/Video/VideoPlayerPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <StandIn/MediaServer.h>
+
+#include <QImageReader>
+#include <QTemporaryDir>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+/// Somebody who looks at photos.
+class PhotoGalleryPageTest : public WindowTest {
+protected:
+    void SetUp() override {
+        player = Async::Make<ScriptedPlayer>();
+        // Before the program does it; of two the first counts.
+        NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
+                                        NavigationPage::VideoPlayerPage,
+                                        [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
+        Start();
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+    }
+
+    void TearDown() override {
+        WindowTest::TearDown();
+        player.reset();
+    }
+
+    static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
+    static PhotoGalleryPage* Gallery() { return dynamic_cast<PhotoGalleryPage*>(PageNavigation::Current()); }
+    static PhotoGalleryPageDataSource& Data() { return Gallery()->DataSource(); }
+    static QString Title() { return Data().SelectedItem() ? Data().SelectedItem()->Title() : QString(); }
+    bool IsAt(const QString& title) {
+        return Eventually([&] { return Gallery() && Title() == title; });
+    }
+
+    /// Like a press on the photo at this place in a list.
+    void Open(const QString& list, std::size_t place, const QString& title) {
+        const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
+        Await(PlayNewPlayQueueAsync(Page(), {.container = photos,
+                                             .selectedItem = photos->Children().at(place),
+                                             .origin = "grid",
+                                             .queueType = MediaType::Photo}));
+        ASSERT_TRUE(IsAt(title));
+        ASSERT_TRUE(Eventually([] { return Data().IsDataLoaded(); }));
+    }
+    /// The album with a clip among its photos.
+    void OpenAlbum(std::size_t place, const QString& title) {
+        const auto section = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/4/all"));
+        const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
+        Open((*std::ranges::find_if(section->Children(), isMeant))->Address(), place, title);
+    }
+    PlayerControllable Controllable() {
+        return *Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->controllable;
+    }
+
+    StandIn::MediaServer server{{}, {.photos = 300, .queueWindow = 20}};
+    static inline std::shared_ptr<ScriptedPlayer> player;
+};
+
+TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
+    const QString list = "/library/sections/5/all?type=13";
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list))->Children();
+    ASSERT_EQ(photos.size(), 300);
+    Open(list, 150, photos[150]->GetTitle());
+
+    QStringList expected, shown;
+    for (std::size_t i = 151; i <= 200; ++i) expected << photos[i]->GetTitle();
+    QObject::connect(&Data(), &PhotoGalleryPageDataSource::photoChanged, [&] { shown << Title(); });
+    const BindableBase* next = Data().Nearby()->ObjectAt(2);
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_EQ(Data().SelectedItem(), next) << "its picture is there already";
+    EXPECT_TRUE(Eventually([&] {
+        if (shown.size() < 50) QTest::keyClick(&Window(), Qt::Key_Right);
+        return shown.size() >= 50;
+    }));
+    EXPECT_EQ(shown, expected);
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    EXPECT_EQ(Title(), expected[48]);
+}
+
+TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
+    OpenAlbum(0, "Lake");
+    EXPECT_FALSE(Controllable().testFlag(PlayerControl::SkipPrevious));
+    Data().MovePrev();
+    EXPECT_EQ(Title(), "Lake");
+    for (const char* title : {"Pier", "Home before dark", "Hills", "Waves", "Lake"}) {
+        EXPECT_TRUE(Eventually([&] {
+            if (Title() != title) Data().MoveNext();
+            return Title() == title;
+        })) << title;
+    }
+}
+
+TEST_F(PhotoGalleryPageTest, SlideshowWaitsForAClipToEnd) {
+    OpenAlbum(3, "Hills");
+    Press("Play slideshow");
+    program->clock.Turn(PhotoGalleryPageDataSource::SlideshowInterval);
+    ASSERT_TRUE(IsAt("Waves"));
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
+    player->Begin(16s);
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+    program->clock.Turn(1min);
+    EXPECT_EQ(Title(), "Waves");
+    EXPECT_EQ(Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->itemType, MediaType::Video);
+    player->End();
+    EXPECT_TRUE(IsAt("Lake")) << "the first one comes after the last";
+    EXPECT_EQ(Gallery()->VideoFrame(), nullptr);
+    EXPECT_TRUE(Data().IsPlaying());
+}
+
+TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
+    OpenAlbum(4, "Waves");
+    EXPECT_TRUE(player->sources.empty()) << "only when somebody wants it";
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
+    player->Begin(16s);
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([] { return !Gallery()->VideoFrame(); }));
+    EXPECT_EQ(player->State(), PlayerState::Stopped);
+    EXPECT_EQ(Title(), "Waves");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([] { return !Gallery(); }));
+}
+
+TEST_F(PhotoGalleryPageTest, DoesWhatControllersWant) {
+    OpenAlbum(1, "Pier");
+    const auto state = [] { return Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->playState; };
+    EXPECT_EQ(Controllable(),
+              PlayerControl::Stop | PlayerControl::PlayPause | PlayerControl::SkipNext | PlayerControl::SkipPrevious);
+    Await(Gallery()->PlayAsync(MediaType::Photo, "companion"));
+    EXPECT_EQ(state(), TimelineState::Playing);
+    Await(Gallery()->PauseAsync({}));
+    EXPECT_EQ(state(), TimelineState::Paused);
+    Await(Gallery()->SkipNextAsync(MediaType::Photo));
+    EXPECT_EQ(Title(), "Home before dark");
+    Await(Gallery()->RewindAsync());
+    EXPECT_EQ(Title(), "Pier");
+    Await(Gallery()->SkipNextAsync(MediaType::Music));
+    EXPECT_EQ(Title(), "Pier") << "that was for the music";
+    Await(Gallery()->StopAsync(MediaType::Photo));
+    EXPECT_EQ(Gallery(), nullptr);
+}
+
+TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
+    OpenAlbum(2, "Home before dark");
+    TakePicture(Window(), "photo");
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("Home before dark.jpeg");
+    Gallery()->Save(QUrl::fromLocalFile(file));
+    EXPECT_TRUE(Eventually([&] { return QFile::exists(file); }));
+    EXPECT_EQ(QImageReader(file).size(), QSize(1600, 1000));
+    Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
+    EXPECT_TRUE(Shows("The photo was not saved"));
+}
+
+TEST_F(PhotoGalleryPageTest, RelatedPhotosOpenInAGalleryOfTheirOwn) {
+    OpenAlbum(2, "Home before dark");
+    const auto album = ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Photo);
+    Press("Related photos");
+    ASSERT_TRUE(Shows("AUGUST 2025"));
+    TakePicture(Window(), "related-photos");
+    Press("SUNSET");
+    ASSERT_TRUE(Eventually([] { return Gallery() && Data().IsDataLoaded(); }));
+    EXPECT_FALSE(Data().CanSkipNext()) << "it is the only one";
+
+    Page().GoBack();
+    Page().GoBack();
+    ASSERT_NE(Gallery(), nullptr);
+    EXPECT_TRUE(Eventually(
+        [&] { return ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Photo)->IsSameAs(*album); }));
+    Press("Next");
+    EXPECT_EQ(Title(), "Hills");
+}
