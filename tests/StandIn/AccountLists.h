@@ -35,7 +35,7 @@ private:
 
     std::vector<Entry> MakeEntries() const;
 
-    const Library library_{0};
+    const Library library_{0, 0};
     std::vector<Entry> entries_ = MakeEntries();
 };
 
