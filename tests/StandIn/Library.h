@@ -29,7 +29,7 @@ struct Address {
 /// deleting) lasts as long as the object. The server's thread alone uses it.
 class Library {
 public:
-    Library(int films, int photos);  // so many more, each in a section of their own
+    explicit Library(int films, int photos = 0);  // so many more, each in a section of their own
 
     Item Root() const { return document_.document_element(); }
     Item Section(const QByteArray& key) const;

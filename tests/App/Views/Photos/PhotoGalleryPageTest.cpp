@@ -76,7 +76,8 @@ TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
 
     QStringList expected, shown;
     for (std::size_t i = 151; i <= 200; ++i) expected << photos[i]->GetTitle();
-    QObject::connect(&Data(), &PhotoGalleryPageDataSource::photoChanged, [&] { shown << Title(); });
+    const QObject test;
+    QObject::connect(&Data(), &PhotoGalleryPageDataSource::photoChanged, &test, [&] { shown << Title(); });
     const BindableBase* next = Data().Nearby()->ObjectAt(2);
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_EQ(Data().SelectedItem(), next) << "its picture is there already";
@@ -158,7 +159,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("Home before dark.jpeg");
     Gallery()->Save(QUrl::fromLocalFile(file));
-    EXPECT_TRUE(Eventually([&] { return QFile::exists(file); }));
+    EXPECT_TRUE(Eventually([] { return !Gallery()->property("isSaving").toBool(); }));
     EXPECT_EQ(QImageReader(file).size(), QSize(1600, 1000));
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
     EXPECT_TRUE(Shows("The photo was not saved"));
