@@ -215,6 +215,7 @@ void PhotoGalleryPageDataSource::OnPhotoChanged() {
 Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token token) {
     if (isCentering_) co_return;
     const QScopedValueRollback centering(isCentering_, true);
+    const auto kept = PlayQueueManager::Get()->KeepAlive();  // when Tavu ends, it would go a moment before the pages
     while (queue_->IsOnServer() && SelectedId() && centeredId_ != SelectedId()) {
         const int id = *SelectedId();
         const Queue window = co_await TryGetWindowAsync(id, token);
