@@ -130,7 +130,8 @@ std::vector<Hub> RelatedPhotos(Item photo) {
                                            : name;
         hubs.push_back({isDay || isMonth ? name : "photo.tag." + name, title, "photo", list + keys.join(',')});
     }
-    std::ranges::stable_partition(hubs, [](const Hub& hub) { return hub.identifier.startsWith("photo.same"); });
+    std::ranges::sort(
+        hubs, {}, [](const Hub& hub) { return std::pair(!hub.identifier.startsWith("photo.same"), hub.identifier); });
     return hubs;
 }
 
