@@ -71,6 +71,10 @@ FocusScope {
                 tiles.isNew = false
                 box.goToCurrent()
             }
+            function onReturned(row) {
+                tiles.currentIndex = row
+                revealing.start()
+            }
         }
     }
     ActionMenu {

@@ -173,8 +173,19 @@ void PlayQueuePageDataSource::Delete(Row* row) {
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
     Renumber();
-    Begin("deleting play queue item", tr("Unable to remove it"),
-          [=, this] { return EditAsync([=, this] { return DeleteAsync(id); }); });
+    Begin("deleting play queue item", tr("Unable to remove it"), [=, this] { return RemoveAsync(id); });
+}
+
+/// The keyboard has gone on to the next line. Who tries again after a failure means the same one as before.
+Async::Task<> PlayQueuePageDataSource::RemoveAsync(int id) {
+    try {
+        co_await EditAsync([=, this] { return DeleteAsync(id); });
+    } catch (const TavuException&) {
+        const auto row =
+            std::ranges::find(Items(), id, [](const auto& each) { return each->PlayQueueOrPlaylistItemId(); });
+        if (row != Items().end()) emit returned((*row)->Number());
+        throw;
+    }
 }
 
 Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(int id) {

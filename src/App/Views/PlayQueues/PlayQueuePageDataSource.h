@@ -82,6 +82,8 @@ public:
 signals:
     /// Something plays now, or there is no such playlist any more: whoever shows the list can close it.
     void finished();
+    /// The server keeps a line that somebody wanted to remove: it is here again.
+    void returned(int row);
 
 protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
@@ -103,6 +105,7 @@ private:
     Async::Task<> RunAsync(const char* what, QString failureTitle, Work work);
     Async::Task<> EditAsync(Edit edit);
     Async::Task<Queue> MoveAsync(int id, std::optional<int> afterId);
+    Async::Task<> RemoveAsync(int id);
     Async::Task<Queue> DeleteAsync(int id);
     Async::Task<Queue> ShuffleAsync();
     Async::Task<> DeletePlaylistAsync();

@@ -141,4 +141,13 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     List().Drop(first.get());
     Press("OK");
     EXPECT_EQ(Lines(List()), shuffled) << "the server said no";
+
+    server.On("DELETE /playQueues/*/items/*", HttpAnswer{.status = 500});
+    const auto focusedRow = [&] { return Window().activeFocusItem()->property("index").toInt(); };
+    QTest::keyClick(&Window(), Qt::Key_Tab);
+    while (focusedRow() != 2) QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyClick(&Window(), Qt::Key_Delete);
+    Press("OK");
+    EXPECT_EQ(Lines(List()), shuffled);
+    EXPECT_TRUE(Eventually([&] { return focusedRow() == 2; })) << "to try again removes no other one";
 }
