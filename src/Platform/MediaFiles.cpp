@@ -31,8 +31,8 @@ QString TitleOf(const Exiv2::Image& photo) {
     const auto& xmp = photo.xmpData();
     const auto title = xmp.findKey(Exiv2::XmpKey("Xmp.dc.title"));
     if (title != xmp.end() && title->count() > 0) {  // one for each language
-        const auto& texts = dynamic_cast<const Exiv2::LangAltValue&>(title->value()).value_;
-        return QString::fromStdString(texts.begin()->second).trimmed();
+        const auto* texts = dynamic_cast<const Exiv2::LangAltValue*>(&title->value());
+        return QString::fromStdString(texts ? texts->value_.begin()->second : title->toString()).trimmed();
     }
     return TextOf(exif, exif.findKey(Exiv2::ExifKey("Exif.Image.XPTitle")));
 }
@@ -41,8 +41,9 @@ QString TitleOf(const Exiv2::Image& photo) {
 class StillVideo {
 public:
     StillVideo(const QString& path, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
-        // No list of other files is a film, whatever it is called.
-        Command({"loadfile", QFile::encodeName(path), "replace", "access-references=no,demuxer=lavf"});
+        // Other formats may be lists of files and hosts, whatever they are called.
+        Command({"loadfile", QFile::encodeName(path), "replace",
+                 "access-references=no,demuxer=lavf,demuxer-lavf-format=mov"});
         WaitFor(MPV_EVENT_FILE_LOADED);
     }
 
@@ -166,7 +167,7 @@ VideoFacts ReadVideoFacts(const QString& path) {
 }
 
 Thumbnail MakeThumbnail(const QString& path, int size) {
-    const bool isVideo = path.endsWith(".mp4", Qt::CaseInsensitive);
+    const bool isVideo = path.endsWith(".mp4", Qt::CaseInsensitive) || path.endsWith(".m4v", Qt::CaseInsensitive);
     const QImage picture = isVideo ? DrawVideo(path, size) : DrawPhoto(path, size);
     Thumbnail thumbnail;
     QBuffer file(&thumbnail.file);

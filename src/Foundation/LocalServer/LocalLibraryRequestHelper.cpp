@@ -258,13 +258,14 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::ListFilesAsync(TavuHttpRe
     if (folder && !isNewestFirst) {
         files = folder->Files(start, count);
     } else if (folder) {
+        QStringList newest = found.newest;
         if (found.newestOf != folder) {
             const auto sort = [folder] { return SortNewestFirst(folder->Files(0, folder->Count())); };
-            const QStringList newest = co_await Async::RunInBackground(sort);
+            newest = co_await Async::RunInBackground(sort);
             found.newest = newest;
             found.newestOf = folder;
         }
-        files = found.newest.mid(start, count);
+        files = newest.mid(start, count);
     }
 
     const auto container = CreateTavuContainer(SafeAbsolutePath(SafeToString(request.url)));
