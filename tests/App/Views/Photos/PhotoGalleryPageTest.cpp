@@ -93,7 +93,11 @@ TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
 TEST_F(PhotoGalleryPageTest, AHeldKeyWaitsForThePictures) {
     const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
     Open(cameraRoll, 250, photos[250]->GetTitle());
-    ASSERT_TRUE(Eventually([&] { return !IsIncomplete(*Window().contentItem()); }));
+    ASSERT_TRUE(Eventually([&] {
+        return std::ranges::all_of(FindItems<BetterImage>(*Window().contentItem()), [](const auto* picture) {
+            return picture->IsOpened() || picture->Source().isEmpty();
+        });
+    }));
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto hold = [&] {
         QKeyEvent key(QEvent::KeyPress, Qt::Key_Right, {}, {}, true);
@@ -171,7 +175,7 @@ TEST_F(PhotoGalleryPageTest, DoesWhatControllersWant) {
 
 TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     OpenAlbum(2, "Home before dark");
-    TakePicture(Window(), "photo");
+    TakeFinishedPicture("photo");
     const QTemporaryDir folder;
     const QString file = folder.filePath("Home before dark.jpeg");
     Gallery()->Save(QUrl::fromLocalFile(file));
@@ -186,7 +190,7 @@ TEST_F(PhotoGalleryPageTest, RelatedPhotosOpenInAGalleryOfTheirOwn) {
     const auto album = ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Photo);
     Press("Related photos");
     ASSERT_TRUE(Shows("AUGUST 2025"));
-    TakePicture(Window(), "related-photos");
+    TakeFinishedPicture("related-photos");
     Press("SUNSET");
     ASSERT_TRUE(Eventually([] { return Gallery() && Data().IsDataLoaded(); }));
     EXPECT_FALSE(Data().CanSkipNext()) << "it is the only one";
