@@ -135,10 +135,10 @@ void MusicPlayerFacet::OnQueueChanged() {
         return;  // whoever wants to hear it says so
     }
     if (isGone && IsPlaying()) return LogExceptionIfFaulted(PlayFromAsync(0ms));
-    const auto definition = CreateDefinition();
+    const auto definition = CreateDefinition(Position());
     const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Position(), Start::Never));
 }
 
 bool MusicPlayerFacet::Select(int playQueueItemId) {
@@ -159,12 +159,13 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     isTerminated_ = false;
     dataSource_->SetProgress(position, track->Duration());
     LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
-    if (!co_await WritePlaylistAsync("PlaylistPlay", Start::IfNeeded))
+    const bool isHeard = co_await WritePlaylistAsync("PlaylistPlay", position, Start::IfNeeded);
+    if (!isHeard && dataSource_->NowPlaying())  // else the queue has gone meanwhile
         co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"));
 }
 
-Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Start start) {
-    const auto definition = CreateDefinition();
+Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Time position, Start start) {
+    const auto definition = CreateDefinition(position);
     if (!definition) {
         TavuTrace::Debug("[{0}] - No playlist to send to BMP. Code: {1}", musicTag, code);
         co_return false;
@@ -176,7 +177,7 @@ Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Start s
     co_return co_await link_->TrySendMessageAsync(code, xml, start);
 }
 
-std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition() const {
+std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(Time position) const {
     const auto queue = dataSource_->CurrentQueue();
     const auto track = dataSource_->NowPlayingItem();
     const auto client = track ? TavuClient::FromItem(*track) : nullptr;
@@ -186,7 +187,7 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition()
                           .flags = ToFlags(dataSource_->RepeatState()),
                           .currentTrackTag = GetAudioTag(*track),
                           .currentTrackId = IdOf(track),
-                          .playProgress = Position(),
+                          .playProgress = position,
                           .playQueueId = queue->Id().value_or(0),
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
@@ -285,7 +286,7 @@ void MusicPlayerFacet::SetRepeat(RepeatType repeat) {
     preferences_.MusicPlayQueueRepeatState.Set(repeat);
     dataSource_->SetRepeat(repeat);
     if (link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Position(), Start::Never));
 }
 
 // What the other process tells.
@@ -300,7 +301,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
             TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
         }
     } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
-        LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
         LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text));
     }

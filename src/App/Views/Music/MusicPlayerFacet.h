@@ -72,9 +72,10 @@ private:
     // The queue, here and there.
     void OnQueueChanged();
     Async::Task<> PlayFromAsync(Time position);
-    Async::Task<bool> WritePlaylistAsync(const char* code, Start start);
+    /// `position` is where in its current track it begins.
+    Async::Task<bool> WritePlaylistAsync(const char* code, Time position, Start start);
     /// None while there is nothing to play.
-    std::optional<Definition> CreateDefinition() const;
+    std::optional<Definition> CreateDefinition(Time position) const;
     bool Select(int playQueueItemId);
     void PlayLine(const NumberedEpisodeDataSource& line);
 

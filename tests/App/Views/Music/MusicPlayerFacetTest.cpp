@@ -95,8 +95,13 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     player->SkipNext();
     ASSERT_TRUE(Plays("Gold Dust Hour"));
+    player->SeekTo(60s);
     data.Delete(data.Items()[data.CurrentRow()].get());
     EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
+    EXPECT_TRUE(Eventually([&] {
+        const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Server);
+        return timeline.playState == TimelineState::Playing && timeline.position < 60s;
+    })) << "from its beginning";
 
     player->SetRepeat(RepeatType::Next);
     EXPECT_EQ(data.RepeatState(), RepeatType::All);
