@@ -92,6 +92,10 @@ void BackgroundMediaPlayer::SetPosition(Time position) {
     Send({AudioPlayerCommand::Kind::SetPosition, double(position.count())});
 }
 
+void BackgroundMediaPlayer::Shutdown() {
+    if (IsConnected() || TryConnect()) Send({AudioPlayerCommand::Kind::Shutdown});
+}
+
 void BackgroundMediaPlayer::Send(const AudioPlayerCommand& command) {
     if (link_) link_->Send(command);
 }

@@ -42,8 +42,9 @@ public:
     void SetVolume(double volume) { Send({AudioPlayerCommand::Kind::SetVolume, volume}); }
     void SetMuted(bool isMuted) { Send({AudioPlayerCommand::Kind::SetMuted, isMuted ? 1.0 : 0.0}); }
 
-    /// The process ends, with all that it knows: for another user, and for music that must not go on.
-    void Shutdown() { Send({AudioPlayerCommand::Kind::Shutdown}); }
+    /// The process ends, with all that it knows: for another user, and for music that must not go on. It is also told
+    /// when there has been no connection yet.
+    void Shutdown();
 
     /// False when nobody is there to get it.
     bool SendMessageToBackground(const ValueSet& message);

@@ -134,6 +134,7 @@ void MusicPlayerFacet::OnQueueChanged() {
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
         return;  // whoever wants to hear it says so
     }
+    if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // it was the last one
     if (isGone && IsPlaying()) return LogExceptionIfFaulted(PlayFromAsync(0ms));
     const auto definition = CreateDefinition(Position());
     const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();

@@ -115,6 +115,9 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     data.PlayRelatedNext(song.get(), 0);
     EXPECT_TRUE(Eventually([&] { return data.Items().Count() > 5; }));
     EXPECT_TRUE(Plays("Tin Roof")) << "what was added waits for its turn";
+
+    while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
+    Await(run);
 }
 
 TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
@@ -137,6 +140,13 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
     player->Pause();
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    CloseWindow();
+    OpenWindow();
+    player->Shutdown();
+    Await(run);
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
