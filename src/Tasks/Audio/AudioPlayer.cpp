@@ -99,8 +99,9 @@ void AudioPlayer::SetVolume(double volume) {
 }
 
 void AudioPlayer::SetMuted(bool isMuted) {
-    isMuted_ = isMuted;
+    const bool isNew = std::exchange(isMuted_, isMuted) != isMuted;
     if (mpv_) mpv_->Set("mute", isMuted ? "yes" : "no");
+    if (isNew) emit statusChanged();
 }
 
 void AudioPlayer::SetPaused(bool isPaused) {

@@ -133,11 +133,13 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
     player->SeekTo(40s);
+    player->SetMuted(true);
     CloseWindow();
     OpenWindow();
     Await(player->LoadStateAsync());
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
+    EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsMuted(); }));
     player->Pause();
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
