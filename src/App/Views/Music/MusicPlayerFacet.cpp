@@ -195,8 +195,10 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     if (!queue->IsLocal()) return definition;
     // Only this device knows what the user chose and took out.
     const TavuContainer& container = *queue->GetContainer();
-    if (queue->HasBeenEdited() || !queue->GetOrigin().selectedAddresses.isEmpty()) {
+    const bool isSelection = !queue->GetOrigin().selectedAddresses.isEmpty();
+    if (queue->HasBeenEdited() || isSelection) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
+        if (isSelection) definition.originatingContainerAddress.clear();  // which may have far more
     } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
                seed && queue->IsShuffled()) {
         definition.mustShuffle = true;
