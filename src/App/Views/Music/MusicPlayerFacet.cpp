@@ -348,6 +348,7 @@ void MusicPlayerFacet::OnStatusChanged() {
         dataSource_->SetProgress(0ms, dataSource_->NowPlayingItem() ? dataSource_->NowPlayingItem()->Duration()
                                                                     : 0ms);  // it was the last track
     dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
+    dataSource_->SetSounding(state == Playing);
     dataSource_->SetVolume(dataSource_->Volume(), Player().IsMuted());
     if (std::exchange(state_, state) != state) ReportState();
     const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();

@@ -148,6 +148,9 @@ Async::Task<> VideoPlayerPage::ShowPlayQueueAsync(QPointF place) {
     popup->buttonOriginPoint = place;
     popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
+    const auto show = [list = popup->List(), controls = controls_.get()] { list->SetSounding(controls->IsSounding()); };
+    connect(controls_.get(), &VideoPlayerInteractiveViewModel::propertiesChanged, popup.get(), show);
+    show();
     SetProperty(isPlayQueueOpen_, true, &VideoPlayerPage::isPlayQueueOpenChanged);
     co_await popup->ShowAsync(PageScope().Token()).Ended();
     SetProperty(isPlayQueueOpen_, false, &VideoPlayerPage::isPlayQueueOpenChanged);

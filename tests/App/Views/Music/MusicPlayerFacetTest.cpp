@@ -140,8 +140,10 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
     EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsMuted(); }));
+    EXPECT_TRUE(player->DataSource()->IsSounding());
     player->Pause();
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    EXPECT_FALSE(player->DataSource()->IsSounding());
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
