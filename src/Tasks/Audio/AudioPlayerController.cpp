@@ -283,8 +283,8 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
 
 void AudioPlayerController::Fail(const char* key, const QString& text) {
     TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
+    emit told(key, text);  // first, so that the window knows why the music stops
     player_.Stop();
-    emit told(key, text);
 }
 
 Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position) {
@@ -339,9 +339,9 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(TavuAudioTrack track,
 
 void AudioPlayerController::OnStatusChanged() {
     const AudioPlayerStatus status = player_.Status();
+    if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return;
     if (status.state == AudioPlayerStatus::State::Playing) timesFailed_ = 0;
-    if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     ShowOnDesktop();
     emit told("CurrentStateChanged", QString::fromLatin1(EnumName(status.state)));
 }
@@ -356,7 +356,9 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     ++timesFailed_;
     TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
     reachability_->Doubt();
-    if (timesFailed_ >= MostFailures || !playlist_) co_return Fail("MediaFailed", message);
+    if (timesFailed_ >= MostFailures || !playlist_)
+        co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
+    player_.Expect();
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));

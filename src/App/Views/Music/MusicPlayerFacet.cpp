@@ -157,7 +157,6 @@ Async::Task<> MusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
 Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     const auto track = dataSource_->NowPlayingItem();
     if (!track) co_return;
-    isTerminated_ = false;
     dataSource_->SetProgress(position, track->Duration());
     LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
     const bool isHeard = co_await WritePlaylistAsync("PlaylistPlay", position, Start::IfNeeded);
@@ -210,6 +209,8 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
 // What the user wants.
 
 void MusicPlayerFacet::Play() {
+    if (!dataSource_->NowPlaying())
+        return TavuTrace::Error("[{0}] - No valid NowPlaying value, aborting playback", musicTag);
     if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask())
         return Player().Play();
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
@@ -306,6 +307,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
         LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
+        trouble_ = Trouble::Failure;
         LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text));
     }
 }
@@ -347,15 +349,24 @@ void MusicPlayerFacet::OnStatusChanged() {
     if (state == Stopped)
         dataSource_->SetProgress(0ms, dataSource_->NowPlayingItem() ? dataSource_->NowPlayingItem()->Duration()
                                                                     : 0ms);  // it was the last track
+    const bool wasPlaying = dataSource_->IsPlaying();
     dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
     dataSource_->SetSounding(state == Playing);
     dataSource_->SetVolume(dataSource_->Volume(), Player().IsMuted());
+    if (wasPlaying != IsPlaying()) OnPlayingChanged();
     if (std::exchange(state_, state) != state) ReportState();
     const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();
     const bool isFollowing = isSeen && state == Playing;
     if (std::exchange(isFollowing_, isFollowing) == isFollowing) return;
     if (isFollowing) LogExceptionIfFaulted(FollowProgressAsync(progress_.Begin()));
     else progress_.End();
+}
+
+void MusicPlayerFacet::OnPlayingChanged() {
+    if (IsPlaying()) trouble_ = Trouble::None;
+    else if (trouble_ == Trouble::None && Player().IsConnected())
+        // TODO(desktop): ask the user to rate the application when enough went well.
+        preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
 }
 
 void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
@@ -427,7 +438,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
     const ServerMediaDecision decision(answer);
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
-    if (isTerminated_)
+    if (trouble_ == Trouble::Termination)
         return TavuTrace::Verbose(
             "[{0}] - Ignoring received termination order ({1}), since we're already in the "
             "process of terminating playback",
@@ -440,7 +451,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
         renewedAt_ = now;
         return LogExceptionIfFaulted(RenewSessionAsync());
     }
-    isTerminated_ = true;
+    trouble_ = Trouble::Termination;
     Stop();
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text));
 }

@@ -83,6 +83,8 @@ private:
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track);
     void OnStatusChanged();
+    /// Whoever hears something to its end, or pauses it, is content with us.
+    void OnPlayingChanged();
     void ShowProgress();
     Async::Task<> FollowProgressAsync(std::stop_token token);
 
@@ -102,7 +104,8 @@ private:
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
-    bool isTerminated_ = false;
+    enum class Trouble { None, Failure, Termination };
+    Trouble trouble_ = Trouble::None;  ///< that ended the music
     bool isFollowing_ = false;
     Async::Latest progress_{Token()};
     Async::Latest offsets_{Token()};

@@ -31,6 +31,7 @@ struct MusicPlayerFacetTest : testing::Test {
         Await(connection->TestConnectionAsync(TestForce::Always, {}));
         process.serverManager->Publish();
         PageNavigation::SetCurrentPage(page.get(), {});
+        process.preferences->RateReminderSuccessfulPlaybackCount.Set(0);
         OpenWindow();
     }
     ~MusicPlayerFacetTest() override {
@@ -144,6 +145,9 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     player->Pause();
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());
+    EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
+}
+
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
@@ -161,6 +165,7 @@ TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 0);
 }
 
 TEST(Lyrics, FollowTheSong) {
