@@ -30,6 +30,7 @@ public:
     /// `Closed` without a connection.
     AudioPlayerStatus::State State() const { return status_.state; }
     bool IsPlaying() const { return status_.IsPlaying(); }
+    bool IsOpen() const { return status_.IsOpen(); }
     /// Goes on while it plays.
     Time Position() const;
     Time Duration() const { return status_.duration; }

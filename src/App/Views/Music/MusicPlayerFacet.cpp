@@ -61,6 +61,11 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
             &MusicPlayerFacet::OnServerAnswered);
+    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto& server) {
+                const bool isQueueMissing = Player().IsOpen() && !queues_.GetPlayQueue(MediaType::Music);
+                if (isQueueMissing && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
+            });
 }
 
 std::shared_ptr<MusicPlayerFacet> MusicPlayerFacet::Current() {
@@ -75,6 +80,12 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
     if (!queues_.GetPlayQueue(MediaType::Music))
         co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
     if (co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) OnActivated();
+}
+
+/// The music has gone on, but its server was away when the window came.
+Async::Task<> MusicPlayerFacet::BringQueueAsync() {
+    co_await LoadStateAsync();
+    ReportState();
 }
 
 /// The process answers with what it plays.
@@ -104,9 +115,7 @@ void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player
 // The queue.
 
 MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
-    using enum AudioPlayerStatus::State;
-    const bool isOpen = Player().State() != Closed && Player().State() != Stopped;
-    return isOpen ? Player().Position() : dataSource_->NowPlayingProgress();
+    return Player().IsOpen() ? Player().Position() : dataSource_->NowPlayingProgress();
 }
 
 /// Another queue, or an edit of the present one. What plays goes on; when it was taken out, what followed it does.

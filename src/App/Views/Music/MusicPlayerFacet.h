@@ -71,6 +71,7 @@ private:
 
     // The queue, here and there.
     void OnQueueChanged();
+    Async::Task<> BringQueueAsync();
     Async::Task<> PlayFromAsync(Time position);
     /// `position` is where in its current track it begins.
     Async::Task<bool> WritePlaylistAsync(const char* code, Time position, Start start);

@@ -148,6 +148,22 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
 }
 
+TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhenItsServerComesBack) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    CloseWindow();
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    OpenWindow();
+    Await(player->LoadStateAsync());
+    ASSERT_TRUE(Eventually([&] { return player->IsPlaying(); }));
+    EXPECT_EQ(player->DataSource()->NowPlaying(), nullptr);
+    server.EndDisturbances();
+    const auto attic = process.serverManager->FindServer(server.Identifier());
+    emit process.serverManager->activeConnectionStateChanged(attic, attic->ActiveConnection(),
+                                                             ConnectionState::Unavailable, ConnectionState::Available);
+    EXPECT_TRUE(Plays("Tin Roof"));
+}
+
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
