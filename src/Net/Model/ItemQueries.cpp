@@ -1,6 +1,7 @@
 #include "ItemQueries.h"
 
 #include <Net/Devices/TavuServer.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Tracing/Invariant.h>
 
@@ -48,6 +49,15 @@ std::optional<MediaType> ToLeafMediaType(const TavuItem& item) {
 
 QString GetHubIdentifier(const TavuItem& item) {
     return item.Type() == TavuItemType::Hub ? item.Get("hubIdentifier") : QString();
+}
+
+QString BuildMediaFlagAddress(const TavuItem& item, std::string_view flag, const QString& value) {
+    const QString prefix = item.containerProperties.Get("mediaTagPrefix");
+    if (prefix.isEmpty() || value.isEmpty()) return {};
+    const QString name = QString::fromLatin1(flag.data(), qsizetype(flag.size()));
+    const QString address = CombinePaths(CombinePaths(prefix, name), EscapeDataString(value));
+    const QString version = item.containerProperties.Get("mediaTagVersion");
+    return version.isEmpty() ? address : ToFullUrl(address, {{"t", version}});
 }
 
 std::optional<std::chrono::milliseconds> GetActualViewOffset(const TavuItem& item) {

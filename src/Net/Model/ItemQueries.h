@@ -20,6 +20,9 @@ std::optional<MediaType> ToLeafMediaType(const TavuItem& item);
 /// Empty for what is no hub.
 QString GetHubIdentifier(const TavuItem& item);
 
+/// The server's picture for a fact: "/system/bundle/media/flags/videoCodec/h264?t=1425059000". Empty when it has none.
+QString BuildMediaFlagAddress(const TavuItem& item, std::string_view flag, const QString& value);
+
 /// Where to resume; none when the item has no such place, or is a track on a server that does not keep it.
 std::optional<std::chrono::milliseconds> GetActualViewOffset(const TavuItem& item);
 ItemWatchedStatus GetItemWatchedStatus(const TavuItem& item);

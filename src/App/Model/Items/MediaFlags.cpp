@@ -3,8 +3,8 @@
 #include "Streams.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
-#include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Model/ItemQueries.h>
 
 namespace Tavu {
 
@@ -18,21 +18,9 @@ TavuClient::Pointer BadgeClient(const TavuItem& item) {
     return client && client->IsMyTavu() ? TavuClient::FromAnyPrimaryServer() : client;
 }
 
-/// `/system/bundle/media/flags/videoCodec/h264?t=1425059000`; empty when there is no such badge.
-QString BadgeAddress(const TavuItem& item, const PropertyContainer& source, std::string_view attribute,
-                     std::string_view flag) {
-    const QString prefix = item.containerProperties.Get("mediaTagPrefix");
-    const QString value = source.Get(attribute);
-    if (prefix.isEmpty() || value.isEmpty()) return {};
-    const QString name = QString::fromLatin1(flag.data(), qsizetype(flag.size()));
-    const QString address = CombinePaths(CombinePaths(prefix, name), EscapeDataString(value));
-    const QString version = item.containerProperties.Get("mediaTagVersion");
-    return version.isEmpty() ? address : ToFullUrl(address, {{"t", version}});
-}
-
 QString Badge(const TavuItem& item, const TavuClient& client, const PropertyContainer& source,
               std::string_view attribute, std::string_view flag) {
-    const QString address = BadgeAddress(item, source, attribute, flag);
+    const QString address = BuildMediaFlagAddress(item, flag, source.Get(attribute));
     return ToOriginalImageSource(client, address).Key();
 }
 

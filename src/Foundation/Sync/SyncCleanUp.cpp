@@ -1,0 +1,63 @@
+#include "SyncListManager.h"
+#include "SyncOperation.h"
+
+#include <Async/Thread.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QDir>
+#include <QFile>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+Async::Task<> SyncOperation::CleanUpOldFilesAsync() {
+    SetState(SyncOperationState::CleaningBeforeMediaSync);
+    TavuTrace::Debug("[{0}] - Cleaning up files", syncOperationTag);
+    if (const auto folder = storage_.GetSyncFolder()) CleanUpFolder(*folder);
+    TavuTrace::Debug("[{0}] - Finished cleaning up files", syncOperationTag);
+    co_return;
+}
+
+bool SyncOperation::CleanUpFolder(const QString& path) {
+    CheckIfCancelled();
+    const QDir folder(path);
+    bool isEmpty = true;
+    for (const QFileInfo& entry :
+         folder.entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot)) {
+        const bool isFolder = entry.isDir() && !entry.isSymLink();
+        const bool isGone = isFolder ? CleanUpFolder(entry.filePath()) && folder.rmdir(entry.fileName())
+                                     : CleanUpFile(entry.filePath());
+        if (isFolder && isGone)
+            TavuTrace::Debug("[{0}] - Deleting empty directory {1}", syncOperationTag, entry.filePath());
+        isEmpty = isEmpty && isGone;
+    }
+    return isEmpty;
+}
+
+bool SyncOperation::CleanUpFile(const QString& path) {
+    const QString localPath = storage_.AbsoluteLocalPathToLocalPath(path);
+    if (localPath.isEmpty() || validLocalPaths_.contains(localPath)) return false;
+    if (const auto original = ExtractOriginalPath(LocalPathToServerPath(localPath))) {
+        // What is missing on the list of wanted files may be wanted all the same.
+        const QString& server = original->serverId;
+        const bool isWalked = results_.ContainsServer(server);
+        const auto belongsToServer = [&](const TavuSyncItem& item) { return item.serverId == server; };
+        if (isWalked ? results_.HasMetadataFailures(server) : std::ranges::any_of(syncItems_, belongsToServer))
+            return false;
+    }
+    const qint64 size = QFileInfo(path).size();
+    if (!DeleteFile(path)) return false;
+    AnnotateDiskSpaceChange(-size);
+    return true;
+}
+
+bool SyncOperation::DeleteFile(const QString& path) {
+    TavuTrace::Debug("[{0}] - Deleting file {1}", syncOperationTag, path);
+    QFile file(path);
+    if (file.remove()) return true;
+    TavuTrace::Warning("[{0}] - unable to delete file {1}: {2}", syncOperationTag, path, file.errorString());
+    return false;
+}
+
+}  // namespace Tavu

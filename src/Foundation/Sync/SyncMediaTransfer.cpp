@@ -1,0 +1,269 @@
+#include "SyncMediaTransfer.h"
+
+#include "LocalDatabase.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TavuServer.h>
+#include <Net/Http/HttpBinaryTransfer.h>
+#include <Net/Http/HttpStatus.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuItem.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+
+#include <QDir>
+#include <QFile>
+
+#include <filesystem>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using enum SyncTransferOutcome;
+
+constexpr qint64 LargestOldFile = qint64(4) << 30;
+
+SyncTransferOutcome ToSyncTransferOutcome(BinaryTransferOutcome outcome) {
+    switch (outcome) {
+        case BinaryTransferOutcome::Success: return Success;
+        case BinaryTransferOutcome::Cancelled: return Cancelled;
+        case BinaryTransferOutcome::NetworkError: return NetworkError;
+        case BinaryTransferOutcome::ServerError: return ServerError;
+        case BinaryTransferOutcome::DiskError: return DiskError;
+    }
+    return DiskError;
+}
+
+/// Whether the disk takes files of more than 4 GB. The file has the size that it had.
+bool TakesLargeFiles(const QString& path) {
+    QFile file(path);
+    if (!file.open(QIODevice::ReadWrite)) return false;
+    const qint64 size = file.size();
+    const bool isPossible = file.resize(LargestOldFile) && file.size() == LargestOldFile;
+    file.resize(size);
+    return isPossible;
+}
+
+/// The ways to the server, the second of which serves when the first, a secure one, fails.
+std::vector<TavuClient::Pointer> FindWays(const QString& serverId) {
+    std::vector<TavuClient::Pointer> ways;
+    const auto client = TavuClient::FromServer(serverId);
+    if (!client) return ways;
+    ways.push_back(client);
+    const auto server = TavuServerManager::Published()->FindDevice(serverId);
+    if (!server || !IsSecure(client->Connection())) return ways;
+    std::shared_ptr<TavuConnection> plain;
+    for (const auto& connection : server->Connections())
+        if (connection->State() == ConnectionState::Available && !IsSecure(*connection) &&
+            MayBeAsked(*server, *connection) && (!plain || connection->type == TavuConnectionType::Local))
+            plain = connection;
+    if (plain) ways.push_back(std::make_shared<const TavuClient>(plain));
+    return ways;
+}
+
+}  // namespace
+
+Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
+    if (!run->HasFoundMedia()) {
+        TavuTrace::Debug("[{0}] - No media item(s) are ready for transfer", syncOperationTag);
+        co_return;
+    }
+    TavuTrace::Debug("[{0}] - Clearing local sync errors from previous sync operations", syncOperationTag);
+    co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
+    TavuTrace::Debug("[{0}] - Transferring {1} media item(s) found while walking server metadata trees",
+                     syncOperationTag, run->mediaCount_.load());
+    run->SetState(SyncOperationState::TransferringMedia);
+    for (const auto& [syncItemId, items] : run->itemsToTransfer_)
+        for (const auto& [ratingKey, found] : items) {
+            co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
+            run->CheckIfCancelled();
+        }
+    TavuTrace::Debug("[{0}] - Finished transferring media", syncOperationTag);
+}
+
+SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, SyncOperation::Found found)
+    : run_(*run),
+      found_(std::move(found)),
+      media_{syncItemId, GetUniqueIdentifierForSyncItem(*found_.media), int(found_.media->Parts().size())} {}
+
+Async::Task<> SyncMediaTransfer::TransferAsync() {
+    SyncTransferOutcome outcome = AlreadyTransferred;
+    for (const auto& part : found_.media->Parts()) {
+        outcome = AccumulateOutcome(outcome, co_await TransferPartAsync(part));
+        TavuTrace::Debug("[{0}] - Transfer outcome {1} for part {2}", syncOperationTag, EnumName(outcome),
+                         part->GetTitle());
+        if (outcome != Success && outcome != AlreadyTransferred) break;
+    }
+    if (outcome == Success || outcome == AlreadyTransferred)
+        outcome = AccumulateOutcome(outcome, co_await AcknowledgeTransferAsync());
+    co_await ReportAsync(outcome);
+    if (isBegun_) emit run_.mediaTransferCompleted(media_, outcome);
+}
+
+std::optional<SyncMediaTransfer::Place> SyncMediaTransfer::FindPlace(const TavuPart& part) const {
+    const QString serverPath = part.Address();
+    if (serverPath.isEmpty()) return std::nullopt;
+    const QString file = run_.storage_.ServerPathToAbsoluteLocalPath(serverPath);
+    return Place{serverPath, file, file + ".tmp", part.Get<qint64>("size")};
+}
+
+Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part) {
+    std::optional<Place> place;
+    try {
+        place = FindPlace(*part);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} in DoTransferPartAsync: {2}", syncOperationTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return dynamic_cast<const SyncMaxPathException*>(&failure) ? MaxPathError : ServerError;
+    }
+    if (!place) co_return ServerError;
+    const QFileInfo present(place->file);
+    if (present.exists() && present.size() == place->size) {
+        TavuTrace::Info("[{0}] - Found correct file for media item in non-completed state: {1}", syncOperationTag,
+                        place->serverPath);
+        run_.storage_.AddUsedSyncStorageSpace(place->size);
+        co_return AlreadyTransferred;
+    }
+
+    if (!std::exchange(isBegun_, true)) emit run_.mediaTransferBeginning(media_);
+    const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
+    emit run_.partTransferBeginning(synced);
+    if (present.exists() && run_.DeleteFile(place->file)) run_.AnnotateDiskSpaceChange(-present.size());
+    SyncTransferOutcome outcome = MakeRoom(*place);
+    if (outcome == Success) outcome = co_await DownloadAsync(part, *place);
+    emit run_.partTransferCompleted(synced, outcome);
+    co_return outcome;
+}
+
+SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Place& place) {
+    QDir().mkpath(QFileInfo(place.file).path());
+    qint64 present = QFileInfo(place.temporaryFile).size();
+    if (place.size && present > place.size) {  // of an older file
+        if (!run_.DeleteFile(place.temporaryFile)) return DiskError;
+        run_.AnnotateDiskSpaceChange(-present);
+        present = 0;
+    }
+    QFile file(place.temporaryFile);
+    if (!file.open(QIODevice::ReadWrite)) {
+        TavuTrace::Error("[{0}] - creating file at {1}: {2}", syncOperationTag, place.file, file.errorString());
+        return DiskError;
+    }
+    file.close();
+    if (place.size > present &&
+        !run_.CheckAvailableDiskSpace(quint64(place.size - present), SyncOperation::Need::Required))
+        return run_.cancellationReason_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;
+    if (place.size <= LargestOldFile || TakesLargeFiles(place.temporaryFile)) return Success;
+    run_.DeleteFile(place.temporaryFile);
+    TavuTrace::Error("[{0}] - File system does not support files over 4GB. Cannot create {1} file", syncOperationTag,
+                     ToFriendlyFileSize(place.size));
+    return FileTooLarge;
+}
+
+Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Place place) {
+    const qint64 present = QFileInfo(place.temporaryFile).size();
+    if (present && present == place.size) {
+        TavuTrace::Info("[{0}] - Found temp file with correct size at {1}, using that", syncOperationTag,
+                        place.temporaryFile);
+        co_return Finish(place);
+    }
+    const auto original = ExtractOriginalPath(place.serverPath);
+    if (!original) co_return ServerError;
+    TavuTrace::Info("[{0}] - Transferring file {1} from offset {2}", syncOperationTag, place.serverPath, present);
+    const QString path = part->IsMusic() ? ToFullUrl(place.serverPath, {{"stripTags", "0"}}) : place.serverPath;
+    const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
+    SyncTransferOutcome outcome = NetworkError;
+    for (const auto& way : FindWays(original->serverId)) {
+        const HttpBinaryTransfer transfer{.address = way->MakeAbsoluteUrl(path),
+                                          .file = place.temporaryFile,
+                                          .allowCellular = Preferences::Current()->SyncUseCellularData(),
+                                          .progressed = [this, synced](qint64 progress, qint64 size) {
+                                              emit run_.partTransferProgress({synced, progress, size});
+                                          }};
+        const BinaryTransferResult result = co_await transfer.RunAsync(run_.End());
+        outcome = ToSyncTransferOutcome(result.outcome);
+        run_.AnnotateDiskSpaceChange(result.bytesTransferred);
+        if (outcome == Success) way->Connection().InformCommunicationSuccessful();
+        if (outcome != NetworkError) break;
+    }
+    TavuTrace::Debug("[{0}] - Transfer outcome {1} for {2}", syncOperationTag, EnumName(outcome), place.serverPath);
+    if (outcome == DiskError && run_.storage_.GetBufferedFreeDiskSpace() == 0) {  // somebody else has filled it
+        run_.SetCancellationReason(CancellationReason::DiskFull);
+        outcome = DiskFull;
+    }
+    co_return outcome == Success ? Finish(place) : outcome;
+}
+
+/// Whatever has its name is whole.
+SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
+    const qint64 size = QFileInfo(place.temporaryFile).size();
+    if (place.size && size != place.size) {
+        TavuTrace::Error("[{0}] - {1} has {2} bytes instead of {3}", syncOperationTag, place.serverPath, size,
+                         place.size);
+        run_.DeleteFile(place.temporaryFile);
+        run_.AnnotateDiskSpaceChange(-size);
+        return ServerError;
+    }
+    TavuTrace::Debug("[{0}] - Renaming file {1} to {2}", syncOperationTag, place.temporaryFile, place.file);
+    std::error_code failure;
+    std::filesystem::rename(QFile::encodeName(place.temporaryFile).toStdString(),
+                            QFile::encodeName(place.file).toStdString(), failure);
+    if (failure) {
+        TavuTrace::Warning("[{0}] - renaming file {1} to {2}: {3}", syncOperationTag, place.temporaryFile, place.file,
+                           failure.message());
+        return DiskError;
+    }
+    TavuTrace::Info("[{0}] - Successfully transferred part at {1}", syncOperationTag, place.serverPath);
+    run_.storage_.AddUsedSyncStorageSpace(size);
+    return Success;
+}
+
+/// From then on the server neither keeps the file nor counts it as missing.
+Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
+    const QString address = found_.item->Address();
+    const auto syncId = GetSyncId(*found_.media);
+    if (!syncId) {
+        TavuTrace::Error("[{0}] - Media item has no sync id: {1}", syncOperationTag, address);
+        co_return ServerError;
+    }
+    const auto original = ExtractOriginalPath(address);
+    if (!original) {
+        TavuTrace::Error("[{0}] - Media item has no server id: {1}", syncOperationTag, address);
+        co_return ServerError;
+    }
+    const auto client = TavuClient::FromServer(original->serverId);
+    if (!client) {
+        TavuTrace::Error("[{0}] - Could not create TavuClient for server {1}", syncOperationTag, original->serverId);
+        co_return NetworkError;
+    }
+    TavuTrace::Debug("[{0}] - Acknowledging server transfer of sync id {1}", syncOperationTag, *syncId);
+    try {
+        const auto response = co_await client->PutAsync(
+            GetServerPath(original->serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.End());
+        if (response->IsSuccessStatusCode() || response->StatusCode() == 404) co_return Success;  // it knows already
+        TavuTrace::Error("[{0}] - acknowledging server transfer: {1}", syncOperationTag,
+                         StatusName(response->StatusCode()));
+        co_return ServerError;
+    } catch (const std::exception& failure) {
+        if (run_.End().stop_requested()) co_return Cancelled;
+        TavuTrace::Error("[{0}] - {1} acknowledging server transfer: {2}", syncOperationTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return NetworkError;
+    }
+}
+
+Async::Task<> SyncMediaTransfer::ReportAsync(SyncTransferOutcome outcome) {
+    TavuTrace::Verbose("[{0}] - Attempted transfer of {1} / {2} ready media item(s)", syncOperationTag,
+                       ++run_.attemptedCount_, run_.mediaCount_.load());
+    if (!IsLocalError(outcome)) co_return;
+    if (media_.ratingKey.isEmpty())
+        TavuTrace::Error("[{0}] - Unable to find unique identifier for media item at {1}", syncOperationTag,
+                         found_.item->Address());
+    else co_await LocalDatabase::Current()->AddLocalSyncErrorAsync({media_.syncItemId, media_.ratingKey, outcome});
+}
+
+}  // namespace Tavu

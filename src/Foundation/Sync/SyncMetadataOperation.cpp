@@ -1,0 +1,237 @@
+#include "SyncMetadataOperation.h"
+
+#include <Async/Together.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/Compression.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tracing/ExceptionText.h>
+
+#include <QDir>
+#include <QFile>
+
+#include <filesystem>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto metadataTag = "SyncMetadataOperation";
+constexpr int ContainersAtOnce = 3;
+constexpr qint64 LargestResource = 64 << 20;
+constexpr MediaResolution CompositeSize{256, 256};
+
+QString IndexOf(const QString& serverPath) { return ServerPathToLocalPath(serverPath) + '/' + IndexFilename; }
+
+}  // namespace
+
+// The walk goes down level by level, so that nobody waits for what lies below him.
+
+Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
+    Nodes level;
+    for (const Server& server : run->servers_) {
+        const QString root = GetServerPath(server.id);
+        run->AddValidLocalPath(IndexOf(root));
+        TavuTrace::Debug("[{0}] - Walking tree for server {1}", metadataTag, server.name);
+        level.push_back(Async::Make<SyncMetadataOperation>(run, server, root));
+    }
+    Async::Lock places(ContainersAtOnce);
+    while (!level.empty()) {
+        std::vector<Async::Task<>> visits;
+        for (const auto& node : level) visits.push_back(node->VisitAsync(co_await places.Obtain(run->End())));
+        co_await Async::All(std::move(visits));
+        Nodes below;
+        for (const auto& node : level) std::ranges::move(node->children_, std::back_inserter(below));
+        level = std::move(below);
+    }
+}
+
+Async::Task<> SyncMetadataOperation::VisitAsync([[maybe_unused]] Async::Lock::Turn turn) {
+    TavuTrace::Debug("[{0}] - Downloading metadata from {1}: {2}", metadataTag, server_.name, serverPath_);
+    run_.CheckIfCancelled();
+    co_await DownloadAsync();
+}
+
+Async::Task<> SyncMetadataOperation::DownloadAsync() {
+    Container container;
+    try {
+        container = co_await DownloadMetadataAsync();
+        FindChildren(*container);
+    } catch (const std::exception&) {
+        run_.ReportMetadataTransfer(server_.id, Explain("container"));
+        co_return;
+    }
+    // A server that has something for this device does not say so with an empty list.
+    if (!container->Children().empty()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::Success);
+    else if (IsRoot()) run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
+
+    co_await DownloadResourcesAsync(FindImages(*container));
+    for (const auto& item : container->Children()) {
+        run_.CheckIfCancelled();
+        try {
+            co_await ReportItemAsync(item);
+        } catch (const std::exception&) {
+            run_.ReportResourceTransfer(server_.id, Explain("resource"));
+        }
+    }
+}
+
+Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMetadataAsync() {
+    const auto client = TavuClient::FromServer(server_.id, Timeouts::SyncBrowse);
+    if (!client) throw TavuException("There is no connection to the server");
+    const auto response = co_await client->SendAsync(HttpVerb::Get, serverPath_, {.rawEncoding = "gzip"}, run_.End());
+    co_await response->ThrowIfUnsuccessfulAsync(run_.End());
+    Async::Scope reading(run_.End());
+    reading.EndAfter(Timeouts::SyncBrowse);
+    const QByteArray body = co_await response->ReadContentAsync(Document::MaximumSize, reading.Token());
+    const bool isPacked = ParseContentCoding(response->ContentEncoding()) == ContentCoding::GZip;
+    Write(IndexOf(serverPath_), isPacked ? body : Compress(body, ContentCoding::GZip));
+    co_return TavuContainer::FromXml(client, serverPath_,
+                                     isPacked ? Inflate(body, ContentCoding::GZip, Document::MaximumSize) : body);
+}
+
+void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
+    for (const auto& item : container.Children())
+        for (const char* name : {"key", "parentKey"}) {
+            const QString path = item->GetFullPath(name);
+            if (path.isEmpty()) continue;
+            try {
+                AddChild(path);
+            } catch (const TavuException&) {  // no path for a file; the others are wanted all the same
+                run_.ReportMetadataTransfer(server_.id, Explain("container"));
+            }
+        }
+}
+
+void SyncMetadataOperation::AddChild(const QString& path) {
+    if (!path.startsWith(GetServerPath(server_.id) + '/')) throw TavuException("Invalid sync path: " + path);
+    if (run_.AddValidLocalPath(IndexOf(path)))
+        children_.push_back(Async::Make<SyncMetadataOperation>(&run_, server_, path));
+}
+
+Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> item) {
+    Resources resources = FindImages(*item);
+    for (const char* name : {"theme", "parentTheme", "grandparentTheme"})
+        if (const QString path = item->GetFullPath(name); !path.isEmpty()) Add(resources, path, [&] { return path; });
+    const bool hasFlags = server_.hasMediaFlags && (item->IsVideoItem() || item->Type() == TavuItemType::ShowDirectory);
+    if (hasFlags) AddFlags(resources, *item, *item, {"studio", "contentRating"});
+    if (hasFlags && item->IsVideoItem())
+        for (const auto& media : item->Media())
+            AddFlags(resources, *item, *media, {"videoResolution", "videoCodec", "audioCodec", "audioChannels"});
+    co_await DownloadResourcesAsync(std::move(resources));
+    if (!item->IsMediaItem()) co_return;
+    for (const auto& media : item->Media()) run_.ReportMediaFound(item, media);
+}
+
+// Resources.
+
+SyncMetadataOperation::Resources SyncMetadataOperation::FindImages(const TavuAddressableObject& object) const {
+    Resources resources;
+    AddImages(resources, object, run_.fullScreen_, {"art", "banner"});
+    AddImages(resources, object, run_.halfScreen_, {"thumb", "sourceIcon"});
+    AddImages(resources, object, CompositeSize, {"composite"});
+    return resources;
+}
+
+void SyncMetadataOperation::AddImages(Resources& resources, const TavuAddressableObject& object,
+                                      const MediaResolution& size, Attributes names) const {
+    for (const std::string_view name : names)
+        if (const QString path = object.GetFullPath(name); !path.isEmpty())
+            Add(resources, path, [&] {
+                const auto client = TavuClient::FromServer(server_.id);
+                return client ? SafeToString(GetPhotoTranscodeUri(*client, size, PhotoFit::Within, path)) : QString();
+            });
+}
+
+void SyncMetadataOperation::AddFlags(Resources& resources, const TavuItem& item, const PropertyContainer& source,
+                                     Attributes names) const {
+    for (const std::string_view name : names)
+        if (const QString path = BuildMediaFlagAddress(item, name, source.Get(name)); !path.isEmpty())
+            Add(resources, path, [&] { return path; });
+}
+
+void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
+                                const std::function<QString()>& address) const {
+    if (!serverPath.startsWith(GetServerPath(server_.id) + '/')) {
+        TavuTrace::Warning("[{0}] - Invalid sync path for resource: {1}", metadataTag, serverPath);
+        return;
+    }
+    const QString localPath = ServerPathToLocalPath(serverPath);
+    if (!run_.AddValidLocalPath(localPath)) return;
+    const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
+    if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
+    else resources.push_back({serverPath, localPath, address()});
+}
+
+Async::Task<> SyncMetadataOperation::DownloadResourcesAsync(Resources resources) {
+    std::vector<Async::Task<>> downloads;
+    for (const Resource& resource : resources) downloads.push_back(DownloadResourceAsync(resource));
+    return Async::All(std::move(downloads));
+}
+
+Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
+    run_.CheckIfCancelled();
+    TavuTrace::Debug("[{0}] - Downloading resource {1} at {2}", metadataTag, resource.serverPath, resource.address);
+    try {
+        const auto client = TavuClient::FromServer(server_.id);
+        if (!client) throw TavuException("There is no connection to the server");
+        const auto response = co_await client->GetAsync(resource.address, run_.End());
+        co_await response->ThrowIfUnsuccessfulAsync(run_.End());
+        const qint64 size = response->ContentLength().value_or(0);
+        if (size == 0) TavuTrace::Debug("[{0}] - Resource {1} has Content-Length: 0", metadataTag, resource.address);
+        else if (!run_.CheckAvailableDiskSpace(quint64(size), SyncOperation::Need::Optional))
+            co_return run_.ReportResourceTransfer(server_.id, SyncTransferOutcome::DiskFull);
+        Async::Scope reading(run_.End());
+        reading.EndAfter(TavuNet::Timeouts::ClientDefault);
+        Write(resource.localPath, co_await response->ReadContentAsync(LargestResource, reading.Token()));
+        run_.ReportResourceTransfer(server_.id, SyncTransferOutcome::Success);
+    } catch (const std::exception&) {
+        run_.ReportResourceTransfer(server_.id, Explain("resource"));
+    }
+}
+
+void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& content) {
+    const QString path = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
+    const qint64 before = QFileInfo(path).size();
+    QDir().mkpath(QFileInfo(path).path());
+    QFile file(path + ".tmp");
+    std::error_code failure;
+    const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush();
+    file.close();
+    if (isWritten)
+        std::filesystem::rename(QFile::encodeName(file.fileName()).toStdString(), QFile::encodeName(path).toStdString(),
+                                failure);
+    if (!isWritten || failure)
+        throw TavuException(path + ": " + (failure ? QString::fromStdString(failure.message()) : file.errorString()));
+    run_.AnnotateDiskSpaceChange(content.size() - before);
+    run_.AnnotateUsedDiskSpace(content.size());
+}
+
+SyncTransferOutcome SyncMetadataOperation::Explain(const char* what) const {
+    const std::string chain = GetInnerExceptionChainText(std::current_exception());
+    try {
+        throw;
+    } catch (const SyncOperationCancelledException&) {
+        throw;
+    } catch (const SyncMaxPathException& failure) {
+        TavuTrace::Error("[{0}] - {1}: {2}", metadataTag, chain, failure.what());
+        return SyncTransferOutcome::MaxPathError;
+    } catch (const TavuErrorException& failure) {
+        TavuTrace::Error("[{0}] - {1} downloading {2}, error {3}: {4}", metadataTag, chain, what,
+                         failure.error.errorCode.value_or(0), failure.error.status);
+        return SyncTransferOutcome::ServerError;
+    } catch (const TavuHttpException& failure) {
+        TavuTrace::Error("[{0}] - {1} downloading {2}, http code {3}", metadataTag, chain, what, failure.statusCode);
+        return SyncTransferOutcome::ServerError;
+    } catch (const std::exception& failure) {
+        if (run_.End().stop_requested()) throw;
+        TavuTrace::Error("[{0}] - {1} downloading {2}: {3}", metadataTag, chain, what, failure.what());
+        return SyncTransferOutcome::NetworkError;
+    }
+}
+
+}  // namespace Tavu

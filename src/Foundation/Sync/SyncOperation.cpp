@@ -1,0 +1,314 @@
+#include "SyncOperation.h"
+
+#include "SyncListManager.h"
+#include "SyncMediaTransfer.h"
+#include "SyncMetadataOperation.h"
+#include "TranscodeState.h"
+
+#include <Async/Thread.h>
+#include <Async/Together.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServer.h>
+#include <Net/Model/TavuItem.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/StopwatchTrace.h>
+
+#include <QFileInfo>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// Whoever needs no more than this may fail alone.
+constexpr quint64 SmallNeed = 5120;
+
+MediaResolution HalfOf(const MediaResolution& size) {
+    const auto half = [](std::optional<int> side) { return side ? std::optional(*side / 2) : std::nullopt; };
+    return {half(size.x), half(size.y)};
+}
+
+const char* Explain(CancellationReason reason) {
+    using enum CancellationReason;
+    switch (reason) {
+        case None: break;
+        case CancelledByUser: return "by user";
+        case DiskFull: return "because the disk is full";
+        case DiskQuotaReached: return "because the sync space storage limit has been reached";
+        case DiskUnavailable: return "because the sync storage location is unavailable";
+        case SyncListUnavailable: return "because the device's sync list on the account service is unavailable";
+        case SwitchedToCellularNetwork:
+            return "because device is on cellular network and syncing over cellular is disabled";
+    }
+    return "";
+}
+
+/// Not for work that a suspension waits for.
+std::function<void()> EndWhenSuspended(std::stop_source end) {
+    return [end]() mutable {
+        if (AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution()) end.request_stop();
+    };
+}
+
+}  // namespace
+
+SyncOperation::SyncOperation(MediaResolution screen)
+    : storage_(*SyncStorage::Current()),
+      fullScreen_(screen),
+      halfScreen_(HalfOf(screen)),
+      suspension_(AppLifetimeStatus::Current()->CancellationToken(), EndWhenSuspended(cancellation_)),
+      lateSuspension_(AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(),
+                      EndWhenSuspended(cancellation_)) {}
+
+// Its course.
+
+Async::Task<> SyncOperation::RunAsync() {
+    using enum SyncOperationState;
+    const auto self = KeepAlive();
+    const auto begin = std::chrono::steady_clock::now();
+    TavuTrace::Debug("[{0}] - Starting sync", syncOperationTag);
+    try {
+        co_await RunStepsAsync();
+        SetState(Complete);
+    } catch (const SyncOperationCancelledException&) {
+        SetState(Cancelled);
+    } catch (const std::exception& failure) {
+        if (!IsOperationCanceledException(std::current_exception()))
+            TavuTrace::Error("[{0}] - Unexpected {1} while syncing: {2}", syncOperationTag,
+                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+        else if (cancellationReason_ == CancellationReason::None)
+            SetCancellationReason(CancellationReason::CancelledByUser);  // the process may not go on
+        SetState(Cancelled);
+    }
+    if (!IsFinished(state_)) SetState(Cancelled);  // the user came too late
+    RememberHowItEnded();
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
+    TavuTrace::Info("[{0}] - Sync operation is {1} after {2:.1f} s", syncOperationTag, EnumName(State()), time.count());
+    emit completed();
+}
+
+Async::Task<> SyncOperation::RunStepsAsync() {
+    if (!storage_.Initialized()) SetCancellationReason(CancellationReason::DiskUnavailable);
+    CheckIfCancelled();
+    const struct {
+        const char* name;
+        Step step;
+    } steps[] = {{"Calculated available disk space", &SyncOperation::CalculateAvailableDiskSpaceAsync},
+                 {"Refreshed sync list", &SyncOperation::RefreshSyncListAsync},
+                 {"Initialized servers", &SyncOperation::InitializeServersAsync},
+                 {"Walked server trees", &SyncOperation::WalkServerTreesAsync},
+                 {"Cleaned up old files", &SyncOperation::CleanUpOldFilesAsync},
+                 {"Synced media", &SyncOperation::SyncMediaAsync},
+                 {"Uploaded status for all servers", &SyncOperation::UploadServerStatusAsync}};
+    for (const auto& [name, step] : steps) {
+        const StopwatchTrace trace(TavuEventLevel::Verbose, "[{0}] - Run: {1} in {2}", syncOperationTag, name);
+        co_await (this->*step)();
+        CheckIfCancelled();
+    }
+}
+
+/// The next automatic run depends on it.
+void SyncOperation::RememberHowItEnded() const {
+    auto& preferences = *Preferences::Current();
+    const auto together = preferences.Together();
+    const CancellationReason reason = cancellationReason_;
+    preferences.SyncLastSyncOperationDiskFull.Set(reason == CancellationReason::DiskFull);
+    preferences.SyncLastSyncOperationDiskQuotaReached.Set(reason == CancellationReason::DiskQuotaReached);
+    preferences.SyncLastSyncOperationDiskUnavailable.Set(reason == CancellationReason::DiskUnavailable);
+    preferences.SyncLastSyncOperationCancelled.Set(reason == CancellationReason::CancelledByUser);
+}
+
+void SyncOperation::SetState(SyncOperationState state) {
+    using enum SyncOperationState;
+    Async::Changes::Change change(changes_);
+    const SyncOperationState previous = state_;
+    if (state == previous || IsFinished(previous) || (previous == Cancelling && state != Cancelled)) return;
+    state_ = state;
+    change.Tell([this, previous, state] { emit stateChanged(previous, state); });
+}
+
+void SyncOperation::SetCancellationReason(CancellationReason reason) {
+    const Async::Changes::Change change(changes_);
+    if (cancellationReason_ == CancellationReason::None) cancellationReason_ = reason;
+    else
+        TavuTrace::Warning("[{0}] - Cancellation reason {1} cannot override existing reason {2}", syncOperationTag,
+                           EnumName(reason), EnumName(cancellationReason_.load()));
+}
+
+void SyncOperation::Cancel() {
+    SetState(SyncOperationState::Cancelling);
+    SetCancellationReason(CancellationReason::CancelledByUser);
+    cancellation_.request_stop();
+}
+
+void SyncOperation::CheckIfCancelled() {
+    using enum CancellationReason;
+    const NetworkType type = GetConnectionType(GetInternetConnectionProfile());
+    if (std::exchange(lastNetworkType_, type) != type)
+        TavuTrace::Debug("[{0}] - Using {1} network", syncOperationTag, EnumName(type));
+    if (cancellationReason_ == None && type == NetworkType::Cellular && !Preferences::Current()->SyncUseCellularData())
+        SetCancellationReason(SwitchedToCellularNetwork);
+    if (cancellationReason_ == None && AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution())
+        SetCancellationReason(CancelledByUser);
+    if (cancellationReason_ == None) return;
+    TavuTrace::Warning("[{0}] - Sync operation cancelled {1}", syncOperationTag, Explain(cancellationReason_));
+    throw SyncOperationCancelledException();
+}
+
+// What there is to do.
+
+Async::Task<> SyncOperation::CalculateAvailableDiskSpaceAsync() {
+    TavuTrace::Debug("[{0}] - Calculating available disk space", syncOperationTag);
+    SetState(SyncOperationState::CalculatingAvailableDiskSpace);
+    availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();
+    TavuTrace::Debug("[{0}] - Finished calculating available disk space: {1} bytes, {2}", syncOperationTag,
+                     availableDiskSpace_.space, availableDiskSpace_.isUserLimited ? "limited" : "unlimited");
+    co_return;
+}
+
+Async::Task<> SyncOperation::RefreshSyncListAsync() {
+    TavuTrace::Debug("[{0}] - Refreshing sync list", syncOperationTag);
+    SetState(SyncOperationState::RefreshingSyncList);
+    const auto refresh = [] { return SyncListManager::Current()->TryRefreshAsync(); };
+    if (!co_await Async::RunAt(Async::Home::Main(), refresh)) {
+        SetCancellationReason(CancellationReason::SyncListUnavailable);
+        co_return;
+    }
+    syncItems_ = co_await Async::RunAt(Async::Home::Main(), [] { return SyncListManager::Current()->SyncItems(); });
+    TavuTrace::Debug("[{0}] - Finished refreshing sync list: {1} sync item(s)", syncOperationTag, syncItems_.size());
+}
+
+Async::Task<> SyncOperation::InitializeServersAsync() {
+    TavuTrace::Debug("[{0}] - Initializing server list", syncOperationTag);
+    SetState(SyncOperationState::RefreshingServers);
+    const auto initialize = []() -> Async::Task<std::vector<Server>> {
+        auto& lists = *SyncListManager::Current();
+        const auto known = lists.GetServers();
+        std::vector<Async::Task<bool>> tests;
+        for (const auto& server : known)
+            tests.push_back(
+                server->TryTestConnectionsAsync(TestForce::WhenWorthwhile, TavuDevice::TestUntil::AllAreDone, {}));
+        co_await Async::All(tests);
+        std::vector<Server> servers;
+        for (const auto& server : known) {
+            server->ChooseActiveConnectionNoTest(TavuDevice::KeepCurrent::Yes);
+            servers.push_back(
+                {server->id, server->name, server->IsVersionOrGreater(ServerKnowledge::SyncMediaFlagsVersion)});
+        }
+        TavuTrace::Debug("[{0}] - Found {1} server(s) to sync against", syncOperationTag, servers.size());
+        TavuTrace::Debug("[{0}] - Refreshing sync lists on all servers", syncOperationTag);
+        co_await lists.TryRefreshAllServerSyncListsAsync();
+        TavuTrace::Debug("[{0}] - Finished refreshing sync lists on all servers", syncOperationTag);
+        co_return servers;
+    };
+    servers_ = co_await Async::RunAt(Async::Home::Main(), initialize);
+}
+
+Async::Task<> SyncOperation::WalkServerTreesAsync() {
+    TavuTrace::Debug("[{0}] - Walking server metadata trees, syncing metadata and resources from {1} servers",
+                     syncOperationTag, servers_.size());
+    SetState(SyncOperationState::WalkingTree);
+    co_await SyncMetadataOperation::WalkAsync(this);
+    auto& preferences = *Preferences::Current();
+    preferences.SyncLastSyncOperationMetadataFailed.Set(results_.HasMetadataFailures());
+    preferences.SyncLastSyncOperationResourceDownloadFailed.Set(results_.HasResourceFailures());
+    TavuTrace::Debug("[{0}] - Finished walking server metadata trees", syncOperationTag);
+    results_.Dump();
+}
+
+Async::Task<> SyncOperation::SyncMediaAsync() {
+    if (!results_.HasMetadataFailures()) storage_.SetUsedSyncStorageSpace(quint64(actualUsedDiskSpace_));
+    return SyncMediaTransfer::TransferAllAsync(this);
+}
+
+Async::Task<> SyncOperation::UploadServerStatusAsync() {
+    TavuTrace::Debug("[{0}] - Uploading server status", syncOperationTag);
+    SetState(SyncOperationState::UploadingServerStatus);
+    const auto upload = [] { return SyncListManager::Current()->TryUploadServerStatusAsync(); };
+    co_await Async::RunAt(Async::Home::Main(), upload);
+    TavuTrace::Debug("[{0}] - Finished uploading status for all servers", syncOperationTag);
+}
+
+// What the walk finds.
+
+bool SyncOperation::AddValidLocalPath(const QString& localPath) {
+    const auto before = validLocalPaths_.size();
+    validLocalPaths_.insert(localPath);
+    return validLocalPaths_.size() > before;
+}
+
+void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome) {
+    using enum SyncTransferOutcome;
+    auto& server = results_.FindOrCreate(serverId);
+    if (outcome == Success || outcome == AlreadyTransferred) ++server.successCount;
+    else if (IsLocalError(outcome) && outcome != FileTooLarge && outcome != MaxPathError) ++server.metadataFailureCount;
+}
+
+void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome) {
+    using enum SyncTransferOutcome;
+    auto& server = results_.FindOrCreate(serverId);
+    if (outcome == Success || outcome == AlreadyTransferred) ++server.successCount;
+    else if (IsLocalError(outcome) && outcome != FileTooLarge && outcome != MaxPathError) ++server.resourceFailureCount;
+}
+
+void SyncOperation::ReportMediaFound(const std::shared_ptr<TavuItem>& item, const std::shared_ptr<TavuMedia>& media) {
+    const TranscodeState state = GetTranscodeState(*media).value_or(CombinedTranscodeState()).state;
+    for (const auto& part : media->Parts()) {
+        const QString path = part->Address();
+        if (path.isEmpty()) continue;
+        const QString localPath = ServerPathToLocalPath(path);
+        const bool isNew = AddValidLocalPath(localPath);
+        if (IsReady(state)) AddValidLocalPath(localPath + ".tmp");  // the transfer goes on from there
+        if (isNew && IsComplete(state))
+            AnnotateUsedDiskSpace(QFileInfo(storage_.LocalPathToAbsoluteLocalPath(localPath)).size());
+    }
+    if (!IsReady(state)) return;
+    const auto syncItemId = GetSyncItemId(*media);
+    if (!syncItemId) {
+        TavuTrace::Error("[{0}] - Ignoring media item with no sync item id: {1}", syncOperationTag, item->Address());
+        return;
+    }
+    if (itemsToTransfer_[*syncItemId].try_emplace(item->Get("ratingKey"), Found{item, media}).second) ++mediaCount_;
+}
+
+// The room for it.
+
+void SyncOperation::AnnotateDiskSpaceChange(qint64 bytes) {
+    if (bytes == 0) return;
+    quint64& space = availableDiskSpace_.space;
+    if (bytes < 0) {
+        space += quint64(-bytes);
+        TavuTrace::Verbose("[{0}] - Reclaiming {1} bytes of disk space, {2} bytes available", syncOperationTag, -bytes,
+                           space);
+    } else {
+        space -= std::min(space, quint64(bytes));
+        TavuTrace::Verbose("[{0}] - Used {1} bytes of disk space, {2} bytes remaining", syncOperationTag, bytes, space);
+    }
+    emit diskSpaceUtilizationChanged(bytes);
+}
+
+bool SyncOperation::CheckAvailableDiskSpace(quint64 bytes, Need need) {
+    const quint64 space = availableDiskSpace_.space;
+    if (bytes <= space) return true;
+    if (need == Need::Optional) {
+        TavuTrace::Error("[{0}] - Disk space check failed: need {1} bytes, but only have {2} bytes available",
+                         syncOperationTag, bytes, space);
+    } else if (bytes < SmallNeed) {
+        TavuTrace::Warning(
+            "[{0}] - Almost out of disk space, granting an undeserved pardon to {1} bytes usage with {2} bytes "
+            "available",
+            syncOperationTag, bytes, space);
+    } else {
+        TavuTrace::Error("[{0}] - Out of disk space: need {1} bytes, but only have {2} bytes available",
+                         syncOperationTag, bytes, space);
+        SetCancellationReason(availableDiskSpace_.isUserLimited ? CancellationReason::DiskQuotaReached
+                                                                : CancellationReason::DiskFull);
+    }
+    return false;
+}
+
+}  // namespace Tavu

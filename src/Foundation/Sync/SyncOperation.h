@@ -1,0 +1,167 @@
+#pragma once
+
+#include "SyncOperationResults.h"
+#include "SyncStorage.h"
+#include "SyncTransfer.h"
+#include "TavuSyncItem.h"
+
+#include <Async/Changes.h>
+#include <Net/Devices/NetworkBehavior.h>
+
+#include <QSet>
+
+#include <atomic>
+#include <map>
+#include <stop_token>
+
+namespace Tavu {
+
+/// As in the log.
+inline constexpr auto syncOperationTag = "SyncOperation";
+
+enum class SyncOperationState {
+    Starting = 0,
+    CalculatingAvailableDiskSpace = 1,
+    RefreshingSyncList = 2,
+    RefreshingServers = 3,
+    WalkingTree = 4,
+    CleaningBeforeMediaSync = 5,
+    TransferringMedia = 6,
+    UploadingServerStatus = 7,
+    Cancelling = 8,
+    Complete = 9,
+    Cancelled = 10,
+};
+constexpr bool IsFinished(SyncOperationState state) {
+    return state == SyncOperationState::Complete || state == SyncOperationState::Cancelled;
+}
+
+/// Why a run ends before it is through.
+enum class CancellationReason {
+    None = 0,
+    CancelledByUser = 1,
+    DiskFull = 2,
+    DiskQuotaReached = 3,
+    DiskUnavailable = 4,
+    SyncListUnavailable = 5,
+    SwitchedToCellularNetwork = 6,
+};
+
+/// Ends a run from within.
+struct SyncOperationCancelledException : TavuNet::TavuException {
+    SyncOperationCancelledException() : TavuException("The sync operation was cancelled") {}
+};
+
+/// One run: brings here what the user wants to have on this device, and deletes what he does not want any more. It
+/// lives on a service thread, and everything is done there unless it says otherwise. A run can end at any moment, also
+/// with its process: a file has its name only when it is whole, and the next run goes on where this one was.
+class SyncOperation : public QObject, public Async::Object, public Platform::Announcer {
+    Q_OBJECT
+public:
+    /// `screen` is what pictures are to fill, the longer side first.
+    explicit SyncOperation(TavuNet::MediaResolution screen);
+
+    /// Once. What goes wrong is logged and kept in the preferences.
+    Async::Task<> RunAsync();
+
+    // Any thread.
+
+    SyncOperationState State() const { return state_; }
+    /// The user does not want it any more.
+    void Cancel();
+    /// Whether there was anything to bring here.
+    bool HasFoundMedia() const { return mediaCount_ > 0; }
+
+signals:
+    void stateChanged(Tavu::SyncOperationState previous, Tavu::SyncOperationState state);
+    void completed();
+    void mediaTransferBeginning(const Tavu::SyncedMedia& media);
+    void mediaTransferCompleted(const Tavu::SyncedMedia& media, Tavu::SyncTransferOutcome outcome);
+    void partTransferBeginning(const Tavu::SyncedPart& part);
+    void partTransferProgress(const Tavu::PartTransferProgress& progress);
+    void partTransferCompleted(const Tavu::SyncedPart& part, Tavu::SyncTransferOutcome outcome);
+    /// More is taken; less for a negative number.
+    void diskSpaceUtilizationChanged(qint64 bytes);
+
+private:
+    friend class SyncMetadataOperation;
+    friend class SyncMediaTransfer;
+
+    struct Server {
+        QString id;
+        QString name;
+        bool hasMediaFlags = false;
+    };
+    /// A medium does not keep the item that it belongs to.
+    struct Found {
+        std::shared_ptr<TavuNet::TavuItem> item;
+        std::shared_ptr<TavuNet::TavuMedia> media;
+    };
+
+    using Step = Async::Task<> (SyncOperation::*)();
+    Async::Task<> RunStepsAsync();
+    Async::Task<> CalculateAvailableDiskSpaceAsync();
+    Async::Task<> RefreshSyncListAsync();
+    Async::Task<> InitializeServersAsync();
+    Async::Task<> WalkServerTreesAsync();
+    Async::Task<> CleanUpOldFilesAsync();
+    Async::Task<> SyncMediaAsync();
+    Async::Task<> UploadServerStatusAsync();
+
+    void SetState(SyncOperationState state);
+    /// The first one stays.
+    void SetCancellationReason(CancellationReason reason);
+    /// Throws when there is a reason to end.
+    void CheckIfCancelled();
+    /// Stops when there may be one.
+    std::stop_token End() const { return cancellation_.get_token(); }
+    void RememberHowItEnded() const;
+
+    /// Marks a file as wanted. False when it was already.
+    bool AddValidLocalPath(const QString& localPath);
+    void ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome);
+    void ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome);
+    void ReportMediaFound(const std::shared_ptr<TavuNet::TavuItem>& item,
+                          const std::shared_ptr<TavuNet::TavuMedia>& media);
+
+    // What the run may still write.
+
+    void AnnotateUsedDiskSpace(qint64 bytes) { actualUsedDiskSpace_ += bytes; }
+    /// `bytes` were written, or given back when it is a negative number.
+    void AnnotateDiskSpaceChange(qint64 bytes);
+    enum class Need { Optional, Required };
+    /// Whether there is room for so many more. Without that for what is required, the run ends.
+    bool CheckAvailableDiskSpace(quint64 bytes, Need need);
+
+    /// Returns whether the folder is empty now.
+    bool CleanUpFolder(const QString& path);
+    /// Returns whether the file is gone.
+    bool CleanUpFile(const QString& path);
+    bool DeleteFile(const QString& path);
+
+    SyncStorage& storage_;
+    const TavuNet::MediaResolution fullScreen_;
+    const TavuNet::MediaResolution halfScreen_;
+
+    Async::Changes changes_;  ///< guards the next two, for those who change them
+    std::atomic<SyncOperationState> state_ = SyncOperationState::Starting;
+    std::atomic<CancellationReason> cancellationReason_ = CancellationReason::None;
+    std::stop_source cancellation_;
+    /// The process may not go on working, or not any longer.
+    using Suspension = std::stop_callback<std::function<void()>>;
+    const Suspension suspension_, lateSuspension_;
+    std::optional<TavuNet::NetworkType> lastNetworkType_;
+
+    QList<TavuSyncItem> syncItems_;
+    std::vector<Server> servers_;
+    SyncOperationResults results_;
+    QSet<QString> validLocalPaths_;
+    std::map<qint64, std::map<QString, Found>> itemsToTransfer_;  ///< by wish and by rating key
+    std::atomic<int> mediaCount_ = 0;                             ///< in there
+    int attemptedCount_ = 0;
+
+    AvailableDiskSpace availableDiskSpace_;
+    qint64 actualUsedDiskSpace_ = 0;
+};
+
+}  // namespace Tavu

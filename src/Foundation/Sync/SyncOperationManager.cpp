@@ -1,0 +1,167 @@
+#include "SyncOperationManager.h"
+
+#include "LocalDatabase.h"
+#include "SyncListManager.h"
+
+#include <Foundation/Display/DisplayInfoService.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Services/ServiceRepository.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto operationsTag = "SyncOperationManager";
+constexpr auto listTag = "SyncListManager";  // of the automatic start, which comes from there
+
+const char* Explain(StartSyncOutcome outcome) {
+    using enum StartSyncOutcome;
+    switch (outcome) {
+        case Started: return "started because items were ready";
+        case Queued: return "queued";
+        case AlreadyQueued: return "did not start: sync operation already queued";
+        case DisabledNotSignedIn: return "did not start: user is not signed in";
+        case DisabledWrongUserAccount: return "did not start: wrong user account";
+        case DisabledOnCellularNetwork: return "did not start: sync is disabled on a cellular network";
+        case DisabledDuringVideoPlayback: return "did not start: video playback is in progress";
+    }
+    return "";
+}
+
+}  // namespace
+
+SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerManager& serverManager,
+                                           SyncListManager& lists, SyncStorage& storage)
+    : preferences_(preferences), serverManager_(serverManager), lists_(lists), storage_(storage) {
+    connect(&storage, &SyncStorage::changeBegins, this,
+            [this](Async::Deferral deferral) { LogExceptionIfFaulted(LetItChangeAsync(std::move(deferral))); });
+    connect(&lists, &SyncListManager::readinessLearned, this, &SyncOperationManager::StartWhenReady);
+    connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (IsAnotherUser(change)) CancelSync();  // what is here is not his
+    });
+}
+
+SyncOperationManager::~SyncOperationManager() { CancelSync(); }
+
+StartSyncOutcome SyncOperationManager::StartSync() {
+    using enum StartSyncOutcome;
+    const auto& account = serverManager_.MyTavuAccount();
+    if (!account.IsSignedIn()) {
+        TavuTrace::Warning("[{0}] - Sync requires user to be signed in", operationsTag);
+        return DisabledNotSignedIn;
+    }
+    if (!lists_.IsOwnerSignedIn()) {
+        TavuTrace::Warning("[{0}] - Attempting to sync with wrong user id: {1} instead of {2}", operationsTag,
+                           account.userName, preferences_.SyncCurrentUsername());
+        return DisabledWrongUserAccount;
+    }
+    if (!preferences_.SyncUseCellularData() &&
+        GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) {
+        TavuTrace::Warning("[{0}] - Sync is disabled on a cellular network", operationsTag);
+        return DisabledOnCellularNetwork;
+    }
+    if (const auto* page = PageNavigation::Current(); page && page->IsVideoPlayerPage()) {
+        TavuTrace::Warning("[{0}] - Cannot sync while video is playing", operationsTag);
+        return DisabledDuringVideoPlayback;
+    }
+    if (queueAnother_) return AlreadyQueued;
+    if (IsBusy()) {
+        queueAnother_ = true;
+        return Queued;
+    }
+    work_ = RunAsync();
+    LogExceptionIfFaulted(*work_);
+    return Started;
+}
+
+void SyncOperationManager::CancelSync() {
+    queueAnother_ = false;
+    isCancelled_ = true;
+    if (operation_) operation_->Cancel();
+}
+
+Async::Task<> SyncOperationManager::Work() const {
+    if (work_) co_await work_->Ended();
+}
+
+Async::Task<> SyncOperationManager::RunAsync() {
+    isCancelled_ = false;
+    do {
+        queueAnother_ = false;
+        co_await RunOnceAsync();
+        if (isCancelled_ || (operation_ && operation_->State() == SyncOperationState::Cancelled)) {
+            if (queueAnother_)
+                TavuTrace::Info(
+                    "[{0}] - Cancelling queued sync operation because previous sync operation was cancelled",
+                    operationsTag);
+            queueAnother_ = false;
+        }
+    } while (queueAnother_ && !AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution());
+    queueAnother_ = false;
+    // Who waits for something that the servers never let go would else ask for ever.
+    const bool isWorthAsking = operation_ && operation_->HasFoundMedia();
+    operation_.reset();
+    work_.reset();
+    emit idle();
+    if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
+}
+
+Async::Task<> SyncOperationManager::RunOnceAsync() {
+    while (storage_.IsChanging()) co_await Async::Emitted(&storage_, &SyncStorage::changeEnded, Token());
+    if (isCancelled_) co_return;
+    if (!thread_) thread_.emplace("sync");
+    const MediaResolution screen = ServiceRepository::Get<IDisplayInfoService>()->ScreenResolution();
+    operation_ = co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
+    emit operationStarted(operation_);
+    if (isCancelled_) operation_->Cancel();
+    co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
+}
+
+Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Deferral deferral) {
+    if (!operation_) co_return;  // the next one waits
+    CancelSync();
+    co_await Work();
+}
+
+// By itself, when a server has converted something.
+
+void SyncOperationManager::StartWhenReady(bool areItemsReady) {
+    if (!preferences_.SyncWhenItemsReadyOnServer()) return;
+    if (areItemsReady) LogExceptionIfFaulted(StartWhenReadyAsync());
+    else TavuTrace::Verbose("[{0}] - Automatic sync found no sync items with ready media items", listTag);
+}
+
+Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
+    const bool hasErrors = co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync();
+    const std::pair<bool, const char*> obstacles[] = {
+        {hasErrors, "there are local errors"},
+        {preferences_.SyncLastSyncOperationDiskFull(), "out of disk space during last sync"},
+        {preferences_.SyncLastSyncOperationDiskQuotaReached(), "sync storage limit reached during last sync"},
+        {preferences_.SyncLastSyncOperationDiskUnavailable(), "sync storage location was unavailable during last sync"},
+        {preferences_.SyncLastSyncOperationMetadataFailed(), "metadata download failed during last sync"},
+        {preferences_.SyncLastSyncOperationCancelled(), "last sync was cancelled"}};
+    for (const auto& [isThere, reason] : obstacles)
+        if (isThere) {
+            TavuTrace::Warning("[{0}] - Automatic sync operation did not start: {1}", listTag, reason);
+            co_return;
+        }
+    if (IsBusy()) {
+        isRefreshWanted_ = true;
+        TavuTrace::Debug("[{0}] - Automatic sync operation was postponed: sync operation already in progress", listTag);
+        co_return;
+    }
+    const StartSyncOutcome outcome = StartSync();
+    const bool isRefused = outcome >= StartSyncOutcome::DisabledNotSignedIn;
+    TavuTrace::Trace(isRefused ? TavuEventLevel::Warning : TavuEventLevel::Debug,
+                     "[{0}] - Automatic sync operation {1}", listTag, Explain(outcome));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,72 @@
+#pragma once
+
+#include "SyncOperation.h"
+
+#include <Async/Scope.h>
+#include <Async/Thread.h>
+#include <Foundation/Lifetime/ExtendedExecutionManager.h>
+
+namespace TavuNet {
+class TavuServerManager;
+}
+
+namespace Tavu {
+
+class SyncListManager;
+
+enum class StartSyncOutcome {
+    Started = 0,
+    Queued = 1,
+    AlreadyQueued = 2,
+    DisabledNotSignedIn = 3,
+    DisabledWrongUserAccount = 4,
+    DisabledOnCellularNetwork = 5,
+    DisabledDuringVideoPlayback = 6,
+};
+
+/// Starts the runs that bring here what the user wants to have, one at a time; one more may wait. Main thread only.
+class SyncOperationManager : public QObject,
+                             public Async::Object,
+                             public Platform::Announcer,
+                             public Platform::ProcessWide<SyncOperationManager> {
+    Q_OBJECT
+public:
+    SyncOperationManager(Preferences& preferences, TavuNet::TavuServerManager& serverManager, SyncListManager& lists,
+                         SyncStorage& storage);
+    ~SyncOperationManager() override;
+
+    StartSyncOutcome StartSync();
+    /// Also the one that waits.
+    void CancelSync();
+    bool IsBusy() const { return work_ && !work_->IsDone(); }
+    /// The present run; null while none has begun.
+    const std::shared_ptr<SyncOperation>& Operation() const { return operation_; }
+    /// Ends when there is nothing more to do.
+    Async::Task<> Work() const;
+
+signals:
+    void operationStarted(const std::shared_ptr<Tavu::SyncOperation>& operation);
+    void idle();
+
+private:
+    Async::Task<> RunAsync();
+    Async::Task<> RunOnceAsync();
+    /// Nobody may write to a storage that moves.
+    Async::Task<> LetItChangeAsync(Async::Deferral deferral);
+
+    void StartWhenReady(bool areItemsReady);
+    Async::Task<> StartWhenReadyAsync();
+
+    Preferences& preferences_;
+    TavuNet::TavuServerManager& serverManager_;
+    SyncListManager& lists_;
+    SyncStorage& storage_;
+    std::optional<Async::ServiceThread> thread_;
+    std::optional<Async::Task<>> work_;
+    std::shared_ptr<SyncOperation> operation_;
+    bool queueAnother_ = false;
+    bool isCancelled_ = false;  ///< for a run that has yet to begin
+    bool isRefreshWanted_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,146 @@
+#include "HttpBinaryTransfer.h"
+
+#include "HttpStatus.h"
+#include "Paths.h"
+#include "TavuHttpClient.h"
+
+#include <Async/Scope.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QFile>
+
+#include <unistd.h>
+
+namespace TavuNet {
+
+namespace {
+
+using namespace std::chrono_literals;
+using Response = std::shared_ptr<TavuHttpResponse>;
+using enum BinaryTransferOutcome;
+
+constexpr auto transferTag = "HttpBinaryTransfer";
+constexpr qint64 blockSize = 4 << 20;
+constexpr auto longestSilence = 30s;
+
+struct BinaryTransferException : TavuException {
+    BinaryTransferException(BinaryTransferOutcome outcome, const QString& message)
+        : TavuException(message), outcome(outcome) {}
+
+    BinaryTransferOutcome outcome;
+};
+
+void CheckNetwork(bool allowCellular) {
+    const auto profile = GetInternetConnectionProfile();
+    if (!profile) throw BinaryTransferException(NetworkError, "Unable to get current network profile");
+    if (!allowCellular && GetConnectionType(profile) == NetworkType::Cellular)
+        throw BinaryTransferException(
+            NetworkError,
+            "Current network profile is cellular, but configuration prohibits cellular data usage over sync");
+}
+
+/// Whether the answer to a question for the rest of a file has another part of it, or none.
+bool HasWrongRange(const TavuHttpResponse& response, qint64 offset) {
+    if (response.StatusCode() == 416) return true;
+    const QByteArray begin = "bytes " + QByteArray::number(offset) + '-';
+    return response.StatusCode() == 206 && !response.Headers().Get("Content-Range").startsWith(begin);
+}
+
+Async::Task<Response> AskAsync(QString address, qint64 offset, std::stop_token token) {
+    if (offset) TavuTrace::Verbose("[{0}] - Requesting {1} resumed at {2}", transferTag, address, offset);
+    else TavuTrace::Verbose("[{0}] - Requesting {1}", transferTag, address);
+    const TavuHttpClient client{
+        .timeout = Timeouts::HttpBinaryTransfer, .automaticDecompression = false, .userAgent = "Tavu/0.1"};
+    TavuHttpRequest request{.url = ParseAddress(address)};
+    if (offset) request.rangeBegin = offset;
+    return client.SendAsync(request, token);
+}
+
+/// Fails unless the answer is a file, or the rest of one, whose end can be told from a connection that breaks.
+void CheckAnswer(const TavuHttpResponse& response, const QString& address) {
+    if (response.IsFromStranger())
+        throw BinaryTransferException(ServerError, "Redirects to different hosts are not supported: " + address +
+                                                       " -> " + response.Url().toString());
+    const int status = response.StatusCode();
+    if (status >= 300 && status <= 307)
+        throw BinaryTransferException(ServerError, QStringLiteral("Server redirect %1 without a Location header: %2")
+                                                       .arg(status)
+                                                       .arg(QString(response.Headers().Get("Location"))));
+    if (!response.IsSuccessStatusCode()) {
+        const QString reason = response.StatusReason();
+        throw BinaryTransferException(ServerError,
+                                      QStringLiteral("Failed to transfer file with server response %1: %2")
+                                          .arg(status)
+                                          .arg(reason.isEmpty() ? QString(StandardReason(status)) : reason));
+    }
+    if (!response.ContentLength()) throw BinaryTransferException(ServerError, "The server does not say how long it is");
+}
+
+Async::Task<QByteArray> ReadBlockAsync(Response response, std::stop_token token) {
+    Async::Scope patience(token);
+    patience.EndAfter(longestSilence);
+    co_return co_await response->ReadAsync(blockSize, patience.Token());
+}
+
+void Check(bool isWritten, const QFile& file) {
+    if (!isWritten)
+        throw BinaryTransferException(DiskError, "writing data to " + file.fileName() + ": " + file.errorString());
+}
+
+Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written, std::stop_token token) {
+    CheckNetwork(transfer.allowCellular);
+    QFile file(transfer.file);
+    Check(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered), file);
+    qint64 offset = file.size();
+    Response response = co_await AskAsync(transfer.address, offset, token);
+    if (offset && HasWrongRange(*response, offset)) {
+        offset = 0;
+        response = co_await AskAsync(transfer.address, offset, token);
+    }
+    CheckAnswer(*response, transfer.address);
+    if (response->StatusCode() != 206) offset = 0;  // the server has no ranges, and sends all of it
+
+    const qint64 length = *response->ContentLength();
+    TavuTrace::Verbose("[{0}] - Response {1} with content length {2}", transferTag, response->StatusCode(), length);
+    Check(file.resize(offset) && file.seek(offset), file);
+    while (true) {
+        const QByteArray block = co_await ReadBlockAsync(response, token);
+        if (block.isEmpty()) break;
+        Check(file.write(block) == block.size(), file);
+        *written += block.size();
+        if (transfer.progressed) transfer.progressed(offset + *written, offset + length);
+    }
+    // The server will hear that this device has the file, and may not keep it.
+    Check(::fdatasync(file.handle()) == 0, file);
+}
+
+Async::Task<BinaryTransferResult> RunAsync(HttpBinaryTransfer transfer, std::stop_token token) {
+    const auto written = std::make_shared<qint64>(0);
+    const auto begin = std::chrono::steady_clock::now();
+    try {
+        co_await TransferAsync(transfer, written, token);
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
+        TavuTrace::Debug("[{0}] - Transferred {1} bytes in {2:.2f} s at {3:.2f} kB/s", transferTag, *written,
+                         time.count(), double(*written) / 1024 / std::max(time.count(), 0.001));
+        co_return BinaryTransferResult{Success, *written};
+    } catch (const BinaryTransferException& failure) {
+        TavuTrace::Error("[{0}] - {1}", transferTag, failure.what());
+        co_return BinaryTransferResult{failure.outcome, *written};
+    } catch (const std::exception& failure) {
+        if (token.stop_requested()) co_return BinaryTransferResult{Cancelled, *written};
+        TavuTrace::Error("[{0}] - {1} after transferring {2} bytes from {3}: {4}", transferTag,
+                         GetInnerExceptionChainText(std::current_exception()), *written, transfer.address,
+                         failure.what());
+        co_return BinaryTransferResult{NetworkError, *written};
+    }
+}
+
+}  // namespace
+
+Async::Task<BinaryTransferResult> HttpBinaryTransfer::RunAsync(std::stop_token token) const {
+    return TavuNet::RunAsync(*this, std::move(token));
+}
+
+}  // namespace TavuNet
