@@ -5,7 +5,7 @@
 #include "Hubs.h"
 #include "Pictures.h"
 #include "PlayQueues.h"
-#include "SyncLists.h"
+#include "SyncTree.h"
 #include "Transcoder.h"
 
 #include <QCryptographicHash>
@@ -345,6 +345,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePlaylists(*this, library);
     if (QVersionNumber::fromString(Version()) >= QVersionNumber{0, 9, 9, 11}) queues->Serve(*this);
     ServePictures(*this, library);
+    ServeSyncTree(*this, library, syncLists_);
     ServeSyncLists(*this, syncLists_, Identifier());
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
         instructions->Give(request.target.mid(10));

@@ -76,26 +76,38 @@ struct HttpServer::State {
         Action action;
     };
 
-    HttpAnswer Answer(HttpRequest request) {
+    static QString CallOf(const HttpRequest& request) {
         const QByteArray method = request.method == "HEAD" ? "GET" : request.method;
-        const QString called = QString::fromLatin1(method + ' ' + request.Path());
-        std::unique_lock lock(mutex);
-        log.push_back(request);
-        if (log.size() > 50'000) log.pop_front();  // a stand-in may run for days
+        return QString::fromLatin1(method + ' ' + request.Path());
+    }
+
+    /// What the last route says that knows the request.
+    HttpAnswer Ask(HttpRequest request) {
+        const QString called = CallOf(request);
         Handler handler = [](const HttpRequest&) { return HttpAnswer{.status = 404}; };
+        std::unique_lock lock(mutex);
         for (const auto& route : std::views::reverse(routes)) {
             const auto match = route.pattern.match(called);
             if (!match.hasMatch()) continue;
+            request.wildcards.clear();
             for (const QString& part : match.capturedTexts().mid(1)) request.wildcards << part.toLatin1();
             handler = route.action;
             break;
         }
+        lock.unlock();
+        return handler(request);
+    }
+
+    HttpAnswer Answer(const HttpRequest& request) {
+        std::unique_lock lock(mutex);
+        log.push_back(request);
+        if (log.size() > 50'000) log.pop_front();  // a stand-in may run for days
         const auto changes = disturbances;
         lock.unlock();
 
-        HttpAnswer answer = handler(request);
+        HttpAnswer answer = Ask(request);
         for (const auto& change : changes)
-            if (change.pattern.match(called).hasMatch()) change.action(answer);
+            if (change.pattern.match(CallOf(request)).hasMatch()) change.action(answer);
         return answer;
     }
 
@@ -303,6 +315,8 @@ void HttpServer::On(const QString& route, Handler handler) {
 void HttpServer::On(const QString& route, HttpAnswer answer) {
     On(route, [answer = std::move(answer)](const HttpRequest&) { return answer; });
 }
+
+HttpAnswer HttpServer::Ask(const HttpRequest& request) const { return state_->Ask(request); }
 
 void HttpServer::Disturb(const QString& route, std::function<void(HttpAnswer&)> change) {
     std::scoped_lock lock(state_->mutex);

@@ -91,6 +91,8 @@ public:
     /// after the other on the server's thread.
     void On(const QString& route, Handler handler);
     void On(const QString& route, HttpAnswer answer);
+    /// What a route says to this, for handlers that have the same under another address.
+    HttpAnswer Ask(const HttpRequest& request) const;
     /// Changes what the routes answer, from now on.
     void Disturb(const QString& route, std::function<void(HttpAnswer&)> change);
     void EndDisturbances();

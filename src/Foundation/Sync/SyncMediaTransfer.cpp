@@ -148,12 +148,6 @@ SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Place& place) {
         run_.AnnotateDiskSpaceChange(-present);
         present = 0;
     }
-    QFile file(place.temporaryFile);
-    if (!file.open(QIODevice::ReadWrite)) {
-        TavuTrace::Error("[{0}] - creating file at {1}: {2}", syncOperationTag, place.file, file.errorString());
-        return DiskError;
-    }
-    file.close();
     if (place.size > present &&
         !run_.CheckAvailableDiskSpace(quint64(place.size - present), SyncOperation::Need::Required))
         return run_.cancellationReason_ == CancellationReason::DiskQuotaReached ? DiskQuotaReached : DiskFull;

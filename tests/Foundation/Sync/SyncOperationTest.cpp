@@ -1,0 +1,178 @@
+#include "SyncTest.h"
+
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Support/FakeNetwork.h>
+
+#include <QDirIterator>
+
+using namespace TavuNet;
+using namespace Tavu;
+
+class SyncOperationTest : public SyncTest {
+protected:
+    SyncOperationTest() {
+        process->preferences->SyncWhenItemsReadyOnServer.Set(false);
+        for (auto* flag : {&process->preferences->SyncLastSyncOperationDiskQuotaReached,
+                           &process->preferences->SyncLastSyncOperationCancelled})
+            flag->Reset();
+        process->preferences->SyncStorageLimit.Reset();
+    }
+    ~SyncOperationTest() override { manager.reset(); }
+
+    /// So many songs of an album.
+    TavuSyncItem Want(int count) {
+        TavuSyncItem item = lists.HasSyncItems() ? lists.SyncItems().front() : TavuSyncItem();
+        const auto albums =
+            Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/3/all?type=9"));
+        const QString key = albums->Children().front()->Get("ratingKey");
+        item.title = "Album";
+        item.metadataType = TavuSyncItemMetadataType::Track;
+        item.serverId = attic.Identifier();
+        item.location = TavuSyncLocation::FromUri("library://7/directory/%2Flibrary%2Fmetadata%2F" + key);
+        item.SetLimit(SyncItemLimit{.count = count});
+        Await(lists.AddOrUpdateSyncItemAsync(item));
+        return lists.SyncItems().front();
+    }
+    SyncOperationState Sync() {
+        std::shared_ptr<SyncOperation> run;
+        QObject context;
+        QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context,
+                         [&](const auto& operation) { run = operation; });
+        EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
+        EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+        return run ? run->State() : SyncOperationState::Starting;
+    }
+    /// Songs, by their names there; what is on its way has another.
+    std::map<QString, QByteArray> Songs(const QString& name = "file.mp3") {
+        std::map<QString, QByteArray> songs;
+        for (QDirIterator files(storage.BaseFolder(), {name}, QDir::Files, QDirIterator::Subdirectories);
+             files.hasNext();) {
+            QFile file(files.next());
+            EXPECT_TRUE(file.open(QIODevice::ReadOnly));
+            songs.emplace(file.fileName().section("/library/", 1), file.readAll());
+        }
+        return songs;
+    }
+    QByteArray OnServer(const QString& song) {
+        const auto response = Await(TavuClient::FromServer(attic.Identifier())->GetAsync("/library/" + song));
+        return Await(response->ReadContentAsync(100 << 20));
+    }
+    std::size_t Requests(const QString& route) const { return attic.Log(route).size(); }
+
+    std::shared_ptr<SyncOperationManager> manager =
+        Async::Make<SyncOperationManager>(*process->preferences, *process->serverManager, lists, storage);
+};
+
+TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
+    Want(3);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    const auto songs = Songs();
+    ASSERT_EQ(songs.size(), 3);
+    for (const auto& [name, content] : songs) EXPECT_EQ(content, OnServer(name)) << name.toStdString();
+    EXPECT_EQ(Requests("PUT /sync/*/*/files/*/downloaded"), 3);
+    const QString album = GetServerPath(attic.Identifier()) + "/library/sections/3/all";
+    EXPECT_TRUE(storage.TryGetFile(album + "/index.xml.gz"));
+    EXPECT_GT(*storage.UsedSyncStorageSpace(), 1'000'000);
+
+    attic.ClearLog();
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Requests("/sync/*/*/library/parts/**") + Requests("/photo/**"), 0) << "all of it is here";
+
+    Want(1);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 1);
+}
+
+TEST_F(SyncOperationTest, GoesOnWhereTheLineWasCut) {
+    Want(2);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
+    Sync();
+    EXPECT_TRUE(Songs().empty());
+    EXPECT_EQ(Songs("file.mp3.tmp").size(), 2);
+    EXPECT_EQ(Requests("PUT /sync/*/*/files/*/downloaded"), 0);
+    EXPECT_TRUE(Await(process->localDatabase.HasLocalSyncErrorsAsync()));
+
+    attic.EndDisturbances();
+    attic.ClearLog();
+    Sync();
+    for (const auto& request : attic.Log("GET /sync/*/*/library/parts/**")) EXPECT_TRUE(request.HasHeader("Range"));
+    for (const auto& [name, content] : Songs()) EXPECT_EQ(content, OnServer(name));
+    EXPECT_EQ(Songs().size(), 2);
+    EXPECT_TRUE(Songs("*.tmp").empty());
+    EXPECT_FALSE(Await(process->localDatabase.HasLocalSyncErrorsAsync()));
+}
+
+TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
+    Want(2);
+    Sync();
+    for (const char* route : {"GET /sync/*/*", "GET /sync/*/*/library/metadata/**"}) {
+        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
+        Sync();
+        EXPECT_EQ(Songs().size(), 2) << route;
+        EXPECT_TRUE(process->preferences->SyncLastSyncOperationMetadataFailed());
+        attic.EndDisturbances();
+    }
+}
+
+TEST_F(SyncOperationTest, WritesNothingOutsideTheServersOwnFolder) {
+    Want(1);
+    attic.On("GET /sync/*/*/library/sections", [](const HttpRequest& request) {
+        const QByteArray root = request.Path().chopped(17), other = root.left(root.lastIndexOf('/')) + "/other";
+        QByteArray items;
+        for (const QByteArray& path : {root + "/../../evil", other + "/evil", QByteArray("/etc/evil"),
+                                       root + "/" + QByteArray(300, 'x'), root + "/%2E%2E/evil", root + "/./evil"})
+            items += "<Directory key='" + path + "' thumb='" + path + "' type='movie' title='x'/>";
+        return HttpAnswer::Xml("<MediaContainer>" + items + "</MediaContainer>");
+    });
+    Sync();
+    const QString own = storage.ServerPathToAbsoluteLocalPath(GetServerPath(attic.Identifier()));
+    for (QDirIterator files(Platform::DataFolder(), {"*evil*"}, QDir::AllEntries, QDirIterator::Subdirectories);
+         files.hasNext();)
+        EXPECT_TRUE(files.next().startsWith(own + '/')) << files.filePath().toStdString();
+}
+
+TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
+    Want(3);
+    process->preferences->SyncStorageLimit.Set(quint64(7'000'000));
+    EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
+    EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
+    EXPECT_TRUE(Songs("*.tmp").empty());
+
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    emit lists.readinessLearned(true);
+    Async::Home::Settle();
+    EXPECT_FALSE(manager->IsBusy()) << "it rests until somebody has seen it";
+
+    process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 3);
+}
+
+TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
+    Want(1);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    emit lists.readinessLearned(true);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
+    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+}
+
+TEST_F(SyncOperationTest, RunsOneAtATimeAndStopsWhenItIsTold) {
+    Want(1);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+    const auto isTransferring = [&] {
+        return manager->Operation() && manager->Operation()->State() == SyncOperationState::TransferringMedia;
+    };
+    EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
+    EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Queued);
+    EXPECT_EQ(manager->StartSync(), StartSyncOutcome::AlreadyQueued);
+    ASSERT_TRUE(Eventually(isTransferring));
+    manager->CancelSync();
+    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); })) << "though the server says nothing";
+    EXPECT_TRUE(process->preferences->SyncLastSyncOperationCancelled());
+
+    SignIn("mia", "rabbit");
+    EXPECT_EQ(manager->StartSync(), StartSyncOutcome::DisabledWrongUserAccount);
+    EXPECT_EQ(Songs("file.mp3.tmp").size(), 1) << "that is Jane's";
+}
