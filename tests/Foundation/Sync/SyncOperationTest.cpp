@@ -6,6 +6,9 @@
 #include <Support/FakeNetwork.h>
 
 #include <QDirIterator>
+#include <QProcess>
+
+#include <random>
 
 using namespace TavuNet;
 using namespace Tavu;
@@ -175,4 +178,22 @@ TEST_F(SyncOperationTest, RunsOneAtATimeAndStopsWhenItIsTold) {
     SignIn("mia", "rabbit");
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::DisabledWrongUserAccount);
     EXPECT_EQ(Songs("file.mp3.tmp").size(), 1) << "that is Jane's";
+}
+
+TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
+    Want(4);
+    std::minstd_rand random(7);
+    for (int kills = 0; kills < 12; ++kills) {
+        QProcess sync;
+        sync.start(SYNC_PROBE, {service.Url().toString(), attic.Url().toString(), attic.Identifier()});
+        ASSERT_TRUE(sync.waitForStarted());
+        sync.waitForFinished(int(100 + random() % 900));
+        sync.kill();
+        sync.waitForFinished();
+        for (const auto& [name, content] : Songs()) EXPECT_EQ(content, OnServer(name)) << name.toStdString();
+    }
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 4);
+    for (const auto& [name, content] : Songs()) EXPECT_EQ(content, OnServer(name)) << name.toStdString();
+    EXPECT_TRUE(Songs("*.tmp").empty());
 }
