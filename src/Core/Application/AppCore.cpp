@@ -9,6 +9,7 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -33,6 +34,26 @@ constexpr auto controlledPlayerKey = "PlayerSubscriptionManager";
 
 /// With more of them in a row, what the last run had open may be what ends the start.
 constexpr int mostCrashesWithSession = 2;
+
+/// What must not be cut off when the window closes.
+class LongWork : public IExtendedExecutionTasksProvider {
+public:
+    explicit LongWork(std::weak_ptr<SyncOperationManager> sync) : sync_(std::move(sync)) {}
+
+    Async::Task<> Tasks() const override {  // TODO(upload): camera upload, too.
+        const auto sync = sync_.lock();
+        return sync ? sync->Work() : NoWork();
+    }
+    QStringList GetPendingTaskNames() const override {
+        const auto sync = sync_.lock();
+        return sync && sync->IsBusy() ? QStringList{"sync"} : QStringList();
+    }
+
+private:
+    static Async::Task<> NoWork() { co_return; }
+
+    const std::weak_ptr<SyncOperationManager> sync_;
+};
 
 }  // namespace
 
@@ -78,7 +99,8 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
         co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
-    // Sync and camera upload say what a suspension waits for.
+    sync_ = Async::Make<SyncOperationManager>(preferences_, serverManager_, *process_.syncLists, *process_.syncStorage);
+    process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_));
     co_await OpenLocalDatabaseAsync();
     // The music players load (tracked); camera upload begins.
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
@@ -113,7 +135,7 @@ Async::Task<> AppCore::InitializeSyncAsync() {
         co_await lists.TryUploadServerStatusAsync();
         co_await lists.TryRefreshAllServerSyncListsAsync();
     }
-    // TODO(sync): start a run, when `SyncWhenAppStarts` says so.
+    if (preferences_.SyncWhenAppStarts()) sync_->StartSync();
 }
 
 Async::Task<> AppCore::RestoreControlledPlayerAsync() {

@@ -15,6 +15,7 @@ namespace Tavu {
 
 class IServerFinder;
 class PlayerSubscriptionManager;
+class SyncOperationManager;
 
 enum class SuspensionReason { WindowClosed, MachineSleeps, SessionEnds };
 
@@ -112,6 +113,7 @@ private:
     Preferences& preferences_ = *process_.preferences;
     TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;
+    std::shared_ptr<SyncOperationManager> sync_;  ///< null until the start is that far
     std::optional<TavuNet::QueryStringBuilder> startupArguments_;
     std::vector<Async::Task<>> initializationTasks_;
     std::weak_ptr<const void> userWait_;
