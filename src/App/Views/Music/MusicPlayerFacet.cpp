@@ -191,9 +191,9 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition()
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
     if (!queue->IsLocal()) return definition;
-    // Only this device knows what the user chose and took out.
+    // Only this device knows what the user chose and took out, and which songs it has put together itself.
     const TavuContainer& container = *queue->GetContainer();
-    if (queue->HasBeenEdited() || !queue->GetOrigin().selectedAddresses.isEmpty()) {
+    if (queue->HasBeenEdited() || container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty()) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
     } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
                seed && queue->IsShuffled()) {
