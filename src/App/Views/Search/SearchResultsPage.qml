@@ -12,7 +12,7 @@ FocusScope {
 
     Tabs {
         id: tabs
-        anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: Theme.s1 }
+        anchors { left: parent.left; right: parent.right; top: parent.top }
         currentIndex: results.dataSource.activeIndex
         onCurrentIndexChanged: results.dataSource.activeIndex = currentIndex
 
@@ -30,7 +30,7 @@ FocusScope {
         readonly property bool isScene: type === SearchCategory.Clips
         readonly property real ratio: isCover ? 1 : isScene ? Theme.sceneRatio : Theme.posterRatio
 
-        anchors { left: parent.left; right: parent.right; top: tabs.bottom; topMargin: Theme.s1; bottom: parent.bottom }
+        anchors { left: parent.left; right: parent.right; top: tabs.bottom; bottom: parent.bottom }
         focus: true
         clip: true
         topPadding: Theme.s3
@@ -47,7 +47,10 @@ FocusScope {
         anchors.centerIn: wall
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         visible: title !== ""
-        glyph: "search"
+        glyph: results.dataSource.hasNoAnswer ? "exclamation-triangle" : "search"
         title: Texts.capitalised(results.dataSource.statusText)
+        text: results.dataSource.hasNoAnswer ? qsTr("They may be asleep, or this device is offline.") : ""
+        action: results.dataSource.hasNoAnswer ? qsTr("Retry") : ""
+        onActionRequested: results.page.OnRefreshPress()
     }
 }
