@@ -16,13 +16,14 @@ FocusScope {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
+        anchors { left: parent.left; right: parent.right }
         labels: [qsTr("Video"), qsTr("Music")]
         currentIndex: playlists.dataSource.isMusicActive ? 1 : 0
         onCurrentIndexChanged: if (isReady) playlists.dataSource.isMusicActive = currentIndex === 1
     }
     TileGrid {
         id: wall
-        anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
+        anchors { left: parent.left; right: parent.right; top: tabs.bottom; bottom: parent.bottom }
         focus: true
         clip: true
         topPadding: Theme.s3
