@@ -5,6 +5,8 @@
 #include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Foundation/Tracing/PapertrailManager.h>
 #include <Net/Account/MyTavuHosts.h>
@@ -130,6 +132,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
+    syncStorage = Async::Make<SyncStorage>(*preferences);
+    syncLists = Async::Make<SyncListManager>(*preferences, *serverManager, *syncStorage, localDatabase);
     metrics = Async::Make<TavuMetricsClient>(display, Async::Clock::Current());
     preferences->EnableAnalytics.Follow(metrics.get(), [metrics = metrics.get(), preferences = preferences.get()] {
         metrics->SetEnabled(preferences->EnableAnalytics());
@@ -166,12 +170,15 @@ std::vector<std::string> Process::End() {
     std::vector<std::string> hanging;
     {
         // Their work ends now. They themselves stay until the last coroutine that may use them is over.
-        const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(), network->KeepAlive(),
-                                                    accountFollower->KeepAlive(), serverStorage->KeepAlive()};
+        const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(),     network->KeepAlive(),
+                                                    accountFollower->KeepAlive(), serverStorage->KeepAlive(),
+                                                    syncStorage->KeepAlive(),     syncLists->KeepAlive()};
         LogExceptionIfFaulted(metrics->FlushMetricsAsync());  // into their file: nobody waits for the service any more
         metrics.reset();
         networkLogging->SetValue(false);
         QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
+        syncLists.reset();
+        syncStorage.reset();
         serverStorage.reset();
         accountFollower.reset();
         network.reset();

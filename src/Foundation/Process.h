@@ -5,12 +5,15 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Lifetime/ExtendedExecutionManager.h>
 #include <Foundation/Servers/ServerManagerStorage.h>
+#include <Foundation/Sync/LocalDatabase.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Platform/DesktopNetwork.h>
 
 namespace Tavu {
 
 class PapertrailManager;
+class SyncListManager;
+class SyncStorage;
 class TavuMetricsClient;
 
 enum class ProcessRole {
@@ -52,6 +55,9 @@ public:
     std::optional<TavuNet::TavuServerManager> serverManager;
     std::shared_ptr<AccountFollower> accountFollower;
     std::shared_ptr<ServerManagerStorage> serverStorage;
+    LocalDatabase localDatabase;
+    std::shared_ptr<SyncStorage> syncStorage;
+    std::shared_ptr<SyncListManager> syncLists;
     std::shared_ptr<TavuMetricsClient> metrics;
 
 private:

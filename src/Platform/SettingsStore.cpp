@@ -109,15 +109,6 @@ Async::Task<> Watch(QString file, std::function<void()> look, std::stop_token to
     }
 }
 
-void PutAside(const QString& file) {
-    // The logs go first: a new database would take them for its own.
-    for (const char* part : {"-shm", "-wal", ""}) {
-        const QString damaged = file + QStringLiteral(".damaged") + part;
-        QFile::remove(damaged);
-        QFile::rename(file + part, damaged);
-    }
-}
-
 }  // namespace
 
 SettingsStore::SettingsStore(const QString& file, ReportFailure reportFailure, const Values& first)

@@ -61,6 +61,15 @@ void SqliteDatabase::Open(const QByteArray& file, int flags) {
     sqlite3_busy_timeout(database, patience);
 }
 
+void PutAside(const QString& file) {
+    // The logs go first: a new database would take them for its own.
+    for (const char* part : {"-shm", "-wal", ""}) {
+        const QString damaged = file + QStringLiteral(".damaged") + part;
+        QFile::remove(damaged);
+        QFile::rename(file + part, damaged);
+    }
+}
+
 SqliteTransaction::~SqliteTransaction() {
     if (!isOpen_) return;
     try {
@@ -98,6 +107,7 @@ bool SqliteStatement::Next() {
     return false;
 }
 
+bool SqliteStatement::IsNull(int column) const { return sqlite3_column_type(handle_.get(), column) == SQLITE_NULL; }
 qint64 SqliteStatement::Integer(int column) const { return sqlite3_column_int64(handle_.get(), column); }
 double SqliteStatement::Real(int column) const { return sqlite3_column_double(handle_.get(), column); }
 QString SqliteStatement::Text(int column) const {

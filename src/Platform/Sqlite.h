@@ -33,6 +33,7 @@ public:
         }
     }
 
+    bool IsNull(int column) const;
     qint64 Integer(int column) const;
     double Real(int column) const;
     QString Text(int column) const;
@@ -62,6 +63,9 @@ private:
     };
     std::unique_ptr<sqlite3, Close> handle_;
 };
+
+/// Renames a damaged database to "….damaged", so that a new one can begin.
+void PutAside(const QString& file);
 
 /// Changes that reach the file together; none of them does without `Commit`.
 class SqliteTransaction {

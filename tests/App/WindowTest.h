@@ -8,7 +8,7 @@
 #include <Support/HttpServer.h>
 #include <Support/Pictures.h>
 
-/// Finds nothing in the network, and tries the servers that are known.
+/// Finds nothing in the network, and tries the servers and players that are known.
 class KnownServers : public Tavu::IServerFinder, public Async::Object {
 public:
     Async::Task<> StartAsync(std::stop_token) override { return RefreshAsync(); }
@@ -20,6 +20,11 @@ public:
     }
     Async::Task<> LookForServersAsync() override { return RefreshAsync(); }
     Async::Task<> TryTestServerConnectionsAsync(std::stop_token) override { return RefreshAsync(); }
+    Async::Task<> LookForPlayersAsync(std::stop_token token) override {
+        for (const auto& player : TavuNet::TavuServerManager::Current()->Players())
+            co_await player->TryTestConnectionsAsync(TavuNet::TestForce::Always,
+                                                     TavuNet::TavuDevice::TestUntil::AllAreDone, token);
+    }
     Async::Task<> AskAccountServiceAsync() override { return RefreshAsync(); }
     void Resume(std::stop_token) override {}
 

@@ -23,6 +23,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 constexpr const char* mediaTypes[] = {"video", "music", "photo"};
+constexpr const char* protocolCapabilities = "timeline,playback,mirror,playqueues";
 
 Async::Task<QByteArray> FinishAsync(std::shared_ptr<QNetworkReply> reply, std::stop_token token) {
     co_await Async::Emitted(reply.get(), &QNetworkReply::finished, token);
@@ -190,15 +191,14 @@ struct Player::State {
 Player::Player(const Place& place, const QByteArray& name) : HttpServer(place), state_(std::make_shared<State>(name)) {
     On("/resources", [state = state_](const HttpRequest&) {
         pugi::xml_document document;
-        Add(AppendContainer(document).append_child("Player"),
-            {{"title", state->name},
-             {"machineIdentifier", state->identifier},
-             {"product", "Tavu Stand-in"},
-             {"version", "1.0"},
-             {"protocol", "tavu"},
-             {"protocolVersion", "1"},
-             {"protocolCapabilities", "timeline,playback,mirror,playqueues"},
-             {"deviceClass", "pc"}});
+        Add(AppendContainer(document).append_child("Player"), {{"title", state->name},
+                                                               {"machineIdentifier", state->identifier},
+                                                               {"product", "Tavu Stand-in"},
+                                                               {"version", "1.0"},
+                                                               {"protocol", "tavu"},
+                                                               {"protocolVersion", "1"},
+                                                               {"protocolCapabilities", protocolCapabilities},
+                                                               {"deviceClass", "pc"}});
         return Answer(document);
     });
     const auto onCommand = [this](const QString& route, auto execute) {
@@ -246,9 +246,22 @@ HttpHeaders Player::Announcement() const {
             {"Port", QByteArray::number(Url().port())},
             {"Protocol", "tavu"},
             {"Protocol-Version", "1"},
-            {"Protocol-Capabilities", "timeline,playback,mirror,playqueues"},
+            {"Protocol-Capabilities", protocolCapabilities},
             {"Resource-Identifier", state_->identifier},
             {"Version", "1.0"}};
+}
+
+HttpAnswer Player::Listing() const {
+    pugi::xml_document document;
+    Add(AppendContainer(document).append_child("Server"), {{"name", state_->name},
+                                                           {"machineIdentifier", state_->identifier},
+                                                           {"address", Url().host().toLatin1()},
+                                                           {"port", QByteArray::number(Url().port())},
+                                                           {"product", "Tavu Stand-in"},
+                                                           {"protocol", "tavu"},
+                                                           {"protocolVersion", "1"},
+                                                           {"protocolCapabilities", protocolCapabilities}});
+    return Answer(document);
 }
 
 void Player::Disconnect() {

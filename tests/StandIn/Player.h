@@ -18,6 +18,8 @@ public:
     QByteArray Identifier() const;
     /// How a `Beacon` makes it known in the local network.
     HttpHeaders Announcement() const;
+    /// What a media server that knows it says at "/clients".
+    HttpAnswer Listing() const;
 
     /// Tells its controllers that it goes.
     void Disconnect();

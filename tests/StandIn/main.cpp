@@ -33,7 +33,8 @@ int main(int argc, char** argv) {
         "With the account service, also runs a server on 127.0.0.6 that belongs to nobody yet, at this port.", "port");
     const QCommandLineOption metrics(
         "metrics", "Also collects usage events on 127.0.0.5, at this port, and prints each list.", "port");
-    const QCommandLineOption player("player", "Also runs a player on 127.0.0.7, at this port.", "port");
+    const QCommandLineOption player("player", "Also runs a player on 127.0.0.7, at this port. The server lists it.",
+                                    "port");
     const QCommandLineOption refused("refused", "The number of a request with usage events that fails.", "number");
     QCommandLineParser options;
     options.setApplicationDescription("A media server with invented films, shows, music and photos, for tests.");
@@ -49,9 +50,9 @@ int main(int argc, char** argv) {
         return HttpServer::Place{
             .address = address, .port = options.value(port).toUShort(), .isSecure = options.isSet(secure)};
     };
-    const StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt(),
-                                                                         .photos = options.value(photos).toInt(),
-                                                                         .version = options.value(age).toLatin1()});
+    StandIn::MediaServer server(at(options.value(address), port), {.films = options.value(films).toInt(),
+                                                                   .photos = options.value(photos).toInt(),
+                                                                   .version = options.value(age).toLatin1()});
     std::optional<StandIn::MediaServer> cabin;
     std::optional<StandIn::AccountService> home;
     std::optional<StandIn::MediaServer> cellar;
@@ -73,7 +74,10 @@ int main(int argc, char** argv) {
         if (options.isSet(refused)) collector->Refuse(options.value(refused).toInt(), 503);
     }
     std::optional<StandIn::Player> den;
-    if (options.isSet(player)) den.emplace(at("127.0.0.7", player));
+    if (options.isSet(player)) {
+        den.emplace(at("127.0.0.7", player));
+        server.On("/clients", den->Listing());
+    }
     const QByteArray url = server.Url().toEncoded();
     QStringList arguments = options.positionalArguments();
     if (arguments.isEmpty()) {

@@ -40,7 +40,8 @@ KeyboardScroller {
         let next = null
         for (let i = at + step; i >= 0 && i < rows.length && (!next || isWithin(rows[i])); i += step)
             next = entry(rows[i]) ?? next
-        if (next?.enter) next.enter(x, step < 0)
+        const isFromBelow = distance === Infinity ? step > 0 : step < 0    // Home and End lead to the very ends
+        if (next?.enter) next.enter(x, isFromBelow)
         else next?.forceActiveFocus(Qt.TabFocusReason)
         return next !== null
     }

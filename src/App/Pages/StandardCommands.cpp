@@ -16,7 +16,6 @@ void RegisterStandardCommand(StandardAppBarButton button, void (*addTo)(PageComm
 
 void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarButtons buttons) {
     using enum StandardAppBarButton;
-    // TODO(players): Players, toggled while another player is controlled; its popup can open what plays there.
     // TODO(sync): Sync, toggled for an item that is synced.
     // TODO(status): Status, behind the dots.
     for (const auto button : {NowPlaying, Players, ChannelStore, Sync, Status, Servers, Refresh})

@@ -74,6 +74,8 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
     QUrl url = ParseAddress(address);
     if (!deviceId.isEmpty()) {
         const auto client = FindClient(deviceId);
+        const auto device = TavuServerManager::Published()->FindDevice(client->DeviceId());
+        if (device && !MayBeAsked(*device, client->Connection())) return {};
         const QString original = client->MakeAbsoluteUrl(address);
         url = isOriginal ? ParseAddress(original) : GetPhotoTranscodeUri(*client, size, fit, original, filterOptions);
     }

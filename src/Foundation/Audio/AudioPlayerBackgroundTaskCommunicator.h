@@ -10,18 +10,18 @@
 namespace Tavu {
 
 /// The window's end of the talk with the process that plays music. Each message has a number while there is a
-/// connection, and that process answers every number once. Main thread only.
+/// connection, and that process answers every number once:
 ///
-/// | the window says | with | and hears, with the number |
-/// |---|---|---|
-/// | TestConnectionToBackground | | PingResponse: "True" when the process has a playlist |
-/// | PlaylistPlay, PlaylistChange, InitialPlaylistSetup | a playlist definition | ReceivedPlaylist: the same; or
-/// ErrorProcessPlaylistFailed | | SkipNext, SkipPrevious | | MessageAcknowledged | | SessionTerminated: the server
-/// wants a new session | | CurrentTrack | | AppStateChanged | "True" or "False" | CurrentTrack when there is one, else
-/// MessageAcknowledged | | SyncLocationChanged | the new folder | MessageAcknowledged |
+/// - TestConnectionToBackground: PingResponse, "True" when the process has a playlist
+/// - PlaylistPlay, PlaylistChange, InitialPlaylistSetup, with a playlist definition: ReceivedPlaylist, "True", or
+///   ErrorProcessPlaylistFailed
+/// - SkipNext, SkipPrevious: MessageAcknowledged
+/// - SessionTerminated, when the server wants a new session: CurrentTrack
+/// - AppStateChanged, "True" or "False": CurrentTrack when there is one, else MessageAcknowledged
+/// - SyncLocationChanged, with the new folder: MessageAcknowledged
 ///
 /// What the process tells by itself has no number: CurrentTrack (a `TrackIdentifier`), CurrentStateChanged, MediaFailed
-/// and others that begin with "Error", which have a text for people.
+/// and others that begin with "Error", which have a text for people. Main thread only.
 class AudioPlayerBackgroundTaskCommunicator : public QObject,
                                               public Async::Object,
                                               public Platform::ProcessWide<AudioPlayerBackgroundTaskCommunicator> {

@@ -148,6 +148,8 @@ public:
 
     Preference<QString> SyncFolderMoveInProgressStorageToken{*this, "_SyncFolderMoveInProgressStorageToken", Local};
     Preference<QString> SyncFolderStorageToken{*this, "_SyncFolderStorageToken", Local};
+    /// Where the storage was before its last move, as long as something of it is left there.
+    Preference<QString> SyncFolderMovedFrom{*this, "_SyncFolderMovedFrom", Local};
     Preference<quint64> SyncStorageLimit{*this, "SyncStorageLimit", LocalProtected, quint64(16) << 30};
     Preference<qint64> SyncCachedUsedDiskSpace{*this, "_SyncCachedUsedDiskSpace", Local, -1};
     Preference<bool> SyncUseCellularData{*this, "SyncUseCellularData", LocalProtected, false};

@@ -54,6 +54,7 @@ Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
 }
 
 Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
+    if (subscription_) subscription_->selection.request_stop();
     const auto turn = co_await lock_.Obtain();
     co_await LeaveAsync(Farewell::Sent);
 }
@@ -62,6 +63,7 @@ Async::Task<> PlayerSubscriptionManager::DisconnectAsync() { return DropAsync(su
 
 /// The user may have chosen another player by the time that it is our turn.
 Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription, Farewell farewell) {
+    if (subscription) subscription->selection.request_stop();
     const auto turn = co_await lock_.Obtain();
     if (subscription_ == subscription) co_await LeaveAsync(farewell);
 }

@@ -41,6 +41,11 @@ public:
 
     // What belongs to the present player, and goes with it.
 
+    /// Stops as soon as the player is to be left, for those who keep the deferral of its selection: the change itself
+    /// waits for them.
+    std::stop_token SelectionToken() const {
+        return subscription_ ? subscription_->selection.get_token() : std::stop_token();
+    }
     /// The command with which it was last asked to tell. What it told before that is old.
     qint64 SubscriptionCommandId() const { return subscription_ ? subscription_->commandId : 0; }
     /// What it told last; null before that.
@@ -71,6 +76,7 @@ private:
         qint64 commandId = 0;
         std::shared_ptr<const TavuNet::TimelineDataContainer> lastTimeline = {};
         Volumes savedVolumes = {};
+        std::stop_source selection = {};
     };
     using SharedSubscription = std::shared_ptr<Subscription>;
 

@@ -27,12 +27,29 @@ QString ExplainFailure(const std::exception_ptr& failure, const QUrl& address) {
         return QObject::tr("There is no computer called %1 in the network").arg(host);
     if (isNetworkError(QNetworkReply::ConnectionRefusedError))
         return QObject::tr("%1 is there, but nothing answers at port %2").arg(host).arg(address.port());
-    if (HasInside<TavuHttpException>(failure, [](const auto& error) { return error.statusCode == 401; }))
+    const auto hasStatus = [&](int first, int last) {
+        return HasInside<TavuHttpException>(
+            failure, [&](const auto& error) { return first <= error.statusCode && error.statusCode <= last; });
+    };
+    if (hasStatus(401, 401))
         return QObject::tr("%1 does not let you in. Sign in with the account that the server belongs to.").arg(host);
+    if (hasStatus(500, 599))
+        return QObject::tr("%1 is there, but has a problem of its own. Try again later.").arg(host);
     const bool isSilent = IsTimeoutException(failure) ||
                           HasInside<HttpRequestException>(
                               failure, [](const auto& error) { return error.code != QNetworkReply::ProtocolFailure; });
     return (isSilent ? QObject::tr("%1 does not answer") : QObject::tr("There is no media server at %1")).arg(host);
+}
+
+/// Out of two fields. In the first people also paste a whole address, whose port then counts.
+QUrl ReadAddress(const QString& host, const QString& port) {
+    const QUrl pasted = host.contains("://") ? QUrl(host) : QUrl();
+    const int portNumber = pasted.port(ParseLenient<int>(port.toStdString()).value_or(-1));
+    if (!IsValidPort(portNumber)) throw TavuException(QObject::tr("Please enter a valid port"));
+    const QUrl address =
+        TryCreateUri(IsHttpsScheme(pasted) ? "https" : "http", pasted.isEmpty() ? host : pasted.host(), portNumber);
+    if (address.isEmpty()) throw TavuException(QObject::tr("Please provide a valid hostname"));
+    return address;
 }
 
 /// Its answer says which server it is.
@@ -52,11 +69,7 @@ Async::Task<TavuClient::Container> AskServerAsync(Connection connection, std::st
 
 Async::Task<std::shared_ptr<TavuServer>> AddServerAddressAsync(QString host, QString port, QString serverId,
                                                                std::stop_token token) {
-    const auto portNumber = ParseLenient<int>(port.toStdString());
-    if (!portNumber || !IsValidPort(*portNumber)) throw TavuException(QObject::tr("Please enter a valid port"));
-    const QUrl address = TryCreateUri("http", host.trimmed(), *portNumber);
-    if (address.isEmpty()) throw TavuException(QObject::tr("Please provide a valid hostname"));
-    const auto connection = std::make_shared<TavuConnection>(address);
+    const auto connection = std::make_shared<TavuConnection>(ReadAddress(host.trimmed(), port));
     connection->ownership = ConnectionOwnership::Owned;
 
     const auto answer = co_await AskServerAsync(connection, token);

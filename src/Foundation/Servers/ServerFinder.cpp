@@ -66,6 +66,12 @@ Async::Task<> ServerFinder::TryTestServerConnectionsAsync(std::stop_token token)
     return discovery_->TryTestServerConnectionsAsync(TestForce::WhenWorthwhile, token);
 }
 
+Async::Task<> ServerFinder::LookForPlayersAsync(std::stop_token token) {
+    using enum RefreshDeviceInfoFlag;
+    LogExceptionIfFaulted(discovery_->TryTestPlayerConnectionsAsync(TestForce::WhenWorthwhile, token));
+    return discovery_->RefreshDeviceInfoAsync(DiscoverPlayers | DiscoverMyTavuDevices);
+}
+
 Async::Task<> ServerFinder::AskAccountServiceAsync() {
     return discovery_->RefreshDeviceInfoAsync(RefreshDeviceInfoFlag::DiscoverMyTavuDevices);
 }

@@ -20,6 +20,8 @@ public:
     virtual Async::Task<> LookForServersAsync() = 0;
     /// Tries the known servers that nobody has reached yet, for people who want to see what each of them has.
     virtual Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) = 0;
+    /// For people who are choosing a player. Known ones that nobody has reached yet are tried at once.
+    virtual Async::Task<> LookForPlayersAsync(std::stop_token token) = 0;
     /// Only at the account service, for when it has news.
     virtual Async::Task<> AskAccountServiceAsync() = 0;
     /// It goes on after a pause.
@@ -41,6 +43,7 @@ public:
     Async::Task<> RefreshAsync() override;
     Async::Task<> LookForServersAsync() override;
     Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) override;
+    Async::Task<> LookForPlayersAsync(std::stop_token token) override;
     Async::Task<> AskAccountServiceAsync() override;
     void Resume(std::stop_token lifetime) override { discovery_->SetAppLifetimeCancellationToken(std::move(lifetime)); }
     void AdvertisePlayer(bool advertise) override { players_->SetAdvertise(advertise); }

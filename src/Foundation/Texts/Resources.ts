@@ -54,10 +54,19 @@
 
     <!-- Commands that many pages have, and their tool tips -->
     <message><source>PageBase_AddNowPlayingButton_Now_Playing</source><translation>Now playing</translation></message>
+    <message><source>PageBase_AddRemoteControlButton_Players</source><translation>Players</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh</source><translation>Refresh</translation></message>
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
     <message><source>PageBase_AddServersButton_Servers</source><translation>Servers</translation></message>
     <message><source>PageBase_AddServersButton_Manage_Servers</source><translation>Manage servers</translation></message>
+
+    <!-- What a controlled player does, or why it does not -->
+    <message><source>RemoteControlStatus_Connecting</source><translation>Connecting …</translation></message>
+    <message><source>RemoteControlStatus_Playing</source><translation>Playing</translation></message>
+    <message><source>RemoteControlStatus_Paused</source><translation>Paused</translation></message>
+    <message><source>RemoteControlStatus_Buffering</source><translation>Buffering …</translation></message>
+    <message><source>RemoteControlStatus_Stopped</source><translation>Stopped</translation></message>
+    <message><source>RemoteControlStatus_Error</source><translation>Error: %1</translation></message>
 
     <!-- Pages that always have the same name -->
     <message><source>ChannelsPageDataSource_Title_Channels</source><translation>Channels</translation></message>

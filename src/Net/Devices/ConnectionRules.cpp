@@ -95,6 +95,13 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConn
            (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device));
 }
 
+bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection) {
+    const auto waiting = device.ConnectionQueuedForApproval();
+    if (waiting && waiting->address == connection.address) return false;
+    return IsSecure(connection) || !dynamic_cast<const TavuServer*>(&device) ||
+           AllowDowngradeToInsecureConnection(device, connection);
+}
+
 void ApproveChangeRequest(TavuServerManager& manager, const std::shared_ptr<TavuConnection>& connection) {
     const auto device = connection->Device();
     if (!device || device->ConnectionQueuedForApproval() != connection) return;  // it has its answer

@@ -43,6 +43,9 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device,
                                         AutoDowngradeToInsecureConnection setting = allowInsecureConnections);
 /// The same for one of its addresses: who typed in another one has not allowed this one with it.
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection);
+/// Servers are asked over plain http only with the user's permission. A connection may still wait for it, and be older
+/// than his "no". Any thread, with the device as it was published last.
+bool MayBeAsked(const TavuDevice& device, const TavuConnection& connection);
 
 /// Answers the request to use a connection that waits for approval. The primary server is reached over plain http only
 /// as far as the user has allowed it.

@@ -38,15 +38,9 @@ TavuHttpRequest MakeRequest(const TavuClient& client, HttpVerb verb, const QStri
     return request;
 }
 
-/// Servers are asked over plain http only with the user's permission. A connection may still wait for it, and a client
-/// may be older than his "no".
 void EnsureHasAccess(const TavuClient& client) {
     const auto device = TavuServerManager::Published()->FindDevice(client.DeviceId());
-    if (!device) return;
-    const auto waiting = device->ConnectionQueuedForApproval();
-    const bool isClosed = std::dynamic_pointer_cast<const TavuServer>(device) && !IsSecure(client.Connection()) &&
-                          !AllowDowngradeToInsecureConnection(*device, client.Connection());
-    if (isClosed || (waiting && waiting->address == client.Address()))
+    if (device && !MayBeAsked(*device, client.Connection()))
         throw TavuHttpException(401, QObject::tr("%1 has no secure connection").arg(device->name));
 }
 

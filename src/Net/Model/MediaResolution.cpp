@@ -1,5 +1,7 @@
 #include "MediaResolution.h"
 
+#include <Net/Storage/Saved.h>
+
 #include <cmath>
 
 namespace TavuNet {
@@ -54,6 +56,11 @@ std::partial_ordering MediaResolution::operator<=>(const MediaResolution& other)
     const auto area = [](const MediaResolution& size) { return size.HasValue() ? qint64(*size.x) * *size.y : -1; };
     const auto order = area(*this) <=> area(other);
     return order == 0 ? std::partial_ordering::unordered : std::partial_ordering(order);
+}
+
+void MediaResolution::Members(Saved& saved) {
+    saved("X", x);
+    saved("Y", y);
 }
 
 MediaResolution Scale(double width, double height, double factor, ScaledSizes sizes) {

@@ -6,6 +6,8 @@
 
 namespace TavuNet {
 
+class Saved;
+
 /// The size of a picture, where width or height may be unknown.
 struct MediaResolution {
     std::optional<int> x;
@@ -37,6 +39,8 @@ struct MediaResolution {
     /// By area, and without a value below all others. A picture and the same one turned are neither equal nor is one
     /// of them less.
     std::partial_ordering operator<=>(const MediaResolution& other) const;
+
+    void Members(Saved& saved);
 };
 
 enum class ScaledSizes { Any, Even };

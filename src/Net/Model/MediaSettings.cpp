@@ -1,5 +1,7 @@
 #include "MediaSettings.h"
 
+#include <Net/Storage/Saved.h>
+
 namespace TavuNet {
 
 std::optional<MediaSettings> MediaSettings::FromXml(const PropertyContainer& element) {
@@ -19,6 +21,20 @@ std::optional<MediaSettings> MediaSettings::FromXml(const PropertyContainer& ele
     settings.directPlay = FromTavuBoolean(element.Find("directPlay").value_or(""));
     settings.directStream = FromTavuBoolean(element.Find("directStream").value_or(""));
     return settings;
+}
+
+void MediaSettings::Members(Saved& saved) {
+    saved("AudioBoost", audioBoost);
+    saved("DirectPlay", directPlay);
+    saved("DirectStream", directStream);
+    saved("MaxVideoBitrate", maxVideoBitrate);
+    saved("MusicBitrate", musicBitrate);
+    saved("PhotoQuality", photoQuality);
+    saved("PhotoResolution", photoResolution);
+    saved("SubtitleSize", subtitleSize);
+    saved("Subtitles", subtitles);
+    saved("VideoQuality", videoQuality);
+    saved("VideoResolution", videoResolution);
 }
 
 }  // namespace TavuNet

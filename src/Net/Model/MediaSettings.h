@@ -4,6 +4,8 @@
 
 namespace TavuNet {
 
+class Saved;
+
 /// The quality in which something is played or taken along. What is empty is the server's choice.
 struct MediaSettings {
     /// From the attributes of an element "MediaSettings". None when a number is negative; fails with a
@@ -21,6 +23,8 @@ struct MediaSettings {
     std::optional<int> audioBoost;
     bool directStream = true;
     bool directPlay = true;
+
+    void Members(Saved& saved);
 };
 
 /// One of the codes with which a server explains how it will send something.

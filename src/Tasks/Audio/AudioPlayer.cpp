@@ -113,7 +113,7 @@ void AudioPlayer::SetPhase(Phase phase) {
     if (std::exchange(phase_, phase) != phase) emit statusChanged();
 }
 
-AudioPlayer::State AudioPlayer::State_() const {
+AudioPlayer::State AudioPlayer::CurrentState() const {
     switch (phase_) {
         case Phase::Closed: return State::Closed;
         case Phase::Opening: return State::Opening;

@@ -28,7 +28,7 @@ public:
     void SetVolume(double volume);
     void SetMuted(bool isMuted);
 
-    AudioPlayerStatus Status() const { return {State_(), position_, duration_}; }
+    AudioPlayerStatus Status() const { return {CurrentState(), position_, duration_}; }
 
 signals:
     /// The state is another, or the position has jumped.
@@ -41,7 +41,7 @@ private:
     enum class Phase { Closed, Opening, Open, Stopped };
 
     Async::Task<> StartAsync(Platform::Mpv::Options options);
-    State State_() const;
+    State CurrentState() const;
     void Load();
     void SetPaused(bool isPaused);
     void SetPhase(Phase phase);

@@ -1,6 +1,7 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/TavuContainer.h>
 #include <Support/FakeNetwork.h>
@@ -32,6 +33,24 @@ TEST(TranscodedImageSourceTest, LeadsToTheWebAlone) {
     EXPECT_EQ(address("https://elsewhere/thumb.jpg"), "https://elsewhere/thumb.jpg");
     for (const char* text : {"file:///etc/passwd", "file://host/share", "tavu://host/x", "ftp://host/x", "/etc/passwd"})
         EXPECT_EQ(address(text), "") << text;
+}
+
+TEST(TranscodedImageSourceTest, AsksNoServerThatTheUserHasClosed) {
+    TavuServerManager manager;
+    const auto server = std::make_shared<TavuServer>("attic");
+    const auto connection = std::make_shared<TavuConnection>(QUrl("http://192.168.1.2:32400"));
+    connection->origin = ConnectionOrigin::MyTavu;
+    manager.ChangeTogether([&] {
+        manager.AddServer(server);
+        manager.AddConnection(connection, server);
+        connection->SetConnectionState(ConnectionState::Available);
+    });
+    const TranscodedImageSource poster{.deviceId = "attic", .address = "/poster"};
+    using enum AutoDowngradeToInsecureConnection;
+    for (const auto setting : {Always, Never}) {
+        allowInsecureConnections = setting;
+        EXPECT_EQ(poster.ToAddress({100, 100}, PhotoFit::Covering).isEmpty(), setting == Never);
+    }
 }
 
 TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {

@@ -53,6 +53,7 @@ struct Finder : IServerFinder, Async::Object {
     Async::Task<> RefreshAsync() override { co_return; }
     Async::Task<> LookForServersAsync() override { co_return; }
     Async::Task<> TryTestServerConnectionsAsync(std::stop_token) override { co_return; }
+    Async::Task<> LookForPlayersAsync(std::stop_token) override { co_return; }
     Async::Task<> AskAccountServiceAsync() override { co_return; }
     void Resume(std::stop_token) override {}
 };

@@ -42,6 +42,8 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     other.On("/", {.status = 401});
     EXPECT_EQ(Failure("127.0.0.4", otherPort),
               "127.0.0.4 does not let you in. Sign in with the account that the server belongs to.");
+    other.On("/", {.status = 500});
+    EXPECT_EQ(Failure("127.0.0.4", otherPort), "127.0.0.4 is there, but has a problem of its own. Try again later.");
     const QString closedPort = [] { return QString::number(HttpServer().Url().port()); }();
     EXPECT_EQ(Failure("127.0.0.2", closedPort),
               "127.0.0.2 is there, but nothing answers at port " + closedPort.toStdString());
@@ -50,6 +52,7 @@ TEST_F(AddServerAddress, SaysWhyNothingIsAdded) {
     EXPECT_EQ(Failure("127.0.0.2", "abc"), "Please enter a valid port");
     EXPECT_EQ(Failure("the attic", port), "Please provide a valid hostname");
     EXPECT_EQ(Failure("127.0.0.2", port), "That connection is already known");
+    EXPECT_EQ(Failure("http://127.0.0.2:" + port + "/web/index.html", "1"), "That connection is already known");
     EXPECT_EQ(Failure("127.0.0.2", port, "another"), "The connection does not resolve to the same server");
     EXPECT_EQ(manager.AllServers().size(), 1);
     EXPECT_EQ(manager.AllServers().front()->Connections().size(), 1);

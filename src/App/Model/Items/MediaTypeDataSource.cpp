@@ -35,4 +35,6 @@ QString MediaTypeDataSource::ShowImage() const {
     return ToTranscodedImageSource(*Item(), {Item()->IsEpisodeItem() ? "grandparentThumb" : "thumb"}).Key();
 }
 
+QString MediaTypeDataSource::Glyph() const { return ToIconGlyph(Item()->Type()); }
+
 }  // namespace Tavu

@@ -16,6 +16,8 @@ class MediaTypeDataSource : public TavuItemDataSource {
     Q_PROPERTY(QString itemTitle READ ItemTitle NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
     Q_PROPERTY(QString showImage READ ShowImage NOTIFY propertiesChanged)
+    Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isVideo READ IsVideo CONSTANT)
 
 public:
     /// Fails with a `std::invalid_argument` without an item.
@@ -33,6 +35,9 @@ public:
     QString Image() const;
     /// Of an episode the picture of its show.
     QString ShowImage() const;
+    QString Glyph() const;
+    /// Its picture is a poster.
+    bool IsVideo() const { return mediaType_ == TavuNet::MediaType::Video; }
 
 private:
     const TavuNet::MediaType mediaType_;

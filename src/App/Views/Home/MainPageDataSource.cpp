@@ -96,6 +96,8 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
     CheckIfHubsAreSupported();
     SetBreadcrumbs();
+    if (mode == NavigationMode::Back && hasPlayed_) RefreshLater();
+    hasPlayed_ = false;
 }
 
 void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(NavigationPage::Home, tr("Home"))}); }
@@ -105,11 +107,13 @@ void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Navigation
 void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) { FollowItems(scope); }
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
+    hasPlayed_ = true;
     const auto watch = [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; };
     if (ChangeTiles(*hubs_, *item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
+    hasPlayed_ = true;
     const auto view = [offset](TavuItem& shown) { return SetViewed(shown, offset); };
     if (ChangeTiles(*hubs_, *item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
 }

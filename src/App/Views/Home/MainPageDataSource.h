@@ -76,6 +76,8 @@ private:
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
     Container container_;  ///< what the rows came in; null before the first answer
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
+    /// Since somebody came here. What ran on from one episode to the next has no tile yet that would change.
+    bool hasPlayed_ = false;
     Async::Latest run_{Token()};
 };
 

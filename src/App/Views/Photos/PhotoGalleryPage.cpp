@@ -5,6 +5,7 @@
 #include <App/Pages/NavigationHelper.h>
 #include <App/Pages/NavigationObjects.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Players/PlayersCommand.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
@@ -25,7 +26,9 @@ using namespace TavuNet;
 using namespace std::chrono_literals;
 
 // TODO(players): while the user controls another player, the photos are shown there.
-PhotoGalleryPage::PhotoGalleryPage() { Wishes().SetMenuState(PageWishes::MenuState::Hidden); }
+PhotoGalleryPage::PhotoGalleryPage() : players_(PlayersCommand::Make(*this)) {
+    Wishes().SetMenuState(PageWishes::MenuState::Hidden);
+}
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {
     return {{"page", "player"}, {"type", ToMetricsType(MetadataType::Photo)}, {"mode", "browse"}};

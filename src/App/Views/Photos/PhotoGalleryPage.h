@@ -21,6 +21,7 @@ class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, p
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
     /// Has the page of the clip; null while none is open.
     Q_PROPERTY(Tavu::PageFrame* videoFrame READ VideoFrame NOTIFY videoFrameChanged)
+    Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
     Q_PROPERTY(bool isSaving MEMBER isSaving_ NOTIFY isSavingChanged)
 
 public:
@@ -81,6 +82,7 @@ protected:
     void RegisterPageScope(Async::Scope& scope) override;
 
 private:
+    Command* Players() const { return players_.get(); }
     void OnPhotoChanged();
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);
@@ -90,6 +92,7 @@ private:
     void OpenVideo(std::optional<std::chrono::milliseconds> offset);
     void CloseVideo();
 
+    const std::shared_ptr<Command> players_;
     std::shared_ptr<PageFrame> videoFrame_;
     std::optional<DisplayActiveScope> display_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the first photo that was shown; its server hears of all

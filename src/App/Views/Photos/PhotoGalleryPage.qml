@@ -84,14 +84,14 @@ FocusScope {
             // Otherwise the title bar has one.
             Key { id: back; anchors.verticalCenter: parent.verticalCenter; width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
             PlainText {
-                anchors { left: back.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }
+                anchors { left: back.right; leftMargin: Theme.s4; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
                 text: gallery.photo?.title ?? ""
                 font: Theme.title
                 color: Theme.text
                 elide: Text.ElideRight
                 Accessible.role: Accessible.Heading
             }
-            // TODO(players): the other players that can show the photos.
+            PlayersButton { id: players; anchors { right: parent.right; verticalCenter: parent.verticalCenter } command: gallery.page.players }
         }
         Row {
             id: transport

@@ -9,7 +9,8 @@ FocusScope {
     required property VideoPlayerInteractiveViewModel controls
     required property VideoPlayerPageDataSource dataSource
 
-    property bool isPlayQueueOpen: false
+    required property Command players
+    property bool isPopupOpen: false
     readonly property alias playButton: play
     readonly property real bottomHeight: height - bottom.y
 
@@ -28,7 +29,7 @@ FocusScope {
 
     // While the user is here they stay.
     readonly property bool isPointerOver: overTop.hovered || overBottom.hovered
-    readonly property bool isMenuOpen: volume.visible || choices.visible || isPlayQueueOpen
+    readonly property bool isMenuOpen: volume.visible || choices.visible || isPopupOpen
     onIsPointerOverChanged: controls.isPointerOver = isPointerOver
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
 
@@ -192,7 +193,7 @@ FocusScope {
                         }
                     }
                 }
-                // TODO(players): the other players that can go on with it.
+                PlayersButton { command: panel.players }
                 Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
                 Key { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
                 Key {

@@ -5,6 +5,7 @@
 
 #include <App/Pages/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
+#include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
@@ -42,7 +43,8 @@ VideoPlayerPage::VideoPlayerPage() : VideoPlayerPage([] { return MpvVideoPlayer:
 
 VideoPlayerPage::VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer)
     : facet_(Async::Make<VideoPlayerFacet>(std::move(makePlayer))),
-      controls_(Async::Make<VideoPlayerInteractiveViewModel>(facet_)) {
+      controls_(Async::Make<VideoPlayerInteractiveViewModel>(facet_)),
+      players_(PlayersCommand::Make(*this)) {
     AddFacet(facet_);
     AddFacet(Async::Make<VideoMediaControls>());
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
@@ -53,6 +55,11 @@ VideoPlayerPage::VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer)
 MetricsRecord VideoPlayerPage::GetMetricsPageProperties() const {
     const auto& item = DataSource().GetItem();
     return {{"page", "player"}, {"type", item ? ToMetricsType(*item) : QString()}};
+}
+
+void VideoPlayerPage::RegisterPageScope(Async::Scope& scope) {
+    SuspendResumePage::RegisterPageScope(scope);
+    connect(PopupHost::Current(), &PopupHost::changed, scope.Context(), [this] { emit isPopupOpenChanged(); });
 }
 
 void VideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
@@ -141,16 +148,12 @@ bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     return wereHidden && IsForControls(event.key());
 }
 
-void VideoPlayerPage::OpenPlayQueue(QPointF place) { LogExceptionIfFaulted(ShowPlayQueueAsync(place)); }
-
-Async::Task<> VideoPlayerPage::ShowPlayQueueAsync(QPointF place) {
+void VideoPlayerPage::OpenPlayQueue(QPointF place) {
     const auto popup = Async::Make<PlayQueuePopup>(*this);
     popup->buttonOriginPoint = place;
     popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
-    SetProperty(isPlayQueueOpen_, true, &VideoPlayerPage::isPlayQueueOpenChanged);
-    co_await popup->ShowAsync(PageScope().Token()).Ended();
-    SetProperty(isPlayQueueOpen_, false, &VideoPlayerPage::isPlayQueueOpenChanged);
+    LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
 }
 
 // After a video.

@@ -13,7 +13,8 @@ class VideoPlayerPage : public SuspendResumePage<VideoPlayerPageDataSource>, pub
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
     Q_PROPERTY(Tavu::VideoPlayerInteractiveViewModel* controls READ Controls CONSTANT)
-    Q_PROPERTY(bool isPlayQueueOpen MEMBER isPlayQueueOpen_ NOTIFY isPlayQueueOpenChanged)
+    Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
+    Q_PROPERTY(bool isPopupOpen READ IsPopupOpen NOTIFY isPopupOpenChanged)
 
 public:
     static constexpr auto Name = NavigationPage::VideoPlayerPage;
@@ -62,10 +63,13 @@ public:
     Q_INVOKABLE void OnPostPlayHidden();
 
 signals:
-    void isPlayQueueOpenChanged();
+    void isPopupOpenChanged();
+
+protected:
+    void RegisterPageScope(Async::Scope& scope) override;
 
 private:
-    Async::Task<> ShowPlayQueueAsync(QPointF place);
+    Command* Players() const { return players_.get(); }
     Async::Task<> CountDownAsync(std::stop_token token);
     void HidePostPlay(const PostPlayItem* chosen);
     Async::Task<> PlayRelatedAsync(std::shared_ptr<TavuNet::TavuItem> item);
@@ -73,13 +77,13 @@ private:
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
     const std::shared_ptr<VideoPlayerInteractiveViewModel> controls_;
+    const std::shared_ptr<Command> players_;
 
     struct Choice {
         std::shared_ptr<TavuNet::TavuItem> item;
         bool isOfQueue;
     };
     std::optional<Choice> chosen_;
-    bool isPlayQueueOpen_ = false;
     Async::Latest countdown_{Token()};
 };
 

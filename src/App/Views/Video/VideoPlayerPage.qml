@@ -84,7 +84,8 @@ FocusScope {
         anchors.fill: parent
         controls: player.controls
         dataSource: player.dataSource
-        isPlayQueueOpen: player.page.isPlayQueueOpen
+        players: player.page.players
+        isPopupOpen: player.page.isPopupOpen
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
         enabled: !player.hasPostPlay           // no arrow key leads to what is fading away below it

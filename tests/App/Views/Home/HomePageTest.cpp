@@ -72,6 +72,20 @@ TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
     EXPECT_EQ(row->Tiles()[1].get(), tile);
 }
 
+/// After one episode the next has run by itself, and the one after that: none of them had a tile here.
+TEST_F(HomePage, KnowsOnReturnWhatWasWatched) {
+    Open();
+    Press("Movies");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current()->Kind() == NavigationPage::MovieSectionPage; }));
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto seen =
+        TavuNet::TavuContainer::FromXml(client, "/", "<MediaContainer><Video ratingKey='999'/></MediaContainer>");
+    emit program->process.events.itemWatched(seen->Children().front(), 1);
+    server->ClearLog();
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); }));
+}
+
 TEST_F(HomePage, TakesTheKeyboardToATile) {
     Open();
     const auto tile = Data().Rows()[3]->Tiles()[2];

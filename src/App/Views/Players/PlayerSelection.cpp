@@ -1,0 +1,104 @@
+#include "PlayerSelection.h"
+
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PlayMedia.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Longer than a command and its answer take.
+constexpr auto timelineLimit = 10s;
+
+enum class CancelPlayDialogOutcome { Cancel = 0, Play = 1 };
+
+Question<CancelPlayDialogOutcome> ReplaceRemotePlayerPlaybackSessionDialog(const QString& player,
+                                                                           std::stop_token meaning) {
+    using enum CancelPlayDialogOutcome;
+    return {.name = "ReplaceRemotePlayerPlaybackSessionDialog",
+            .title = player,
+            .content = QObject::tr("%1 is currently playing other media. Play this anyway?").arg(player),
+            .commands = {{QObject::tr("Play"), Play}, {QObject::tr("Cancel"), Cancel}},
+            .defaultOutcome = Cancel,
+            .meaning = std::move(meaning)};
+}
+
+/// What the player plays now, not what it told before it was asked. Null when it says nothing.
+Async::Task<RemoteTimelines> WaitForValidTimelineAsync(std::stop_token token) {
+    const auto* players = PlayerSubscriptionManager::Current();
+    const auto isValid = [players] {
+        const auto timelines = players->LastTimeline();
+        return timelines && timelines->commandId.value_or(-1) >= players->SubscriptionCommandId();
+    };
+    Async::Scope wait(token);
+    wait.EndAfter(timelineLimit);
+    while (!isValid() && !wait.Token().stop_requested())
+        co_await Async::Emitted(players, &PlayerSubscriptionManager::timelineReceived, wait.Token()).Ended();
+    Async::ThrowIfCanceled(token);
+    co_return isValid() ? players->LastTimeline() : nullptr;
+}
+
+std::optional<MediaType> FindPlayingType(const TimelineDataContainer& timelines) {
+    for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
+        if (const auto& timeline = timelines.GetTimeline(type);
+            timeline && IsPlaying(timeline->playState.value_or(TimelineState::Stopped)))
+            return type;
+    return std::nullopt;
+}
+
+PageBase* CurrentPage() { return dynamic_cast<PageBase*>(PageNavigation::Current()); }
+
+Async::Task<bool> CheckIfBusyAsync(RemotePlayer player, std::stop_token selection) {
+    const RemoteTimelines timelines = co_await WaitForValidTimelineAsync(selection);
+    const auto type = timelines ? FindPlayingType(*timelines) : std::nullopt;
+    if (!type) co_return false;
+    const auto question = ReplaceRemotePlayerPlaybackSessionDialog(player->name, selection);
+    if (co_await Dialogs::AskAsync(question) == CancelPlayDialogOutcome::Play) co_return false;
+    if (PageBase* page = CurrentPage())
+        co_await OpenRemotePlayerPageAsync(*page, *type, PlayerSubscriptionManager::Current()->LastTimeline());
+    co_return true;
+}
+
+}  // namespace
+
+Async::Task<bool> CheckIfRemotePlayerIsBusyAsync(RemotePlayer player) {
+    return CheckIfBusyAsync(std::move(player), PlayerSubscriptionManager::Current()->SelectionToken());
+}
+
+Question<ResumePlaybackLocallyDialogOutcome> ResumePlaybackLocallyDialog(MediaType type, const QString& player,
+                                                                         const QString& reason) {
+    const auto question = [type] {
+        switch (type) {
+            case MediaType::Video: return QObject::tr("Would you like to play the video on this device?");
+            case MediaType::Music: return QObject::tr("Would you like to play the music on this device?");
+            case MediaType::Photo: return QObject::tr("Would you like to display the photos on this device?");
+            default: throw std::invalid_argument("type");
+        }
+    };
+    using enum ResumePlaybackLocallyDialogOutcome;
+    return {.name = "ResumePlaybackLocallyDialog",
+            .title = reason.isEmpty() ? QObject::tr("Disconnect from %1").arg(player)
+                                      : QObject::tr("Disconnect from %1: %2").arg(player, reason),
+            .content = question(),
+            .commands = {{QObject::tr("Yes"), Yes}, {QObject::tr("No"), No}},
+            .defaultOutcome = Yes};
+}
+
+Async::Task<bool> OpenRemotePlayerPageAsync(PageBase& page, MediaType type, RemoteTimelines timelines) {
+    PageBase* origin = &page;
+    if (page.Kind() == NavigationPage::VideoPlayQueuePage) {
+        page.GoBack();
+        if (auto* below = CurrentPage()) origin = below;
+    }
+    const auto kind = type == MediaType::Video   ? NavigationPage::RemoteVideoPlayerPage
+                      : type == MediaType::Music ? NavigationPage::MusicPlayerPage
+                                                 : NavigationPage::PhotoGalleryPage;
+    return OpenInPlaceOfPlayerAsync(*origin, kind, std::move(timelines));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,53 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// What the chosen player does now, one line for each kind of media. A press opens its remote control.
+PopupFrame {
+    id: frame
+
+    required property var popup
+    readonly property ListModel nowPlaying: popup.nowPlaying
+
+    implicitWidth: 400
+    margin: Theme.s4
+    heading: popup.title
+    busy: popup.progressBar.isBusy
+    buttons: ActionButton {
+        text: qsTr("Disconnect")
+        enabled: !frame.busy
+        onClicked: frame.popup.Disconnect()
+        Component.onCompleted: if (!frame.nowPlaying.count) forceActiveFocus(Qt.PopupFocusReason)
+    }
+
+    PlainText {
+        width: parent.width
+        visible: !frame.nowPlaying.count
+        text: qsTr("Nothing plays there yet. What you play from now on does.")
+        font: Theme.body
+        color: Theme.textSoft
+        wrapMode: Text.Wrap
+    }
+    TileView {
+        width: parent.width
+        focus: true
+        activeFocusOnTab: true
+        visible: frame.nowPlaying.count > 0
+        columns: 1
+        tileWidth: width
+        model: frame.nowPlaying
+        Component.onCompleted: if (visible) forceActiveFocus(Qt.PopupFocusReason)
+        onItemClicked: item => frame.popup.JumpTo(item)
+        delegate: ItemRow {
+            required property MediaTypeDataSource item
+
+            pictureHeight: 72
+            ratio: item.isVideo ? Theme.posterRatio : 1
+            picture: item.showImage
+            glyph: item.glyph
+            title: item.itemTitle || item.title
+            subtitle: item.itemTitle ? item.title : item.subtitle
+            detail: item.itemTitle ? item.subtitle : ""
+        }
+    }
+}

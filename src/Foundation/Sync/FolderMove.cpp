@@ -1,0 +1,99 @@
+#include "FolderMove.h"
+
+#include <Async/Task.h>
+
+#include <QDir>
+#include <QScopeGuard>
+
+#include <filesystem>
+
+#include <fcntl.h>
+#include <sys/sendfile.h>
+#include <unistd.h>
+
+namespace Tavu {
+
+namespace {
+
+namespace fs = std::filesystem;
+
+fs::path Native(const QString& path) { return QFile::encodeName(path).toStdString(); }
+
+[[noreturn]] void Fail(const fs::path& path) { throw std::system_error(errno, std::generic_category(), path.string()); }
+
+int Open(const fs::path& path, int flags) {
+    const int file = ::open(path.c_str(), flags | O_CLOEXEC | O_NOFOLLOW, 0600);
+    if (file < 0) Fail(path);
+    return file;
+}
+
+/// Only a whole copy has the time of its original.
+bool IsCopied(const fs::directory_entry& from, const fs::path& to) {
+    constexpr std::chrono::seconds roundingOfOldFileSystems{2};
+    std::error_code missing;
+    const fs::directory_entry copy(to, missing);
+    return !missing && copy.is_regular_file(missing) && copy.file_size() == from.file_size() &&
+           abs(copy.last_write_time() - from.last_write_time()) <= roundingOfOldFileSystems;
+}
+
+void CopyFile(const fs::directory_entry& from, const fs::path& to, const std::stop_token& token) {
+    constexpr std::size_t piece = 8 << 20;
+    {
+        const int source = Open(from.path(), O_RDONLY);
+        const auto closeSource = qScopeGuard([=] { ::close(source); });
+        const int target = Open(to, O_WRONLY | O_CREAT | O_TRUNC);
+        const auto closeTarget = qScopeGuard([=] { ::close(target); });
+        while (const ssize_t size = ::sendfile(target, source, nullptr, piece)) {
+            if (size < 0) Fail(to);
+            Async::ThrowIfCanceled(token);
+        }
+    }
+    fs::last_write_time(to, from.last_write_time());
+}
+
+void Copy(const fs::path& from, const fs::path& to, const std::stop_token& token) {
+    fs::create_directories(to);
+    for (const fs::directory_entry& entry : fs::directory_iterator(to))  // what is there no longer
+        if (const auto kind = fs::symlink_status(from / entry.path().filename()).type();
+            kind != fs::symlink_status(entry.path()).type())
+            fs::remove_all(entry.path());
+    for (const fs::directory_entry& entry : fs::directory_iterator(from)) {
+        Async::ThrowIfCanceled(token);
+        const fs::path copy = to / entry.path().filename();
+        if (entry.is_symlink()) continue;  // none of ours
+        if (entry.is_directory()) Copy(entry.path(), copy, token);
+        else if (entry.is_regular_file() && !IsCopied(entry, copy)) CopyFile(entry, copy, token);
+    }
+}
+
+/// Waits for whatever was written to the disk of `folder`.
+bool Flush(const fs::path& folder) {
+    const int file = Open(folder, O_RDONLY | O_DIRECTORY);
+    const auto close = qScopeGuard([=] { ::close(file); });
+    return ::syncfs(file) == 0;
+}
+
+}  // namespace
+
+bool IsInFolder(const QString& path, const QString& folder) {
+    const QString inner = QDir::cleanPath(path) + '/', outer = QDir::cleanPath(folder);
+    return outer == "/" || inner.startsWith(outer + '/');
+}
+
+void BringFolder(const QString& from, const QString& to, std::stop_token token) {
+    const fs::path source = Native(from), target = Native(to);
+    fs::create_directories(target.parent_path());
+    std::error_code isOnOtherDisk;
+    if (!fs::exists(target)) fs::rename(source, target, isOnOtherDisk);
+    if (fs::exists(source)) Copy(source, target, token);
+    if (fs::exists(target) && !Flush(target)) Fail(target);
+}
+
+void RemoveFolder(const QString& folder, const QString& last) {
+    fs::remove_all(Native(folder));
+    std::error_code isNotEmpty;
+    for (QString around = QFileInfo(folder).path(); around != last && !isNotEmpty; around = QFileInfo(around).path())
+        fs::remove(Native(around), isNotEmpty);
+}
+
+}  // namespace Tavu

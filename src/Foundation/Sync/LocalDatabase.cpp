@@ -1,0 +1,203 @@
+#include "LocalDatabase.h"
+
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+
+#include <QFile>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using Platform::SqliteDatabase;
+using Platform::SqliteStatement;
+
+namespace {
+
+constexpr auto databaseTag = "LocalDatabase";
+constexpr auto viewStateColumns =
+    "SELECT Id, SyncItemId, RatingKey, ServerId, IsDirty, UpdatedAt, ViewOffset, ViewCountDelta, Duration, Guid, Url, "
+    "Key, ContainerKey, Identifier FROM LocalViewState ";
+
+void CreateTables(SqliteDatabase& database) {
+    for (const char* statement : {
+             "CREATE TABLE IF NOT EXISTS LocalSyncErrors (Id INTEGER PRIMARY KEY AUTOINCREMENT, SyncItemId BIGINT, "
+             "RatingKey TEXT NOT NULL, Error INTEGER)",
+             "CREATE INDEX IF NOT EXISTS LocalSyncErrors_SyncItemId ON LocalSyncErrors (SyncItemId)",
+             "CREATE INDEX IF NOT EXISTS LocalSyncErrors_RatingKey ON LocalSyncErrors (RatingKey)",
+             "CREATE TABLE IF NOT EXISTS LocalViewState (Id INTEGER PRIMARY KEY AUTOINCREMENT, SyncItemId BIGINT, "
+             "RatingKey TEXT NOT NULL, ServerId TEXT NOT NULL, IsDirty INTEGER, UpdatedAt BIGINT, ViewOffset BIGINT, "
+             "ViewCountDelta INTEGER, Duration BIGINT, Guid TEXT, Url TEXT, Key TEXT, ContainerKey TEXT, "
+             "Identifier TEXT)",
+             "CREATE INDEX IF NOT EXISTS LocalViewState_SyncItemId ON LocalViewState (SyncItemId)",
+             "CREATE INDEX IF NOT EXISTS LocalViewState_RatingKey ON LocalViewState (RatingKey)",
+         })
+        database.Run(statement);
+}
+
+SqliteDatabase OpenWithTables(const QString& file) {
+    SqliteDatabase database(file);
+    CreateTables(database);
+    return database;
+}
+
+std::optional<std::chrono::milliseconds> ReadTime(const SqliteStatement& row, int column) {
+    return row.IsNull(column) ? std::nullopt : std::optional(std::chrono::milliseconds(row.Integer(column)));
+}
+
+LocalViewState ReadViewState(const SqliteStatement& row) {
+    return {.id = row.Integer(0),
+            .syncItemId = row.Integer(1),
+            .ratingKey = row.Text(2),
+            .serverId = row.Text(3),
+            .isDirty = row.Integer(4) != 0,
+            .updatedAt = row.Integer(5),
+            .viewOffset = ReadTime(row, 6),
+            .viewCountDelta = row.IsNull(7) ? std::nullopt : std::optional(static_cast<int>(row.Integer(7))),
+            .duration = ReadTime(row, 8),
+            .guid = row.Text(9),
+            .url = row.Text(10),
+            .key = row.Text(11),
+            .containerKey = row.Text(12),
+            .identifier = row.Text(13)};
+}
+
+void BindNumber(SqliteStatement& statement, int place, const std::optional<qint64>& value) {
+    if (value) statement.Bind(place, *value);
+    else statement.Bind(place, nullptr);
+}
+
+void WriteViewState(SqliteDatabase& database, const LocalViewState& state) {
+    auto write = database.Prepare("REPLACE INTO LocalViewState VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)");
+    const auto count = [](const auto& time) { return time ? std::optional<qint64>(time->count()) : std::nullopt; };
+    BindNumber(write, 1, state.id ? std::optional(state.id) : std::nullopt);
+    write.Bind(2, state.syncItemId);
+    write.Bind(3, state.ratingKey);
+    write.Bind(4, state.serverId);
+    write.Bind(5, qint64(state.isDirty));
+    write.Bind(6, state.updatedAt);
+    BindNumber(write, 7, count(state.viewOffset));
+    BindNumber(write, 8, state.viewCountDelta);
+    BindNumber(write, 9, count(state.duration));
+    write.Bind(10, state.guid);
+    write.Bind(11, state.url);
+    write.Bind(12, state.key);
+    write.Bind(13, state.containerKey);
+    write.Bind(14, state.identifier);
+    write.Run();
+}
+
+QList<LocalSyncError> ReadErrors(SqliteDatabase& database, qint64 syncItemId) {
+    auto rows = database.Prepare(
+        "SELECT SyncItemId, RatingKey, Error FROM LocalSyncErrors WHERE SyncItemId = ? ORDER BY Error DESC, Id");
+    rows.Bind(1, syncItemId);
+    QList<LocalSyncError> errors;
+    while (rows.Next())
+        errors.append({rows.Integer(0), rows.Text(1), static_cast<SyncTransferOutcome>(rows.Integer(2))});
+    return errors;
+}
+
+}  // namespace
+
+SqliteDatabase& LocalDatabase::Open(File& file) {
+    if (file.database) return *file.database;
+    const QString path = Platform::DataFolder() + "/Tavu.Local.db";
+    try {
+        file.database.emplace(OpenWithTables(path));
+    } catch (const Platform::SqliteException& failure) {
+        if (!failure.isDamaged) throw;
+        TavuTrace::Error("[{0}] - Beginning a new database: {1}", databaseTag, failure.what());
+        Platform::PutAside(path);
+        file.database.emplace(OpenWithTables(path));
+    }
+    return *file.database;
+}
+
+Async::Task<> LocalDatabase::InitializeAsync() {
+    return RunAsync([](SqliteDatabase&) { QFile::remove(Platform::DataFolder() + "/Local.db"); });
+}
+
+Async::Task<> LocalDatabase::AddLocalSyncErrorAsync(LocalSyncError error) {
+    return RunAsync([error](SqliteDatabase& database) {
+        auto add = database.Prepare("INSERT INTO LocalSyncErrors (SyncItemId, RatingKey, Error) VALUES (?, ?, ?)");
+        add.Bind(1, error.syncItemId);
+        add.Bind(2, error.ratingKey);
+        add.Bind(3, qint64(error.error));
+        add.Run();
+    });
+}
+
+Async::Task<> LocalDatabase::DeleteLocalSyncErrorsAsync() {
+    return RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM LocalSyncErrors"); });
+}
+
+Async::Task<bool> LocalDatabase::HasLocalSyncErrorsAsync() {
+    return RunAsync(
+        [](SqliteDatabase& database) { return database.Prepare("SELECT Id FROM LocalSyncErrors LIMIT 1").Next(); });
+}
+
+Async::Task<QList<LocalSyncError>> LocalDatabase::GetLocalSyncErrorsAsync(qint64 syncItemId) {
+    return RunAsync([syncItemId](SqliteDatabase& database) { return ReadErrors(database, syncItemId); });
+}
+
+Async::Task<SyncTransferOutcome> LocalDatabase::GetMostSevereLocalSyncErrorAsync(qint64 syncItemId) {
+    return RunAsync([syncItemId](SqliteDatabase& database) {
+        const auto errors = ReadErrors(database, syncItemId);
+        return errors.isEmpty() ? SyncTransferOutcome::Success : errors.first().error;
+    });
+}
+
+Async::Task<QList<LocalViewState>> LocalDatabase::GetLocalViewStatesAsync() {
+    return RunAsync([](SqliteDatabase& database) {
+        auto rows = database.Prepare((std::string(viewStateColumns) + "ORDER BY Id").c_str());
+        QList<LocalViewState> states;
+        while (rows.Next()) states.append(ReadViewState(rows));
+        return states;
+    });
+}
+
+Async::Task<> LocalDatabase::ChangeLocalViewStateAsync(qint64 syncItemId, QString ratingKey,
+                                                       std::function<bool(LocalViewState&)> change) {
+    return RunAsync([=](SqliteDatabase& database) {
+        Platform::SqliteTransaction transaction(database);
+        LocalViewState state{.syncItemId = syncItemId, .ratingKey = ratingKey};
+        {
+            auto find =
+                database.Prepare((std::string(viewStateColumns) + "WHERE SyncItemId = ? AND RatingKey = ?").c_str());
+            find.Bind(1, syncItemId);
+            find.Bind(2, ratingKey);
+            if (find.Next()) state = ReadViewState(find);
+        }
+        if (!change(state)) return;
+        WriteViewState(database, state);
+        transaction.Commit();
+    });
+}
+
+Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync() {
+    return RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM LocalViewState WHERE IsDirty = 0"); });
+}
+
+Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
+    return RunAsync([ids](SqliteDatabase& database) {
+        Platform::SqliteTransaction transaction(database);
+        auto remove = database.Prepare("DELETE FROM LocalViewState WHERE Id = ?");
+        for (const qint64 id : ids) {
+            remove.Bind(1, id);
+            remove.Run();
+        }
+        transaction.Commit();
+    });
+}
+
+Async::Task<> LocalDatabase::DeleteSyncContentAsync() {
+    return RunAsync([](SqliteDatabase& database) {
+        TavuTrace::Debug("[{0}] - Deleting all sync content", databaseTag);
+        Platform::SqliteTransaction transaction(database);
+        database.Run("DELETE FROM LocalSyncErrors");
+        database.Run("DELETE FROM LocalViewState");
+        transaction.Commit();
+        TavuTrace::Debug("[{0}] - Deleted all sync content", databaseTag);
+    });
+}
+
+}  // namespace Tavu

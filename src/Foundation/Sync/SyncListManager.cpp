@@ -1,0 +1,296 @@
+#include "SyncListManager.h"
+
+#include "LocalDatabase.h"
+#include "MyTavuSyncClient.h"
+#include "ServerSyncClient.h"
+#include "SyncStorage.h"
+
+#include <Async/Together.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServer.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Services/Resources.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto managerTag = "SyncListManager";
+
+/// Sends a server an order that it carries out by itself; any answer will do.
+Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Server server, QString path,
+                                const char* work) {
+    try {
+        if (!client) throw TavuException("There is no connection");
+        co_await client->PutAsync(path);
+        co_return true;
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - {1} asking server {2} to {3}: {4}", managerTag,
+                           GetInnerExceptionChainText(std::current_exception()), server->name, work, failure.what());
+        co_return false;
+    }
+}
+
+}  // namespace
+
+SyncListManager::SyncListManager(Preferences& preferences, TavuServerManager& serverManager, SyncStorage& storage,
+                                 LocalDatabase& database)
+    : preferences_(preferences), serverManager_(serverManager), storage_(storage), database_(database) {}
+
+Async::Task<> SyncListManager::InitializeAsync() {
+    if (co_await file_.IsAvailableAsync()) {
+        try {
+            list_ = *co_await file_.ReadAsync();
+        } catch (const FileStorageException& failure) {
+            TavuTrace::Warning("[{0}] - {1} reading sync lists from disk: {2}", managerTag,
+                               GetInnerExceptionChainText(std::current_exception()), failure.what());
+        }
+    }
+    isInitialized_ = true;
+}
+
+// What is known.
+
+std::optional<TavuSyncItem> SyncListManager::GetSyncItem(qint64 id) const {
+    const auto items = SyncItems();
+    const auto found = std::ranges::find(items, id, &TavuSyncItem::id);
+    return found == items.end() ? std::nullopt : std::optional(*found);
+}
+
+std::optional<TavuSyncItem> SyncListManager::GetSyncItem(const QString& path) const {
+    const auto items = SyncItems();
+    const auto found =
+        std::ranges::find_if(items, [&](const auto& item) { return item.location && item.location->path == path; });
+    return found == items.end() ? std::nullopt : std::optional(*found);
+}
+
+QList<SyncListManager::Server> SyncListManager::GetServers() const {
+    QList<Server> servers;
+    for (const auto& item : SyncItems())
+        if (const auto server = serverManager_.FindServer(item.serverId); server && !servers.contains(server))
+            servers.append(server);
+    return servers;
+}
+
+bool SyncListManager::IsSyncServer(const QString& serverId) const {
+    return std::ranges::any_of(SyncItems(), [&](const auto& item) { return item.serverId == serverId; });
+}
+
+int SyncListManager::GetItemsCount() const {
+    int count = 0;
+    for (const auto& item : SyncItems()) count += item.itemsCount.value_or(0);
+    return count;
+}
+
+// Whose it is.
+
+bool SyncListManager::IsOwnerSignedIn() const {
+    const qint64 owner = preferences_.SyncCurrentUserId();
+    return owner == MyTavuAccount::InvalidUserId || owner == serverManager_.MyTavuAccount().id;
+}
+
+void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {
+    const auto together = preferences_.Together();
+    const QString& name = account.title.isEmpty() ? account.userName : account.title;
+    preferences_.SyncCurrentUserId.Set(account.id);
+    preferences_.SyncCurrentUsername.Set(name.isEmpty() ? account.emailAddress : name);
+}
+
+void SyncListManager::ForgetCurrentSyncUser() {
+    const auto together = preferences_.Together();
+    preferences_.SyncCurrentUserId.Reset();
+    preferences_.SyncCurrentUsername.Reset();
+}
+
+// The account service. Nothing waits between its answer and the change of the list, so no change gets lost.
+
+MyTavuSyncClient SyncListManager::Service() const { return MyTavuSyncClient(preferences_.DeviceUuid()); }
+
+Async::Task<bool> SyncListManager::TryRefreshAsync() {
+    if (!isInitialized_) {
+        TavuTrace::Warning("[{0}] - Not initialized yet in call to TryRefreshAsync", managerTag);
+        co_return false;
+    }
+    if (!serverManager_.MyTavuAccount().IsSignedIn()) co_return false;
+    try {
+        co_await RefreshAsync();
+        co_return true;
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} refreshing sync lists: {2}", managerTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return false;
+    }
+}
+
+Async::Task<> SyncListManager::RefreshAsync() {
+    {
+        const auto turn = co_await asking_.Obtain();
+        const MyTavuAccount account = serverManager_.MyTavuAccount();
+        TavuSyncList list = co_await Service().GetSyncListAsync();
+        if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
+        list_ = std::move(list);
+        if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
+            SetCurrentSyncUser(account);
+    }
+    const auto count = list_->syncItems.size();
+    emit readinessLearned(list_->ItemsReady());
+    emit syncListUpdated();
+    co_await TryWriteSyncListAsync();
+    TavuTrace::Info("[{0}] - Downloaded {1} sync item(s)", managerTag, count);
+}
+
+Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
+    if (item.HasValidId()) TavuTrace::Debug("[{0}] - Editing sync item {1}", managerTag, item.id);
+    else TavuTrace::Debug("[{0}] - Adding sync item", managerTag);
+    if (!serverManager_.MyTavuAccount().IsSignedIn())
+        throw TavuException(TavuNet::Resources::GetString("UserNotSignedIn"));
+    if (!IsOwnerSignedIn())
+        throw TavuException(tr("User %1 has synced content on this device. That content must be deleted before you can "
+                               "sync with your current account.")
+                                .arg(preferences_.SyncCurrentUsername()));
+    if (!list_) co_await TryRefreshAsync();
+    if (!list_) throw TavuException(tr("Unable to read current sync list"));
+    const qint64 id = co_await SendAsync(item);
+    co_await TryWriteSyncListAsync();
+    co_await TryRefreshServerOfAsync(item);
+    TavuTrace::Debug("[{0}] - {1} sync item {2}", managerTag, item.HasValidId() ? "Edited" : "Added", id);
+    if (!item.HasValidId()) emit syncItemAdded(item);
+}
+
+/// Returns the identifier that the service knows the item by.
+Async::Task<qint64> SyncListManager::SendAsync(TavuSyncItem item) {
+    const auto turn = co_await asking_.Obtain();
+    const MyTavuAccount account = serverManager_.MyTavuAccount();
+    const TavuSyncItem answer = co_await Service().AddOrUpdateSyncItemAsync(item);
+    if (serverManager_.MyTavuAccount().id != account.id) co_return answer.id;  // the list is another user's now
+    if (!item.HasValidId()) {
+        list_->syncItems.append(answer);
+        if (preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId) SetCurrentSyncUser(account);
+    } else if (const auto known = std::ranges::find(list_->syncItems, item.id, &TavuSyncItem::id);
+               known != list_->syncItems.end()) {
+        if (item.version) ++*item.version;  // or the service would refuse the next change
+        *known = item;
+    }
+    co_return answer.id;
+}
+
+Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
+    TavuTrace::Debug("[{0}] - Deleting sync item {1}", managerTag, item.id);
+    if (!list_) co_await TryRefreshAsync();
+    bool wasLast = false;
+    {
+        const auto turn = co_await asking_.Obtain();
+        co_await DeleteAtServiceAsync(item.id);
+        // An unknown list is no empty one, and what another user has here is not his to delete.
+        const auto count =
+            list_ ? list_->syncItems.removeIf([&](const auto& other) { return other.id == item.id; }) : 0;
+        wasLast = count > 0 && !HasSyncItems() && IsOwnerSignedIn();
+        if (wasLast) ForgetCurrentSyncUser();
+    }
+    co_await TryWriteSyncListAsync();
+    if (wasLast) {
+        co_await storage_.DeleteAllContentAsync();
+        LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
+    }
+    co_await TryRefreshServerOfAsync(item);
+    emit syncItemDeleted(item);
+    TavuTrace::Debug("[{0}] - Deleted sync item {1}", managerTag, item.id);
+}
+
+/// It may be gone there already.
+Async::Task<> SyncListManager::DeleteAtServiceAsync(qint64 id) {
+    try {
+        co_await Service().DeleteSyncItemAsync(id);
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;
+    }
+}
+
+Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
+    TavuTrace::Debug("[{0}] - Deleting all sync items", managerTag);
+    if (!list_) co_return;
+    QList<TavuSyncItem> items;
+    QList<Server> servers;
+    {
+        const auto turn = co_await asking_.Obtain();
+        items = SyncItems();
+        for (const auto& item : items) co_await DeleteAtServiceAsync(item.id);
+        servers = GetServers();
+        list_ = TavuSyncList();
+        ForgetCurrentSyncUser();
+    }
+    co_await TryWriteSyncListAsync();
+    for (const auto& server : servers) co_await TryRefreshServerSyncListsAsync(server);
+    {
+        const auto together = preferences_.Together();
+        for (auto* flag :
+             {&preferences_.SyncLastSyncOperationDiskFull, &preferences_.SyncLastSyncOperationDiskQuotaReached,
+              &preferences_.SyncLastSyncOperationDiskUnavailable, &preferences_.SyncLastSyncOperationMetadataFailed,
+              &preferences_.SyncLastSyncOperationResourceDownloadFailed, &preferences_.SyncLastSyncOperationCancelled})
+            flag->Reset();
+    }
+    for (const auto& item : items) emit syncItemDeleted(item);
+    TavuTrace::Debug("[{0}] - Deleted all sync items", managerTag);
+}
+
+Async::Task<> SyncListManager::TryWriteSyncListAsync() {
+    if (!list_) co_return;
+    try {
+        co_await file_.WriteAsync(*list_);
+    } catch (const FileStorageException& failure) {
+        TavuTrace::Warning("[{0}] - {1} writing sync list to disk: {2}", managerTag,
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+// The servers.
+
+Async::Task<bool> SyncListManager::TryRefreshServerSyncListsAsync(Server server) {
+    TavuTrace::Debug("[{0}] - Asking server {1} to refresh sync lists", managerTag, server->name);
+    return TryOrderAsync(TavuClient::FromDevice(server), server, "/sync/refreshSynclists", "refresh sync lists");
+}
+
+Async::Task<> SyncListManager::TryRefreshAllServerSyncListsAsync() {
+    std::vector<Async::Task<bool>> tasks;
+    for (const auto& server : GetServers()) tasks.push_back(TryRefreshServerSyncListsAsync(server));
+    return Async::All(std::move(tasks));
+}
+
+Async::Task<> SyncListManager::TryRefreshServerOfAsync(TavuSyncItem item) {
+    const auto server = serverManager_.FindServer(item.serverId);
+    if (server && server->IsAvailable()) co_await TryRefreshServerSyncListsAsync(server);
+}
+
+Async::Task<> SyncListManager::TryUploadServerStatusAsync() {
+    const auto ask = [](Server server) -> Async::Task<bool> {
+        const auto client = co_await TavuClient::FromServerAsync(server->id, TavuNet::Timeouts::ClientDefault, {});
+        co_return co_await TryOrderAsync(client, server, "/sync/uploadStatus", "upload status");
+    };
+    std::vector<Async::Task<bool>> tasks;
+    for (const auto& server : GetServers()) tasks.push_back(ask(server));
+    return Async::All(std::move(tasks));
+}
+
+Async::Task<std::optional<TavuSyncList>> SyncListManager::TryGetServerSyncListAsync(Server server,
+                                                                                    std::stop_token token) {
+    const QString deviceId = preferences_.DeviceUuid();
+    try {
+        const TavuSyncList list = co_await ServerSyncClient(server->id).GetSyncListStatusAsync(deviceId, token);
+        emit readinessLearned(list.ItemsReady() || (list_ && list_->ItemsReady()));
+        TavuTrace::Verbose("[{0}] - Server {1} returned {2} sync item(s)", managerTag, server->name,
+                           list.syncItems.size());
+        co_return list;
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - {1} getting sync list {2} status from server {3}: {4}", managerTag,
+                           GetInnerExceptionChainText(std::current_exception()), deviceId, server->name,
+                           failure.what());
+    }
+    co_return std::nullopt;
+}
+
+}  // namespace Tavu

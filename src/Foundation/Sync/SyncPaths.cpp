@@ -1,0 +1,95 @@
+#include "SyncPaths.h"
+
+#include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Tools/Text.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <climits>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto pathsTag = "SyncStorage";  // as in all lines about the storage
+
+/// While a file is written, its name has four more letters.
+bool IsTooLong(const QString& name) { return name.toUtf8().size() > NAME_MAX - qsizetype(sizeof(".tmp") - 1); }
+
+QString HashOf(const QString& text) {
+    const QString hash = ToSha1(text);
+    return hash.left(hash.size() / 2);
+}
+
+/// Only the last name of an item of a channel, and of a small picture that many items share, can be another one.
+QStringList Shorten(QStringList names, const QString& serverPath) {
+    const bool isOfThisDevice = serverPath.startsWith(GetDevicePath() + '/');
+    if (isOfThisDevice && names.size() == 7 && names[3] == "channels") {
+        names[6] = HashOf(UnescapeDataString(names[6]));
+    } else if (isOfThisDevice && names.size() == 9 &&
+               names.mid(3, 4) == QStringList{"system", "bundle", "media", "flags"}) {
+        names[8] = HashOf(names[7] + '/' + UnescapeDataString(names[8]));
+    }
+    if (!std::ranges::any_of(names, IsTooLong)) return names;
+    TavuTrace::Debug("[{0}] - Unsupported long path: {1}", pathsTag, serverPath);
+    throw SyncMaxPathException(serverPath);
+}
+
+}  // namespace
+
+bool IsServerPath(QStringView text) { return text.startsWith(QLatin1StringView(SyncRootPath)); }
+
+QString GetDevicePath() {
+    return QLatin1StringView(SyncRootPath) + '/' + ToPathSegment(TavuDefaultHttpHeaders::Current().clientIdentifier);
+}
+
+QString GetServerPath(const QString& serverId) {
+    return serverId.isEmpty() ? QString() : GetDevicePath() + '/' + ToPathSegment(serverId);
+}
+
+QString GetServerPathForSyncItem(const TavuSyncItem& item) {
+    const TavuSyncLocation location = item.location.value_or(TavuSyncLocation());
+    if (location.uri.startsWith("channel:"))
+        return GetServerPath(item.serverId) + "/channels/" + ToPathSegment(location.Host()) + "/key/" +
+               EscapeDataString(location.path);
+    return OriginalServerPathToServerPath(item.serverId, location.path);
+}
+
+QString OriginalServerPathToServerPath(const QString& serverId, const QString& originalPath) {
+    Invariant::Assert(originalPath.startsWith('/') && !IsServerPath(originalPath), "a path on a server");
+    return GetServerPath(serverId) + '/' + originalPath.mid(1);
+}
+
+std::optional<OriginalPath> ExtractOriginalPath(const QString& serverPath) {
+    const QString serverId = serverPath.section('/', 3, 3);
+    const qsizetype begin = serverPath.section('/', 0, 3).size();
+    if (serverId.isEmpty() || begin == serverPath.size()) return std::nullopt;
+    return OriginalPath{UnescapeDataString(serverId), serverPath.mid(begin)};
+}
+
+QString ServerPathToOriginalServerPath(const QString& serverPath) {
+    Invariant::Assert(IsServerPath(serverPath), "a path below /sync");
+    const auto original = ExtractOriginalPath(serverPath);
+    if (!original) return {};
+    const QStringList names = original->path.split('/', Qt::SkipEmptyParts);
+    const bool isOfChannel = original->path.startsWith("/channels") && names.size() == 4;
+    return isOfChannel ? UnescapeDataString(names[3]) : original->path;
+}
+
+QString ServerPathToLocalPath(const QString& serverPath) {
+    QStringList names = StripQueryString(serverPath).split('/', Qt::SkipEmptyParts);
+    for (const QString& name : names)
+        if (name == "." || name == ".." || name.contains(QChar::Null))
+            throw TavuException("The path leads out of its folder: " + serverPath);
+    if (names.isEmpty() || names.first() != SyncRoot) throw TavuException("The path is not below /sync: " + serverPath);
+    if (std::ranges::any_of(names, IsTooLong)) names = Shorten(names, serverPath);
+    return names.join('/');
+}
+
+QString LocalPathToServerPath(const QString& localPath) { return '/' + localPath; }
+
+}  // namespace Tavu

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "TavuSyncItem.h"
+
+#include <Net/TavuException.h>
+
+/// What was taken along has three addresses. Its server has it at "/library/metadata/42". This device's own server has
+/// it at the same path below the device's and the server's identifiers: "/sync/d1/s1/library/metadata/42", which is
+/// called a server path here. And it lies in a file, whose local path begins in the folder of `SyncStorage`:
+/// "sync/d1/s1/library/metadata/42". Any thread; none of this looks at the disk.
+namespace Tavu {
+
+inline constexpr char SyncRoot[] = "sync";
+inline constexpr char SyncRootPath[] = "/sync";
+/// The container that a server has at a path, in the folder of that path.
+inline constexpr char IndexFilename[] = "index.xml.gz";
+
+/// No file can have this name.
+struct SyncMaxPathException : TavuNet::TavuException {
+    explicit SyncMaxPathException(const QString& path) : TavuException("Unsupported long path: " + path) {}
+};
+
+/// Below "/sync". Nothing is said about what is there.
+bool IsServerPath(QStringView text);
+
+/// Where everything of this device is.
+QString GetDevicePath();
+/// Where everything of a server is; empty for no server.
+QString GetServerPath(const QString& serverId);
+QString GetServerPathForSyncItem(const TavuSyncItem& item);
+/// Of what a server has at `originalPath`, which begins with "/".
+QString OriginalServerPathToServerPath(const QString& serverId, const QString& originalPath);
+
+struct OriginalPath {
+    QString serverId;
+    QString path;  ///< begins with "/"
+};
+/// None for what is above the content of one server.
+std::optional<OriginalPath> ExtractOriginalPath(const QString& serverPath);
+/// The same, and for an item of a channel its key there. Empty for none.
+QString ServerPathToOriginalServerPath(const QString& serverPath);
+
+/// The one way from a server's word to a file. Without its query, and always in the folder of the server that the path
+/// names: fails with a `TavuException` for a path with "." or "..". Names that are too long for a file become a hash,
+/// where that is possible; else this is a `SyncMaxPathException`.
+QString ServerPathToLocalPath(const QString& serverPath);
+/// The way back, but for what became a hash.
+QString LocalPathToServerPath(const QString& localPath);
+
+}  // namespace Tavu

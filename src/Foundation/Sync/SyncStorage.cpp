@@ -1,0 +1,142 @@
+#include "SyncStorage.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Storage/Files.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+
+#include <QDir>
+#include <QFile>
+#include <QStorageInfo>
+
+#include <climits>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto storageTag = "SyncStorage";
+
+}  // namespace
+
+// Where things are.
+
+bool SyncStorage::IsSyncStorageOnDefaultLocation() const { return preferences_.SyncFolderStorageToken().isEmpty(); }
+
+QString SyncStorage::RootFolder() const {
+    const QString chosen = preferences_.SyncFolderStorageToken();
+    return chosen.isEmpty() ? Platform::DataFolder() : chosen;
+}
+
+QString SyncStorage::BaseFolder() const { return BaseFolderIn(RootFolder()); }
+
+QString SyncStorage::DeviceFolderIn(const QString& root) {
+    return BaseFolderIn(root) + '/' + ServerPathToLocalPath(GetDevicePath());
+}
+
+QString SyncStorage::LocalPathToAbsoluteLocalPath(const QString& localPath) const {
+    const QString base = BaseFolder();
+    if (const auto path = PathInFolder(base, localPath)) return *path;
+    if (QFile::encodeName(base + '/' + localPath).size() >= PATH_MAX) throw SyncMaxPathException(localPath);
+    throw TavuException("The path leads out of the storage: " + localPath);
+}
+
+QString SyncStorage::ServerPathToAbsoluteLocalPath(const QString& serverPath) const {
+    return LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath));
+}
+
+QString SyncStorage::AbsoluteLocalPathToLocalPath(const QString& path) const {
+    const QString folder = BaseFolder() + '/';
+    return path.startsWith(folder + SyncRoot + '/') ? path.mid(folder.size()) : QString();
+}
+
+// What is there.
+
+std::optional<QString> SyncStorage::GetSyncFolder() const {
+    const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
+    if (!QFileInfo(root).isDir()) {  // its disk may come back
+        TavuTrace::Warning("[{0}] - Unable to retrieve sync storage base folder", storageTag);
+        return std::nullopt;
+    }
+    if (!QFileInfo::exists(base) && QDir().mkdir(base))
+        QFile::setPermissions(base, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    QDir().mkdir(folder);
+    if (QFileInfo(folder).isDir() && QFileInfo(folder).isWritable()) return folder;
+    TavuTrace::Error("[{0}] - Unable to write to the sync storage folder at {1}", storageTag, base);
+    return std::nullopt;
+}
+
+QStringList SyncStorage::GetServers() const {
+    const QDir device(DeviceFolderIn(RootFolder()));
+    QStringList servers = device.entryList(QDir::Dirs | QDir::NoSymLinks | QDir::NoDotAndDotDot);
+    for (QString& server : servers) server = UnescapeDataString(server);
+    return servers;
+}
+
+std::optional<QString> SyncStorage::TryGetFolder(const QString& serverPath) const {
+    return TryFind(serverPath, &TavuNet::TryGetFolder);
+}
+
+std::optional<QString> SyncStorage::TryGetFile(const QString& serverPath) const {
+    return TryFind(serverPath, &TavuNet::TryGetFile);
+}
+
+std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find) const {
+    try {
+        return find(BaseFolder(), ServerPathToLocalPath(serverPath));
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1}: {2}", storageTag, GetInnerExceptionChainText(std::current_exception()),
+                         failure.what());
+        return std::nullopt;
+    }
+}
+
+std::unique_ptr<QFile> SyncStorage::TryOpenForRead(const QString& serverPath) const {
+    const auto path = TryGetFile(serverPath);
+    if (!path) return nullptr;
+    auto file = std::make_unique<QFile>(*path);
+    if (file->open(QIODevice::ReadOnly)) return file;
+    TavuTrace::Error("[{0}] - opening file {1} for read: {2}", storageTag, serverPath, file->errorString());
+    return nullptr;
+}
+
+// How much room there is.
+
+quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {
+    constexpr qint64 minimumFreeDiskSpace = 100 << 20;
+    const QStorageInfo disk(folder);
+    if (!disk.isValid() || disk.bytesAvailable() < 0) return Unavailable;
+    return quint64(std::max(qint64(0), disk.bytesAvailable() - minimumFreeDiskSpace));
+}
+
+quint64 SyncStorage::GetBufferedFreeDiskSpace() const { return GetBufferedFreeDiskSpace(RootFolder()); }
+
+AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace() const {
+    const quint64 used = UsedSyncStorageSpace().value_or(0);
+    const quint64 limit = preferences_.SyncStorageLimit();
+    if (used >= limit) return {.space = 0, .isUserLimited = true};
+    const quint64 free = GetBufferedFreeDiskSpace();
+    return {.space = std::min(limit - used, free), .isUserLimited = free > 0 && limit < free};
+}
+
+std::optional<quint64> SyncStorage::UsedSyncStorageSpace() const {
+    const qint64 bytes = preferences_.SyncCachedUsedDiskSpace();
+    return bytes < 0 ? std::nullopt : std::optional(quint64(bytes));
+}
+
+void SyncStorage::SetUsedSyncStorageSpace(std::optional<quint64> bytes) {
+    if (bytes) preferences_.SyncCachedUsedDiskSpace.Set(qint64(*bytes));
+    else preferences_.SyncCachedUsedDiskSpace.Reset();
+}
+
+void SyncStorage::AddUsedSyncStorageSpace(qint64 bytes) {
+    const auto together = preferences_.Together();  // nobody else adds between the look and the change
+    if (const auto used = UsedSyncStorageSpace())
+        SetUsedSyncStorageSpace(quint64(std::max(qint64(0), qint64(*used) + bytes)));
+}
+
+}  // namespace Tavu

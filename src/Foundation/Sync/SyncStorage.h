@@ -1,0 +1,116 @@
+#pragma once
+
+#include "SyncPaths.h"
+#include "SyncTransferOutcome.h"
+
+#include <Async/Completion.h>
+#include <Async/Lock.h>
+#include <Platform/Announcer.h>
+#include <Platform/ProcessWide.h>
+
+#include <QObject>
+
+class QFile;
+
+namespace Tavu {
+
+class Preferences;
+
+/// What a run may still write.
+struct AvailableDiskSpace {
+    quint64 space = 0;           ///< bytes
+    bool isUserLimited = false;  ///< by what the user set, not by the disk
+};
+
+/// The files of what was taken along. They lie in "SyncStorage/sync/<device>/<server>", in our data folder or in one
+/// that the user chose, which may be on a disk that is not there just now.
+class SyncStorage : public QObject,
+                    public Async::Object,
+                    public Platform::Announcer,
+                    public Platform::ProcessWide<SyncStorage> {
+    Q_OBJECT
+public:
+    /// No disk tells how much is free.
+    static constexpr quint64 Unavailable = ~quint64(0);
+
+    explicit SyncStorage(Preferences& preferences);
+
+    // Any thread. What looks at the disk may wait for it.
+
+    bool IsSyncStorageOnDefaultLocation() const;
+    /// ".../SyncStorage", where all local paths begin; it need not exist.
+    QString BaseFolder() const;
+    QString LocalPathToAbsoluteLocalPath(const QString& localPath) const;
+    /// Fails like `ServerPathToLocalPath`, and when a symbolic link is on the way there.
+    QString ServerPathToAbsoluteLocalPath(const QString& serverPath) const;
+    /// Empty for what is no file of ours.
+    QString AbsoluteLocalPathToLocalPath(const QString& path) const;
+
+    /// Makes the folder for the content when it is missing. None when that cannot be.
+    std::optional<QString> GetSyncFolder() const;
+    /// The folder is there, and may be written to.
+    bool Initialized() const;
+    /// The identifiers of those of whom there is something.
+    QStringList GetServers() const;
+    std::optional<QString> TryGetFolder(const QString& serverPath) const;
+    std::optional<QString> TryGetFile(const QString& serverPath) const;
+    /// Null when there is no such file.
+    std::unique_ptr<QFile> TryOpenForRead(const QString& serverPath) const;
+
+    /// Of the disk, less 100 MB that always stay free.
+    quint64 GetBufferedFreeDiskSpace() const;
+    AvailableDiskSpace GetSyncAvailableDiskSpace() const;
+    /// Bytes that all of it takes; none while nobody has counted them.
+    std::optional<quint64> UsedSyncStorageSpace() const;
+    void SetUsedSyncStorageSpace(std::optional<quint64> bytes);
+    void AddUsedSyncStorageSpace(qint64 bytes);
+
+    // Main thread. Each of these waits until nobody writes to the storage any more.
+
+    /// Goes on where the last run ended while it deleted what it had moved.
+    Async::Task<> InitializeAsync();
+    /// Somebody changes the storage, or waits for his turn to do so. Nobody may begin to write to it.
+    bool IsChanging() const { return changes_ > 0; }
+
+    /// False when some of it is left; the log says why.
+    Async::Task<bool> DeleteAllContentAsync();
+    /// To a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it lies there, or in a
+    /// folder below; for any failure everything is as before. Killed at any moment, nothing is lost: then
+    /// `InterruptedMove` names the folder in the next run, and the same call finishes the work.
+    Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString rootFolder);
+    Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
+    std::optional<QString> InterruptedMove() const;
+
+signals:
+    /// Whoever writes to the storage has to end that, and keeps the deferral until then.
+    void changeBegins(Async::Deferral deferral);
+    void changeEnded();
+    void storageLocationChanged();
+
+private:
+    class Change;
+    using Find = std::optional<QString> (*)(const QString& folder, const QString& localPath);
+
+    static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
+    static QString DeviceFolderIn(const QString& root);
+    static quint64 GetBufferedFreeDiskSpace(const QString& folder);
+    static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& to,
+                                                           std::optional<quint64> used);
+    static SyncTransferOutcome TryBring(const QString& from, const QString& to, std::stop_token token);
+    static void TakeBack(const QString& from, const QString& to);
+
+    QString RootFolder() const;
+    std::optional<QString> TryFind(const QString& serverPath, Find find) const;
+
+    /// Ends when nobody writes.
+    Async::Task<> AnnounceChangeAsync();
+    Async::Task<bool> TrySaveAsync();
+    Async::Task<bool> TryUseFolderAsync(QString from, QString to);
+    Async::Task<> DeleteMovedContentAsync();
+
+    Preferences& preferences_;
+    Async::Lock changing_;
+    int changes_ = 0;
+};
+
+}  // namespace Tavu

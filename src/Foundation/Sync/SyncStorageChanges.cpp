@@ -1,0 +1,221 @@
+#include "FolderMove.h"
+#include "SyncStorage.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+
+#include <QDir>
+#include <QStorageInfo>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto changesTag = "SyncStorage";
+/// Stands for our data folder where an empty text means that nothing is moved.
+constexpr char DefaultSyncStorageToken[] = "{d2d3207c-a6fb-44d9-bfcb-89c37794705b}";
+
+/// Without links, so that a folder has one path only.
+QString Canonical(const QString& path) {
+    const QString canonical = QFileInfo(path).canonicalFilePath();
+    return canonical.isEmpty() ? path : canonical;
+}
+
+/// False when some of it is left.
+bool TryRemoveFolder(const QString& folder, const QString& last) {
+    try {
+        RemoveFolder(folder, last);
+        return true;
+    } catch (const std::system_error& failure) {
+        TavuTrace::Error("[{0}] - {1} deleting sync storage: {2}", changesTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        return false;
+    }
+}
+
+}  // namespace
+
+SyncStorage::SyncStorage(Preferences& preferences) : preferences_(preferences) {
+    preferences.SyncFolderStorageToken.Follow(this, [this] { emit storageLocationChanged(); });
+}
+
+/// As long as it lives, nobody begins to write to the storage.
+class SyncStorage::Change {
+public:
+    explicit Change(SyncStorage& storage) : storage_(storage) { ++storage_.changes_; }
+    Change(const Change&) = delete;
+    ~Change() {
+        if (--storage_.changes_ == 0) emit storage_.changeEnded();
+    }
+
+private:
+    SyncStorage& storage_;
+};
+
+Async::Task<> SyncStorage::AnnounceChangeAsync() {
+    auto [deferral, over] = Async::Defer(Token());
+    emit changeBegins(std::move(deferral));
+    co_await over;
+}
+
+Async::Task<> SyncStorage::InitializeAsync() {
+    const Change change(*this);
+    const auto turn = co_await changing_.Obtain(Token());
+    const auto target = InterruptedMove();
+    const QString from = RootFolder(), to = target.value_or(from);
+    // On one disk a move is over at once, and perhaps nobody had the time to note that.
+    const bool hasMoved = to != from && co_await Async::RunInBackground([=] {
+                              return QFileInfo(from).isDir() && !QFileInfo::exists(DeviceFolderIn(from)) &&
+                                     QFileInfo::exists(DeviceFolderIn(to));
+                          });
+    if (hasMoved) co_await TryUseFolderAsync(from, to);
+    co_await DeleteMovedContentAsync();
+}
+
+// Deletion.
+
+Async::Task<bool> SyncStorage::DeleteAllContentAsync() {
+    const Change change(*this);
+    const auto turn = co_await changing_.Obtain(Token());
+    co_await AnnounceChangeAsync();
+    TavuTrace::Debug("[{0}] - Deleting all local sync storage", changesTag);
+    const bool isDeleted = co_await Async::RunInBackground(
+        [root = RootFolder()] { return QFileInfo(root).isDir() && TryRemoveFolder(DeviceFolderIn(root), root); });
+    if (!isDeleted) co_return false;
+    SetUsedSyncStorageSpace(std::nullopt);
+    TavuTrace::Debug("[{0}] - Deleted all local sync storage", changesTag);
+    co_return true;
+}
+
+// Moves. The settings always name a folder with all of the content: first it is in the new place, then the settings say
+// so, and only then the old place is emptied.
+
+std::optional<QString> SyncStorage::InterruptedMove() const {
+    const QString target = preferences_.SyncFolderMoveInProgressStorageToken();
+    if (target.isEmpty()) return std::nullopt;
+    return target == DefaultSyncStorageToken ? Platform::DataFolder() : target;
+}
+
+Async::Task<SyncTransferOutcome> SyncStorage::ResetSyncStorageFolderAsync() {
+    return MoveSyncStorageFolderAsync(Platform::DataFolder());
+}
+
+Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString rootFolder) {
+    const Change change(*this);
+    const auto turn = co_await changing_.Obtain(Token());
+    co_await AnnounceChangeAsync();
+    const bool isToDefault = IsInFolder(rootFolder, Platform::DataFolder());
+    const QString from = RootFolder(), to = isToDefault ? Platform::DataFolder() : QDir::cleanPath(rootFolder);
+    auto& inProgress = preferences_.SyncFolderMoveInProgressStorageToken;
+
+    const auto obstacle =
+        co_await Async::RunInBackground([=, used = UsedSyncStorageSpace()] { return FindObstacle(from, to, used); });
+    if (obstacle) {
+        inProgress.Reset();
+        co_return *obstacle;
+    }
+    inProgress.Set(isToDefault ? QString(DefaultSyncStorageToken) : to);
+    co_await TrySaveAsync();
+    auto outcome = co_await Async::RunInBackground([=, token = Token()] { return TryBring(from, to, token); });
+    if (outcome == SyncTransferOutcome::Success && !co_await TryUseFolderAsync(from, to))
+        outcome = SyncTransferOutcome::DiskFull;
+    if (outcome == SyncTransferOutcome::Success) {
+        co_await DeleteMovedContentAsync();
+    } else {
+        co_await Async::RunInBackground([=] { TakeBack(from, to); });
+        inProgress.Reset();
+    }
+    co_return outcome;
+}
+
+/// None when the storage can be moved.
+std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& to,
+                                                             std::optional<quint64> used) {
+    if (!QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
+        TavuTrace::Error("[{0}] - Unable to create sync storage folder", changesTag);
+        return SyncTransferOutcome::DiskError;
+    }
+    if (!QFileInfo(from).isDir()) {  // its disk is not there
+        if (to == Platform::DataFolder()) {
+            TavuTrace::Info(
+                "[{0}] - Ignoring inexistent external sync storage folder and reseting to default location.",
+                changesTag);
+            return std::nullopt;
+        }
+        TavuTrace::Error(
+            "[{0}] - An error occurred while moving the sync cache from {1}: The source folder is not available.",
+            changesTag, from);
+        return SyncTransferOutcome::DiskError;
+    }
+    const QString base = Canonical(BaseFolderIn(Canonical(from))), target = Canonical(to);
+    if (IsInFolder(base, target)) return SyncTransferOutcome::AlreadyTransferred;
+    if (IsInFolder(target, base)) return SyncTransferOutcome::DiskError;
+    if (used && QStorageInfo(from) != QStorageInfo(to) && *used > GetBufferedFreeDiskSpace(to)) {
+        TavuTrace::Error("[{0}] - Unable to create sync storage folder. Not enough free space.", changesTag);
+        return SyncTransferOutcome::DiskFull;
+    }
+    return std::nullopt;
+}
+
+SyncTransferOutcome SyncStorage::TryBring(const QString& from, const QString& to, std::stop_token token) {
+    try {
+        BringFolder(DeviceFolderIn(from), DeviceFolderIn(to), std::move(token));
+        return SyncTransferOutcome::Success;
+    } catch (const std::system_error& failure) {
+        TavuTrace::Error("[{0}] - {1} while moving the sync cache to {2}: {3}", changesTag,
+                         GetInnerExceptionChainText(std::current_exception()), to, failure.what());
+        if (failure.code() == std::errc::filename_too_long) return SyncTransferOutcome::MaxPathError;
+        return failure.code() == std::errc::no_space_on_device ? SyncTransferOutcome::DiskFull
+                                                               : SyncTransferOutcome::DiskError;
+    }
+}
+
+/// After a move that came to nothing.
+void SyncStorage::TakeBack(const QString& from, const QString& to) {
+    if (!QFileInfo(from).isDir()) return;  // nothing came from there
+    try {
+        if (!QFileInfo::exists(DeviceFolderIn(from))) BringFolder(DeviceFolderIn(to), DeviceFolderIn(from), {});
+        RemoveFolder(DeviceFolderIn(to), to);
+    } catch (const std::system_error& failure) {
+        TavuTrace::Error("[{0}] - {1} after moving the sync cache to {2}: {3}", changesTag,
+                         GetInnerExceptionChainText(std::current_exception()), to, failure.what());
+    }
+}
+
+Async::Task<bool> SyncStorage::TrySaveAsync() {
+    try {
+        co_await preferences_.SavedAsync();
+        co_return true;
+    } catch (const std::runtime_error&) {
+        co_return false;  // as on a full disk
+    }
+}
+
+/// False when that cannot be noted for the next run. Then everything is as before.
+Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
+    const auto note = [this](const QString& root, const QString& left) {
+        const auto together = preferences_.Together();
+        preferences_.SyncFolderStorageToken.Set(root == Platform::DataFolder() ? QString() : root);
+        preferences_.SyncFolderMovedFrom.Set(left);
+        preferences_.SyncFolderMoveInProgressStorageToken.Reset();
+    };
+    note(to, QFileInfo::exists(from) ? from : QString());
+    if (co_await TrySaveAsync()) co_return true;
+    note(from, {});
+    co_return false;
+}
+
+/// What the last move has left behind. Perhaps its disk is not there just now.
+Async::Task<> SyncStorage::DeleteMovedContentAsync() {
+    const QString left = preferences_.SyncFolderMovedFrom();
+    const bool isDeleted = left.isEmpty() || left == RootFolder() || co_await Async::RunInBackground([left] {
+                               return QFileInfo(left).isDir() && TryRemoveFolder(DeviceFolderIn(left), left);
+                           });
+    if (isDeleted) preferences_.SyncFolderMovedFrom.Reset();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,112 @@
+#pragma once
+
+#include "TavuSyncItemMetadataType.h"
+
+#include <Net/Model/ItemTypes.h>
+#include <Net/Model/MediaSettings.h>
+
+namespace Tavu {
+
+enum class TavuSyncItemState { Pending = 0, Processing = 1, Complete = 2, Failed = 3 };
+/// Which limit holds.
+enum class TavuSyncItemScope { All = 0, Duration = 1, Count = 2 };
+enum class SyncLocationType { Directory = 0, Item = 1 };
+enum class SyncLocationSource { Library = 0, Channel = 1 };
+enum class SyncItemLimitType { ByNumberOfItems = 0, ByDurationMinutes = 1, ByDurationHours = 2 };
+
+/// Where on its server the content is: "library://<uuid of the section>/directory/%2Flibrary%2Fmetadata%2F7".
+struct TavuSyncLocation {
+    /// None for a text that is no complete address.
+    static std::optional<TavuSyncLocation> FromUri(const QString& uri);
+
+    QString path;  ///< the key on the server, "/library/metadata/7"; null for addresses of another form
+    SyncLocationSource source = SyncLocationSource::Library;
+    SyncLocationType type = SyncLocationType::Directory;
+    QString uri;  ///< as it was written
+
+    /// The name behind the scheme: a section's uuid, or a channel's identifier.
+    QString Host() const;
+    bool IsLibrarySection() const;
+
+    void Members(TavuNet::Saved& saved);
+};
+
+struct TavuSyncItem;
+
+/// How much is to be kept, as a user sets it.
+struct SyncItemLimit {
+    SyncItemLimitType type = SyncItemLimitType::ByNumberOfItems;
+    int count = 0;
+
+    /// What the item has, or what is usual for its media.
+    static SyncItemLimit FromSyncItem(const TavuSyncItem& item);
+};
+
+/// A wish of the signed-in user: to have a part of a server's library on this device. The account service keeps the
+/// wishes, the server converts the media, and this device fetches them. A plain value.
+struct TavuSyncItem {
+    static constexpr qint64 NewId = -1;  ///< until the account service gives one
+
+    /// From a document "SyncItem". Fails with an `XmlException` for any other, and for one without an identifier.
+    static TavuSyncItem FromXml(const QByteArray& text);
+
+    qint64 id = NewId;
+    std::optional<int> version;
+    QString rootTitle;
+    QString title;
+    TavuSyncItemMetadataType metadataType = TavuSyncItemMetadataType::Unknown;
+    QString serverId;
+    QString failure;
+    QString failureCode;
+    std::optional<TavuSyncItemState> state;
+    std::optional<int> itemsCount;
+    std::optional<int> itemsCompleteCount;    ///< the server is done with them, one way or the other
+    std::optional<int> itemsSuccessfulCount;  ///< it converted them
+    std::optional<int> itemsReadyCount;       ///< this device can fetch them
+    std::optional<int> itemsDownloadedCount;  ///< it has them
+    std::optional<qint64> totalSize;          ///< bytes
+    TavuNet::MediaSettings settings;
+    TavuSyncItemScope scope = TavuSyncItemScope::All;
+    bool unwatched = false;  ///< nothing that was watched
+    std::optional<int> countLimit;
+    std::optional<std::chrono::milliseconds> durationLimit;
+    std::optional<TavuSyncLocation> location;
+
+    /// The account service knows it.
+    bool HasValidId() const { return id >= 0; }
+    bool IsDownloaded() const { return itemsCount && itemsCount == itemsDownloadedCount; }
+    bool IsComplete() const { return state == TavuSyncItemState::Complete; }
+    std::optional<int> ItemsFailedOnServerCount() const;
+
+    /// "Season 1 (Home) - 10 episodes"
+    QString ToDescription() const;
+    /// None takes everything.
+    void SetLimit(const std::optional<SyncItemLimit>& limit);
+    /// As the account service wants it: "?SyncItem%5BmachineIdentifier%5D=…"
+    QString ToQueryString() const;
+
+    void Members(TavuNet::Saved& saved);
+};
+
+/// What this device is to have.
+struct TavuSyncList {
+    /// From a document "SyncList". Fails with an `XmlException` for any other. For the thread pool.
+    static TavuSyncList FromXml(const QByteArray& text);
+
+    QList<TavuSyncItem> syncItems;
+
+    /// There is something to fetch.
+    bool ItemsReady() const;
+
+    void Members(TavuNet::Saved& saved);
+};
+
+/// How many are usual.
+int GetDefaultSyncLimit(TavuSyncItemMetadataType type);
+TavuSyncItemMetadataType ToTavuSyncItemMetadataType(TavuNet::TavuItemType type);
+constexpr bool IsVideo(TavuSyncItemMetadataType type) {
+    using enum TavuSyncItemMetadataType;
+    return type == Movie || type == Episode || type == Clip;
+}
+
+}  // namespace Tavu

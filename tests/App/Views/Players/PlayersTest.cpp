@@ -1,0 +1,125 @@
+#include <App/Pages/PageBase.h>
+#include <App/Views/Players/PlayerSelection.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <StandIn/MediaServer.h>
+#include <StandIn/Player.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+/// Somebody chooses the player in the den.
+class PlayersTest : public WindowTest {
+protected:
+    void SetUp() override {
+        Start();
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+        player->name = "Den";
+        player->product = "Television";
+        player->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
+        Manager().AddPlayer(player);
+    }
+
+    static RemotePlayer Controlled() { return PlayerSubscriptionManager::Current()->Player(); }
+    static bool IsPopupOpen() { return PopupHost::Current()->IsPopupOpen(); }
+    /// By another device.
+    void PlayThere(const QString& items) {
+        const auto container = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(items));
+        const auto queue =
+            Await(ApplicationPlayQueueManager::Current()->CreatePlayQueueAsync({.container = container}));
+        const auto client = CreateRemoteControlClient(player, queue->Type());
+        Await(client->PlayMediaAsync(queue->GetContainer(), queue->SelectedItem(), client->GetNextCommandId()));
+    }
+
+    StandIn::MediaServer attic;
+    StandIn::Player den;
+    const RemotePlayer player = std::make_shared<TavuPlayer>(den.Identifier());
+};
+
+TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
+    Press("Players");
+    ASSERT_TRUE(Shows("Den"));
+    EXPECT_TRUE(IsShown("Television"));
+    QTest::qWait(250);  // until it has come to rest, for people to look at
+    TakePicture(Window(), "player-picker");
+    Press("Den");
+    ASSERT_TRUE(Eventually([] { return Controlled() && !IsPopupOpen(); }));
+    EXPECT_TRUE(Shows("Controlling Den"));
+
+    PlayThere("/library/sections/1/all?type=1");
+    const auto films = ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video);
+    const auto title = [&](std::size_t index) { return films->GetContainer()->Children().at(index)->GetTitle(); };
+    Press("Players");
+    ASSERT_TRUE(Shows("Playing on Den"));
+    EXPECT_TRUE(Shows(title(0)));
+    QTest::qWait(250);
+    TakePicture(Window(), "selected-player");
+    den.PlayNext();
+    EXPECT_TRUE(Shows(title(1)));
+
+    Press("Disconnect");
+    EXPECT_TRUE(Eventually([] { return !Controlled() && !IsPopupOpen(); }));
+}
+
+TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
+    den.Disturb("/player/timeline/subscribe", [](HttpAnswer& answer) { answer.status = 500; });
+    Press("Players");
+    Press("Den");
+    ASSERT_TRUE(Shows("Unable to connect to Den"));
+    Press("OK");
+    EXPECT_TRUE(IsPopupOpen());
+    EXPECT_FALSE(IsShown("Connecting …"));
+    den.EndDisturbances();
+    Press("Den");
+    EXPECT_TRUE(Eventually([] { return Controlled() && !IsPopupOpen(); }));
+}
+
+/// As what plays here asks before it is handed over.
+TEST_F(PlayersTest, KeepWhatTheyPlayWhenTheUserWantsThat) {
+    std::optional<Async::Task<bool>> isBusy;
+    const QObject context;
+    QObject::connect(EventManager::Current(), &EventManager::selectedPlayerChanged, &context,
+                     [&](const auto&, const auto& chosen, Async::Deferral deferral) {
+                         const auto check = [](RemotePlayer chosen, Async::Deferral) -> Async::Task<bool> {
+                             co_return co_await CheckIfRemotePlayerIsBusyAsync(chosen);
+                         };
+                         if (chosen) isBusy = check(chosen, deferral);
+                     });
+    auto& players = *PlayerSubscriptionManager::Current();
+    const auto choose = [&] {
+        Await(players.UnsubscribeAsync());
+        isBusy.reset();
+        auto choice = players.SubscribeAsync(player);
+        EXPECT_TRUE(Eventually([&] { return isBusy.has_value(); }));
+        return choice;
+    };
+    Await(choose());
+    EXPECT_FALSE(Await(*isBusy)) << "it plays nothing";
+
+    PlayThere("/library/sections/1/all?type=1");
+    for (const bool isKept : {false, true}) {
+        const auto choice = choose();
+        ASSERT_TRUE(Shows("Den is currently playing other media. Play this anyway?"));
+        Press(isKept ? "Cancel" : "Play");
+        Await(choice);
+        EXPECT_EQ(Await(*isBusy), isKept);
+    }
+
+    // The user changes his mind.
+    const auto choice = choose();
+    ASSERT_TRUE(Shows("Play"));
+    Await(players.UnsubscribeAsync());
+    EXPECT_THROW(Await(*isBusy), Async::OperationCanceled);
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Cancel"); }));
+
+    // A player that says nothing is not waited for.
+    den.On("/player/timeline/subscribe", HttpAnswer());
+    const auto silent = choose();
+    program->clock.Turn(10s);
+    Await(silent);
+    EXPECT_FALSE(Await(*isBusy));
+}
