@@ -81,10 +81,9 @@ FocusScope {
             spacing: Theme.s3
             visible: !Theme.narrow
             enabled: visible                           // or the first one would keep the keyboard
-            height: Math.max(implicitHeight, buttons.count ? topPadding + Theme.control : 0)  // also while a selection hides them
+            height: Math.max(implicitHeight, topPadding + Theme.control)       // also while a selection has other commands
 
             Repeater {
-                id: buttons
                 model: head.commands?.narrowCommands ?? []
 
                 ActionButton {
