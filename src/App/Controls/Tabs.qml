@@ -11,8 +11,6 @@ TabBar {
 
     leftPadding: Theme.pageMargin - (Theme.narrow ? 12 : 18)
     rightPadding: leftPadding
-    topPadding: 6                              // the ring of the keyboard, which the edge of the page would cut
-    bottomPadding: topPadding
     spacing: Theme.narrow ? 0 : Theme.s1
     background: null
 

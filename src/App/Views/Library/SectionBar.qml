@@ -11,7 +11,7 @@ Item {
     required property SectionPageDataSource dataSource
     readonly property bool hasTwoLines: tabs.visible && chips.visible && tabs.implicitWidth + row.width > width
 
-    readonly property int line: Theme.control + Theme.s2       // with room for the ring of the keyboard
+    readonly property int line: Theme.control + Theme.s1       // with room for the ring of the keyboard
 
     implicitHeight: hasTwoLines ? 2 * line : tabs.visible || chips.visible ? line : 0
 

@@ -157,8 +157,8 @@ struct SearchResultsDataSource::Source {
 Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::stop_token run) {
     wantedCategory_ = activeCategory_ ? std::optional(activeCategory_->Type()) : std::nullopt;
     queryText_ = queryText.trimmed();
-    isAnswered_ = false;
     SetStatusText({});
+    isAnswered_ = false;
     ApplyCategory(nullptr);
     categories_->Clear();
     SetBreadcrumbs();

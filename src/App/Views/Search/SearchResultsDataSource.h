@@ -91,7 +91,7 @@ class SearchResultsDataSource : public Tavu::PageDataSource {
     Q_PROPERTY(Tavu::SearchCategory* activeCategory READ ActiveCategory NOTIFY activeCategoryChanged)
     Q_PROPERTY(int activeIndex READ ActiveIndex WRITE SetActiveIndex NOTIFY activeCategoryChanged)
     Q_PROPERTY(QString statusText READ StatusText NOTIFY statusTextChanged)
-    Q_PROPERTY(bool hasNoAnswer READ HasNoAnswer NOTIFY statusTextChanged)
+    Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY statusTextChanged)
 
 public:
     using State = SearchResultsState;
@@ -103,10 +103,10 @@ public:
     /// Null without results.
     SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
     const QString& QueryText() const { return queryText_; }
-    /// Says why there are no results; else empty.
+    /// Says why there is nothing; else empty.
     const QString& StatusText() const { return statusText_; }
-    /// Nobody knows whether there is anything.
-    bool HasNoAnswer() const { return !isAnswered_; }
+    /// The search is over, and nobody has answered.
+    bool HasFailed() const { return !statusText_.isEmpty() && !isAnswered_; }
 
     /// For a `QString`. Ends when every server has answered.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
