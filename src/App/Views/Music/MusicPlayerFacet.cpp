@@ -201,9 +201,9 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
     if (!queue->IsLocal()) return definition;
-    // Only this device knows what the user chose and took out.
+    // Only this device knows what the user chose and took out, and which songs it has put together itself.
     const TavuContainer& container = *queue->GetContainer();
-    const bool isSelection = !queue->GetOrigin().selectedAddresses.isEmpty();
+    const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
     if (queue->HasBeenEdited() || isSelection) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
         if (isSelection) definition.originatingContainerAddress.clear();  // which may have far more
