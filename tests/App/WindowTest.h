@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Application.h>
+#include <App/Pictures/BetterImage.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Servers/ServerFinder.h>
 #include <Platform/Folders.h>
@@ -103,6 +104,19 @@ protected:
     }
     void Type(const QByteArray& keys) {
         for (const char key : keys) QTest::keyClick(&Window(), key);
+    }
+    /// As `TakePicture`, once all covers that can be seen have come.
+    void TakeFinishedPicture(const QString& name) {
+        const QRectF sight({}, QSizeF(Window().size()));
+        const auto isFinished = [&](const Tavu::BetterImage* image) {
+            return image->Source().isEmpty() || image->HasFailed() || (image->IsOpened() && image->opacity() == 1) ||
+                   !image->mapRectToScene(image->boundingRect()).intersects(sight);
+        };
+        EXPECT_TRUE(Eventually([&] {
+            return std::ranges::all_of(FindItems<Tavu::BetterImage>(*Window().contentItem()), isFinished);
+        })) << name.toStdString();
+        QTest::qWait(250);  // until what has just opened has come to rest
+        TakePicture(Window(), name);
     }
 
     std::optional<Program> program;

@@ -39,6 +39,7 @@ FocusScope {
             color: Theme.textSoft
             wrapMode: Text.Wrap
             horizontalAlignment: Text.AlignHCenter
+            visible: text
         }
         ActionButton {
             id: button

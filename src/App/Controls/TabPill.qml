@@ -17,7 +17,7 @@ TabButton {
         radius: height / 2
         color: tab.checked ? Theme.glass : "transparent"
 
-        StateLayer { control: tab; radius: parent.radius }
+        StateLayer { control: tab; radius: parent.radius; gap: 1 }      // up to its neighbours
     }
     contentItem: InnerText {
         text: tab.text

@@ -94,7 +94,8 @@ Async::Task<> VideoPreplayPageDataSource::ChooseDefaultMediaAsync(std::stop_toke
     const auto item = Item();
     if (item->Media().empty()) {
         default_ = {};
-    } else if (const auto client = TavuClient::FromItem(*item); !client || client->IsSecondaryServer()) {
+    } else if (const auto client = TavuClient::FromItem(*item); !client->Server() || client->IsSecondaryServer()) {
+        // Nobody else offers it, and perhaps nobody can convert it.
         default_ = {.title = {}, .item = item, .media = item->Media().front()};
     } else {
         const auto engine = Async::Make<MediaDecisionEngine>(item);

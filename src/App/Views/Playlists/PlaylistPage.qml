@@ -16,6 +16,7 @@ FocusScope {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
+        anchors { top: parent.top; topMargin: Theme.s1 }
         labels: [qsTr("Video"), qsTr("Music")]
         currentIndex: playlists.dataSource.isMusicActive ? 1 : 0
         onCurrentIndexChanged: if (isReady) playlists.dataSource.isMusicActive = currentIndex === 1
@@ -25,9 +26,9 @@ FocusScope {
         anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
         focus: true
         clip: true
-        topPadding: Theme.s3
+        topPadding: Theme.s4
         margin: Theme.pageMargin
-        itemWidth: Theme.coverWidth
+        itemWidth: Theme.narrow ? Theme.coverWidth : 232    // room for the four pictures in a cover
         model: playlists.dataSource.isMusicActive ? playlists.dataSource.musicPlaylists : playlists.dataSource.videoPlaylists
         delegate: PlaylistTile {}
         onItemClicked: item => {

@@ -58,7 +58,7 @@ void SearchBoxDataSource::Search(const QString& text) {
 void SearchBoxDataSource::Search(Keyboard keyboard) {
     typing_.End();
     if (HasQuickSearch()) return HandleSearchRequest(keyboard);
-    SearchResultsPage::Show(text_);
+    if (!text_.trimmed().isEmpty()) SearchResultsPage::Show(text_);
 }
 
 void SearchBoxDataSource::HandleSearchRequest(Keyboard keyboard) {

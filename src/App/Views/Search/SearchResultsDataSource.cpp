@@ -158,6 +158,7 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     wantedCategory_ = activeCategory_ ? std::optional(activeCategory_->Type()) : std::nullopt;
     queryText_ = queryText.trimmed();
     SetStatusText({});
+    isAnswered_ = false;
     ApplyCategory(nullptr);
     categories_->Clear();
     SetBreadcrumbs();
@@ -178,7 +179,9 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     }
     if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
     for (const auto& search : searches) co_await search;
-    if (categories_->IsEmpty()) SetStatusText(tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_)));
+    if (!categories_->IsEmpty()) co_return;
+    SetStatusText(isAnswered_ ? tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_))
+                              : tr("no server answered"));
 }
 
 /// Where other searches can be made is followed; what goes wrong is logged.
@@ -190,6 +193,7 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
     try {
         const auto answer =
             co_await source->client->GetContainerAsync(ToFullUrl(address, {{"query", queryText_}}), run);
+        isAnswered_ = true;
         std::vector<std::shared_ptr<TavuItem>> results;
         for (const auto& item : answer->Children()) {
             if (!item->Get("machineIdentifier").isEmpty()) continue;

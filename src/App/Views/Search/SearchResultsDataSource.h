@@ -91,6 +91,7 @@ class SearchResultsDataSource : public Tavu::PageDataSource {
     Q_PROPERTY(Tavu::SearchCategory* activeCategory READ ActiveCategory NOTIFY activeCategoryChanged)
     Q_PROPERTY(int activeIndex READ ActiveIndex WRITE SetActiveIndex NOTIFY activeCategoryChanged)
     Q_PROPERTY(QString statusText READ StatusText NOTIFY statusTextChanged)
+    Q_PROPERTY(bool hasFailed READ HasFailed NOTIFY statusTextChanged)
 
 public:
     using State = SearchResultsState;
@@ -102,8 +103,10 @@ public:
     /// Null without results.
     SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
     const QString& QueryText() const { return queryText_; }
-    /// Says that nothing was found; else empty.
+    /// Says why there is nothing; else empty.
     const QString& StatusText() const { return statusText_; }
+    /// The search is over, and nobody has answered.
+    bool HasFailed() const { return !statusText_.isEmpty() && !isAnswered_; }
 
     /// For a `QString`. Ends when every server has answered.
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
@@ -138,6 +141,7 @@ private:
 
     QString queryText_;
     QString statusText_;
+    bool isAnswered_ = false;  ///< by one server at least
     const std::shared_ptr<Categories> categories_ = Async::Make<Categories>();
     std::shared_ptr<SearchCategory> activeCategory_;
     std::optional<Type> wantedCategory_;  ///< the active one of the search before

@@ -30,10 +30,10 @@ FocusScope {
         readonly property bool isScene: type === SearchCategory.Clips
         readonly property real ratio: isCover ? 1 : isScene ? Theme.sceneRatio : Theme.posterRatio
 
-        anchors { left: parent.left; right: parent.right; top: tabs.bottom; topMargin: Theme.s1; bottom: parent.bottom }
+        anchors { fill: parent; topMargin: Theme.control + Theme.s1 }
         focus: true
         clip: true
-        topPadding: Theme.s3
+        topPadding: Theme.s4
         margin: Theme.pageMargin
         itemWidth: isCover ? Theme.coverWidth : isScene ? Theme.sceneWidth : Theme.posterWidth
         model: category?.items ?? null
@@ -47,7 +47,10 @@ FocusScope {
         anchors.centerIn: wall
         width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
         visible: title !== ""
-        glyph: "search"
+        glyph: results.dataSource.hasFailed ? "exclamation-triangle" : "search"
         title: Texts.capitalised(results.dataSource.statusText)
+        text: results.dataSource.hasFailed ? qsTr("Check the connection, then try again.") : ""
+        action: results.dataSource.hasFailed ? qsTr("Retry") : ""
+        onActionRequested: results.page.OnRefreshPress()
     }
 }

@@ -120,6 +120,7 @@ void NavBarSectionsDataSource::RecreateLibrarySectionStaticContent() {
     AddOrRemoveSectionItem(online, NavigationPage::ChannelsPage,
                            isOnline && isLibrary && IsSupported(*server, ConnectionCapability::Channels),
                            tr("Channels"), "broadcast");
+    emit sectionsChanged();
 }
 
 bool NavBarSectionsDataSource::CurrentPageChanged(std::optional<NavigationPage> page,

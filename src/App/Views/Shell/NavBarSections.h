@@ -97,7 +97,7 @@ public:
 
 signals:
     void selectedChanged();
-    /// Those of the library.
+    /// The page on show may have an entry now.
     void sectionsChanged();
 
 private:

@@ -40,17 +40,16 @@ protected:
 };
 
 TEST_F(ChannelsTest, AreInstalledFromTheStoreAndOpened) {
-    TakePicture(Window(), "channels");
+    TakeFinishedPicture("channels");
     Press("Channel Store");
     ASSERT_TRUE(Shows("Recently Updated"));
-    QTest::qWait(250);  // until the pictures are there, for people to look at
-    TakePicture(Window(), "channel-store");
+    TakeFinishedPicture("channel-store");
     EXPECT_EQ(Badges("Lantern Shorts"), (QList{false, false}));
 
     Press("Lantern Shorts");
     Press("Install");
     ASSERT_TRUE(Shows("Jump to"));
-    TakePicture(Window(), "channel-popup");
+    TakeFinishedPicture("channel-popup");
     EXPECT_EQ(Badges("Lantern Shorts"), (QList{true, true}));
     Press("Jump to");
     ASSERT_TRUE(IsOn(NavigationPage::GenericContainerPage));
@@ -102,7 +101,7 @@ TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
     Press("Filter");
     Press("Installed");
     ASSERT_TRUE(Shows("1 channel(s)"));
-    TakePicture(Window(), "channel-store-browse");
+    TakeFinishedPicture("channel-store-browse");
     auto& page = dynamic_cast<ChannelStoreBrowsePage&>(*PageNavigation::Current());
     Await(page.RefreshAsync());
     EXPECT_EQ(page.DataSource().Subtitle(), "1 channel(s)") << "the filter still counts";

@@ -44,11 +44,10 @@ TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
     Open(NavigationPage::WatchLaterPage);
     ASSERT_TRUE(Shows("Trailer"));
     EXPECT_FALSE(IsShown("Building the lamp")) << "it was watched";
-    QTest::qWait(250);  // until the pictures are there, for people to look at
-    TakePicture(Window(), "watch-later");
+    TakeFinishedPicture("watch-later");
     Press("Filter");
     ASSERT_TRUE(Shows("Watched"));
-    TakePicture(Window(), "watch-later-filter");
+    TakeFinishedPicture("watch-later-filter");
     Press("Watched");
     ASSERT_TRUE(Shows("Building the lamp"));
     EXPECT_FALSE(IsShown("Trailer"));
@@ -76,7 +75,17 @@ TEST_F(AccountListsTest, SayWhyThereIsNothing) {
     account.On("/tms/playlists/queue/unwatched", HttpAnswer::Xml("<MediaContainer size='0' totalSize='0'/>"));
     Press("Retry");
     EXPECT_TRUE(Shows("There are no videos to watch later"));
-    TakePicture(Window(), "watch-later-none");
+    TakeFinishedPicture("watch-later-none");
+}
+
+TEST_F(AccountListsTest, NeedNoMediaServer) {
+    for (const auto& each : Manager().AllServers()) Manager().RemoveServer(each);
+    Open(NavigationPage::WatchLaterPage);
+    Press("Trailer");
+    EXPECT_TRUE(Eventually([] {
+        const auto* clip = dynamic_cast<const MoviePage*>(PageNavigation::Current());
+        return clip && clip->DataSource().IsDataLoaded();
+    }));
 }
 
 TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {

@@ -76,8 +76,7 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     Press("Add Selected to Playlist");
     ASSERT_TRUE(Shows("By the sea"));
     EXPECT_FALSE(IsShown("Long winter")) << "it is for films";
-    QTest::qWait(250);  // until it has come to rest, for people to look at
-    TakePicture(Window(), "playlist-add");
+    TakeFinishedPicture("playlist-add");
     Press("New playlist");
     ASSERT_TRUE(Shows("Create"));
     QTest::keyClick(&Window(), Qt::Key_Return);
@@ -85,7 +84,7 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     Type("Mix");
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Shows("Add the rest"));
-    TakePicture(Window(), "playlist-create");
+    TakeFinishedPicture("playlist-create");
     EXPECT_EQ(selection.Count(), 1);
     Press("Add the rest");
     ASSERT_TRUE(Shows("Delete playlist"));
@@ -135,8 +134,7 @@ TEST_F(PlaylistsTest, ASmartOneFollowsTheFiltersAndStandsOnThePage) {
 
 TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
     auto& page = OpenPlaylists();
-    QTest::qWait(250);  // until the pictures are there, for people to look at
-    TakePicture(Window(), "playlists");
+    TakeFinishedPicture("playlists");
     page.DataSource().SetMusicActive(true);
     Press("Late");
     Press("Delete playlist");
@@ -157,5 +155,5 @@ TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
               HttpAnswer::Xml("<MediaContainer><Playlist playlistType='hologram'/></MediaContainer>"));
     Await(page.RefreshAsync());
     EXPECT_TRUE(Shows("No music playlists yet"));
-    TakePicture(Window(), "playlists-none");
+    TakeFinishedPicture("playlists-none");
 }

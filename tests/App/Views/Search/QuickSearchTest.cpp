@@ -1,3 +1,4 @@
+#include <App/Controls/Tiles/TileView.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Search/SearchBoxDataSource.h>
 #include <App/WindowTest.h>
@@ -55,10 +56,20 @@ protected:
         Type(text);
         QTest::keyClick(&Window(), Qt::Key_Return);
     }
+    /// In the panel: the page may show the same. Null while it is not there.
+    Tile* FindResult(const QString& title) {
+        for (auto* tile : FindItems<Tile>(*Window().contentItem())) {
+            const auto* result =
+                qobject_cast<QuickSearchHubItemDataSource*>(tile->View()->Model()->ObjectAt(tile->Index()));
+            if (result && result->Title() == title) return tile;
+        }
+        return nullptr;
+    }
     /// When the panel stands in its place.
     void PressResult(const QString& title) {
-        ASSERT_TRUE(Eventually([&] { return Find(title) && Find(title)->mapToScene({}).x() < 1200; }));
-        Press(title);
+        ASSERT_TRUE(Eventually([&] { return FindResult(title) && FindResult(title)->mapToScene({}).x() < 1200; }));
+        Window().grabWindow();  // what has just come gets its place with a frame
+        Click(*FindResult(title));
     }
 
     std::vector<HttpRequest> Searches() { return server.Log("/hubs/search/"); }
@@ -78,7 +89,7 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     ASSERT_TRUE(Shows("2025 · Attic"));
     ASSERT_EQ(Searches().size(), 1);
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lan&limit=10");
-    TakePicture(Window(), "search-panel");
+    TakeFinishedPicture("search-panel");
 
     Type("t");
     QTest::keyClick(&Window(), Qt::Key_Return);
@@ -182,7 +193,7 @@ TEST_F(QuickSearchTest, AsksWhereWhenSeveralLibrariesHaveIt) {
     ASSERT_TRUE(Shows("2001 · 2 places"));
     PressResult("Rain");
     ASSERT_TRUE(Shows("Attic · Films"));
-    TakePicture(Window(), "search-places");
+    TakeFinishedPicture("search-places");
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Attic · Films");
     ASSERT_TRUE(Shows("Error"));

@@ -77,7 +77,7 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
     Search("l");
     const QString tabs = Tabs();
     Press(Data().AllCategories()[2]->Description());
-    TakePicture(Window(), "search-results");
+    TakeFinishedPicture("search-results");
     Await(Page()->RefreshAsync());
     const auto chosen = Data().ActiveCategory()->Type();
     EXPECT_EQ(chosen, Data().AllCategories()[2]->Type()) << "whatever comes first";
@@ -94,6 +94,11 @@ TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {
     ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded(); }));
     EXPECT_EQ(attic.Log("/search").size(), 1) << "nothing was kept, so the servers are asked again";
     EXPECT_TRUE(Shows("No results for “nothing like this”"));
+
+    attic.On("/search", HttpAnswer{.status = 500});
+    Await(Page()->RefreshAsync());
+    EXPECT_TRUE(Shows("No server answered")) << "they may well have some";
+    EXPECT_TRUE(Shows("Retry"));
 }
 
 TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {
