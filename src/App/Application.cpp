@@ -2,6 +2,7 @@
 
 #include "Pictures/ManageMemoryPressure.h"
 #include "Views/Music/MusicPlayerFacet.h"
+#include "Views/Music/RemoteControlMusicPlayerFacet.h"
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
 #include "Window/GamePadKeys.h"
@@ -56,6 +57,7 @@ Application::Application(Process& process, IServerFinder& serverFinder)
           *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()})),
       music_(Async::Make<MusicPlayerFacet>(Async::Make<AudioPlayerBackgroundTaskCommunicator>(), *playQueues_,
                                            *process.preferences)),
+      remoteMusic_(Async::Make<RemoteControlMusicPlayerFacet>(*remotePlayQueues_)),
       userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
       remoteControlToasts_(process.events),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_, *controlledPlayer_, marker_,
@@ -76,7 +78,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     TavuNet::TavuServerManager& serverManager = *process_.serverManager;
     Async::Clock& clock = Async::Clock::Current();
     ApplicationBehaviors& behaviors = core_->Behaviors();
-    behaviors.Add(std::make_shared<MusicPlayerApplicationBehavior>(music_));
+    behaviors.Add(std::make_shared<MusicPlayerApplicationBehavior>(music_, remoteMusic_));
     behaviors.Add(std::make_shared<ApplicationPubSubBehavior>(preferences, serverManager, pubSub_));
     behaviors.Add(std::make_shared<CompanionPubSubApplicationBehavior>(
         preferences, pubSub_, Async::Make<PubSubPlayerRequestHandler>(player_, pubSub_)));

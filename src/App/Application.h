@@ -15,6 +15,7 @@ namespace Tavu {
 class ApplicationPlayQueueManager;
 class MusicPlayerFacet;
 class PlayerSubscriptionManager;
+class RemoteControlMusicPlayerFacet;
 class RemotePlayQueueManager;
 
 /// The application with its window: what is made around the process when somebody starts Tavu. It is on the screen at
@@ -42,6 +43,7 @@ private:
     const std::shared_ptr<RemotePlayQueueManager> remotePlayQueues_;
     const std::shared_ptr<PlayerRequestHandler> player_;
     const std::shared_ptr<MusicPlayerFacet> music_;
+    const std::shared_ptr<RemoteControlMusicPlayerFacet> remoteMusic_;
     TavuNet::MyTavuPubSubClient pubSub_{Async::Clock::Current()};
     const std::shared_ptr<UserInterface> userInterface_;
     const RemoteControlToastNotifier remoteControlToasts_;

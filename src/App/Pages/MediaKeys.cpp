@@ -65,7 +65,7 @@ enum class Where { Anywhere, OnPlayerPages, WithMusic };
 /// Keys for music work on every page while there is some. Otherwise lists scroll with the first two, and the last one
 /// plays the trailer of a film.
 bool Holds(Where where, const IPageBase& page) {
-    const auto* music = IMusicPlayer::Current();
+    const auto* music = IMusicPlayer::Get();
     return where == Where::Anywhere || page.IsMediaPlayerPage() ||
            (where == Where::WithMusic && music && music->IsPlaying());
 }

@@ -240,7 +240,6 @@ void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, co
     const auto nameOf = [](const EventManager::Player& player) { return player ? player->name : "none"; };
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Selected player changed from {1} to {2}",
                                        ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
-    // TODO(players): the desktop's media controls show what the other player reports.
 }
 
 /// Its library sections may be others after each change.

@@ -157,7 +157,8 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
                       : isOf(MediaType::Photo) ? NavigationPage::PhotoGalleryPage
                       : SelectedPlayer()       ? NavigationPage::RemoteVideoPlayerPage
                                                : NavigationPage::VideoPlayerPage;
-    const auto player = page.Kind() == kind ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
+    const bool isThisPage = page.Kind() == kind && page.IsRemoteControlPage() == (SelectedPlayer() != nullptr);
+    const auto player = isThisPage ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
     if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
     LogExceptionIfFaulted(player->ChangeCurrentItemAsync(start));
     co_return true;

@@ -37,7 +37,7 @@ template <class... Parameters, class... Arguments>
 Async::Task<> CommandMusicPlayer(IRemoteControlTarget::Type type, void (IMusicPlayer::*command)(Parameters...),
                                  const Arguments&... arguments) {
     if (!Includes(type, MediaType::Music)) return Refuse();
-    if (auto* player = IMusicPlayer::Current(); player && player->IsAvailable()) (player->*command)(arguments...);
+    if (auto* player = IMusicPlayer::Get(); player && player->IsAvailable()) (player->*command)(arguments...);
     return Done();
 }
 
@@ -67,7 +67,7 @@ Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin) {
         if (co_await (isHome ? PlayOnDeckVideoAsync(page, item, origin) : PlaySingleVideoAsync(page, item, {}, origin)))
             co_return;
     }
-    const auto* music = IMusicPlayer::Current();
+    const auto* music = IMusicPlayer::Get();
     co_await CommandMusicPlayer({}, music && music->IsPlaying() ? &IMusicPlayer::Pause : &IMusicPlayer::Play);
 }
 
@@ -238,7 +238,7 @@ Async::Task<> RemoteControlTarget::HomeAsync() {
 }
 
 Async::Task<> RemoteControlTarget::MusicAsync() {
-    const auto* player = IMusicPlayer::Current();
+    const auto* player = IMusicPlayer::Get();
     if (IsMusicPlayerPage() || !player || !player->IsAvailable()) return Done();
     return End(OpenInPlaceOfPlayerAsync(PageOf(*this), NavigationPage::MusicPlayerPage, {}));
 }

@@ -1,5 +1,7 @@
 #include "WindowState.h"
 
+#include "InputMode.h"
+
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QPointer>
@@ -52,6 +54,11 @@ bool WindowState::CloseMenus() {
                 wasOpen |= QMetaObject::invokeMethod(popup, "close");
     }
     return wasOpen;
+}
+
+bool WindowState::TakeStepBack() {
+    const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
+    return (isKey && SetFullScreenMode(false)) || CloseMenus();
 }
 
 }  // namespace Tavu

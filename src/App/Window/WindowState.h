@@ -28,6 +28,9 @@ public:
     /// Closes the menus and lists that a press outside closes. For the frame of the window: it lies above them, so they
     /// do not hear of a press there. True when there was one.
     Q_INVOKABLE static bool CloseMenus();
+    /// A step back from a page that can fill the screen. The first one with a key only leads out of the full screen,
+    /// and an open menu takes any. True when the user stays on the page.
+    static bool TakeStepBack();
 };
 
 }  // namespace Tavu

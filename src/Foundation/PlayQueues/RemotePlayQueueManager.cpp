@@ -140,10 +140,10 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
         }
     } catch (const std::exception& failure) {
         Async::ThrowIfCanceled(token);
-        const auto chain = GetInnerExceptionChainText(std::current_exception());
-        if (isCentering)
-            TavuTrace::Error("[{0}] - {1} centering PQ from timeline: {2}", remoteTag, chain, failure.what());
-        else TavuTrace::Error("[{0}] - {1} creating remote PQ from timeline: {2}", remoteTag, chain, failure.what());
+        TavuTrace::Error("[{0}] - {1} {2} from timeline: {3}", remoteTag,
+                         GetInnerExceptionChainText(std::current_exception()),
+                         isCentering ? "centering PQ" : "creating remote PQ", failure.what());
+        emit mirroringFailed(type, QString::fromUtf8(failure.what()));
     }
 }
 

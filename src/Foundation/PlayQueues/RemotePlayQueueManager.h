@@ -36,6 +36,10 @@ public:
     Async::Task<Queue> ShufflePlayQueueAsync(MediaType type, bool shuffle) override;
     Async::Task<bool> TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) override;
 
+signals:
+    /// What the player plays cannot be had. `message` is for the user.
+    void mirroringFailed(TavuNet::MediaType type, const QString& message);
+
 protected:
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
 

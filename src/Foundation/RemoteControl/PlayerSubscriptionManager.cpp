@@ -26,6 +26,11 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
     connect(&events, &EventManager::hasRemoteControllerChanged, this, [this](bool hasRemoteController) {
         if (hasRemoteController) LogExceptionIfFaulted(UnsubscribeAsync());
     });
+    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto& device, const auto&, ConnectionState, ConnectionState now) {
+                if (device == Player() && (now == ConnectionState::Unavailable || now == ConnectionState::Unauthorized))
+                    LogExceptionIfFaulted(GiveUpAsync(tr("The player is no longer available")));
+            });
 }
 
 RemotePlayer PlayerSubscriptionManager::Player() const {
@@ -61,15 +66,22 @@ Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
 
 Async::Task<> PlayerSubscriptionManager::DisconnectAsync() { return DropAsync(subscription_, Farewell::None); }
 
+Async::Task<> PlayerSubscriptionManager::GiveUpAsync(QString reason) {
+    const RemotePlayer player = Player();
+    // One that cannot be reached forgets us by itself, and the user need not wait for that.
+    return DropAsync(subscription_, player && player->IsUnavailable() ? Farewell::None : Farewell::Sent,
+                     std::move(reason));
+}
+
 /// The user may have chosen another player by the time that it is our turn.
-Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription, Farewell farewell) {
+Async::Task<> PlayerSubscriptionManager::DropAsync(SharedSubscription subscription, Farewell farewell, QString reason) {
     if (subscription) subscription->selection.request_stop();
     const auto turn = co_await lock_.Obtain();
-    if (subscription_ == subscription) co_await LeaveAsync(farewell);
+    if (subscription_ == subscription) co_await LeaveAsync(farewell, std::move(reason));
 }
 
 /// For whoever holds the lock.
-Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell) {
+Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell, QString reason) {
     const RemotePlayer player = Player();
     if (!player) co_return;
     TavuTrace::Debug("[{0}] - Notifying that user unselected player '{1}'...", managerTag, player->name);
@@ -77,6 +89,7 @@ Async::Task<> PlayerSubscriptionManager::LeaveAsync(Farewell farewell) {
     if (farewell == Farewell::Sent && co_await TryUnsubscribeAsync(subscription_))
         emit events_.unsubscribedFromPlayer(player);
     subscription_.reset();
+    reasonOfLoss_ = std::move(reason);
     co_await events_.NotifySelectedPlayerChangedAsync(player, nullptr);
 }
 

@@ -35,6 +35,10 @@ public:
     Async::Task<> UnsubscribeAsync();
     /// The player says that it goes.
     Async::Task<> DisconnectAsync();
+    /// It is of no use any more. `reason` is for the user, who may want to go on here.
+    Async::Task<> GiveUpAsync(QString reason);
+    /// Why the last player was left; empty when the user wanted that. For those who hear of it.
+    const QString& ReasonOfLoss() const { return reasonOfLoss_; }
 
     /// The player has something to tell.
     void Receive(TavuNet::TimelineDataContainer timelines);
@@ -81,8 +85,8 @@ private:
     using SharedSubscription = std::shared_ptr<Subscription>;
 
     enum class Farewell { Sent, None };
-    Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell);
-    Async::Task<> LeaveAsync(Farewell farewell);
+    Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
+    Async::Task<> LeaveAsync(Farewell farewell, QString reason = {});
     Async::Task<> SendSubscribeAsync(SharedSubscription subscription);
     /// False when the player does not answer.
     Async::Task<bool> TryUnsubscribeAsync(SharedSubscription subscription);
@@ -93,6 +97,7 @@ private:
     Async::Clock& clock_;
     Async::Lock lock_;  ///< held while another player is selected, or none
     SharedSubscription subscription_;
+    QString reasonOfLoss_;
     Async::Latest renewal_{Token()};
 };
 

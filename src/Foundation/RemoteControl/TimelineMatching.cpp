@@ -42,6 +42,7 @@ QString ContainerKeyOf(const TimelineData& timeline) {
 
 bool IsSameItem(const TimelineData& timeline, const TavuItem& item) {
     const auto client = TavuClient::FromItem(item);
+    if (!client) return false;
     if (timeline.machineIdentifier.isEmpty()) {
         if (!timeline.port || !IsSameConnection(timeline.address, *timeline.port, client->Connection())) return false;
     } else {

@@ -62,9 +62,9 @@
 
     <!-- What a controlled player does, or why it does not -->
     <message><source>RemoteControlStatus_Connecting</source><translation>Connecting …</translation></message>
-    <message><source>RemoteControlStatus_Playing</source><translation>Playing</translation></message>
-    <message><source>RemoteControlStatus_Paused</source><translation>Paused</translation></message>
-    <message><source>RemoteControlStatus_Buffering</source><translation>Buffering …</translation></message>
+    <message><source>RemoteControlStatus_Playing</source><translation>Playing on %1</translation></message>
+    <message><source>RemoteControlStatus_Paused</source><translation>Paused on %1</translation></message>
+    <message><source>RemoteControlStatus_Buffering</source><translation>Buffering on %1 …</translation></message>
     <message><source>RemoteControlStatus_Stopped</source><translation>Stopped</translation></message>
     <message><source>RemoteControlStatus_Error</source><translation>Error: %1</translation></message>
 

@@ -1,9 +1,12 @@
 #include "MusicPlayerFacet.h"
 
+#include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Players/HandOver.h>
 #include <App/Views/Video/MediaPlayback.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Foundation/Storage/XmlSerialization.h>
@@ -49,14 +52,11 @@ TimelineState ToTimelineState(AudioPlayerStatus::State state) {
 
 MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues,
                                    Preferences& preferences)
-    : link_(std::move(link)), queues_(queues), preferences_(preferences) {
-    dataSource_ = Async::Make<MusicPlayerPageDataSource>();
+    : MusicPlayer(Place::ThisDevice), link_(std::move(link)), queues_(queues), preferences_(preferences) {
     dataSource_->SetVolume(int(preferences.MusicPlayerVolume()), false);
     connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == MediaType::Music) OnQueueChanged();
     });
-    connect(dataSource_.get(), &MusicPlayerPageDataSource::playRequested, this,
-            [this](const auto& parameter) { LogExceptionIfFaulted(ChangeCurrentItemAsync(parameter)); });
     connect(link_.get(), &Communicator::messageReceived, this, &MusicPlayerFacet::OnMessageReceived);
     connect(&Player(), &BackgroundMediaPlayer::statusChanged, this, &MusicPlayerFacet::OnStatusChanged);
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
@@ -66,12 +66,8 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
                 const bool isQueueMissing = Player().IsOpen() && !queues_.GetPlayQueue(MediaType::Music);
                 if (isQueueMissing && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
             });
-}
-
-std::shared_ptr<MusicPlayerFacet> MusicPlayerFacet::Current() {
-    auto* player = static_cast<MusicPlayerFacet*>(IMusicPlayer::Current());
-    return player ? std::shared_ptr<MusicPlayerFacet>(std::const_pointer_cast<void>(player->KeepAlive()), player)
-                  : nullptr;
+    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
+            &MusicPlayerFacet::OnSelectedPlayerChanged);
 }
 
 // With the life of the application.
@@ -104,6 +100,7 @@ void MusicPlayerFacet::Shutdown() {
 void MusicPlayerApplicationBehavior::OnInitializingProcess() {
     isProcessInitialized_ = true;
     LogExceptionIfFaulted(player_->LoadStateAsync());
+    LogExceptionIfFaulted(remote_->LoadStateAsync());
 }
 
 void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
@@ -215,6 +212,20 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
     return definition;
 }
 
+/// What the user hears goes on there, and so does what he looks at.
+void MusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
+                                               const EventManager::Player& newPlayer, const Async::Deferral& deferral) {
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    const auto queue = dataSource_->CurrentQueue();
+    if (oldPlayer || !newPlayer || !queue || !page || !page->IsInPage() || AppLifetimeStatus::Current()->IsSuspending())
+        return;
+    const bool wasPlaying = IsPlaying();
+    if (wasPlaying) Pause();
+    if (wasPlaying || page->IsMusicPlayerPage())
+        LogExceptionIfFaulted(GoOnThereAsync(*page, newPlayer, {.queue = queue, .viewOffset = Position()},
+                                             wasPlaying ? TimelineState::Playing : TimelineState::Paused, deferral));
+}
+
 // What the user wants.
 
 void MusicPlayerFacet::Play() {
@@ -290,12 +301,7 @@ void MusicPlayerFacet::SetShuffle(ShuffleType shuffle) {
 }
 
 void MusicPlayerFacet::SetRepeat(RepeatType repeat) {
-    if (repeat == RepeatType::Next) {
-        const RepeatType present = dataSource_->RepeatState();
-        repeat = present == RepeatType::All   ? RepeatType::One
-                 : present == RepeatType::One ? RepeatType::None
-                                              : RepeatType::All;
-    }
+    if (repeat == RepeatType::Next) repeat = dataSource_->NextRepeatState();
     preferences_.MusicPlayQueueRepeatState.Set(repeat);
     dataSource_->SetRepeat(repeat);
     if (link_->IsPlaylistWrittenToBackgroundTask())

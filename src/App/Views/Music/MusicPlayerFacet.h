@@ -1,13 +1,11 @@
 #pragma once
 
-#include "MusicPlayerPageDataSource.h"
+#include "MusicPlayer.h"
 
-#include <App/Pages/IMediaPlayerFacet.h>
-#include <App/Pages/IMusicPlayer.h>
 #include <Core/Application/ApplicationBehavior.h>
 #include <Foundation/Audio/AudioPlayerBackgroundTaskCommunicator.h>
 #include <Foundation/Audio/TavuAudioPlaylist.h>
-#include <Foundation/Pages/StaticFacet.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Player/TimelineSenderManager.h>
 
@@ -15,17 +13,10 @@ namespace Tavu {
 
 /// The music of this device, on whatever page the user is. Another process plays it: this hands it the play queue,
 /// follows what it tells, reports to servers and controllers, and shows it all in `DataSource`. Main thread only.
-class MusicPlayerFacet : public QObject,
-                         public StaticFacet<MusicPlayerPageDataSource>,
-                         public IMediaPlayerFacet,
-                         public IMusicPlayer {
+class MusicPlayerFacet : public MusicPlayer {
     Q_OBJECT
 public:
-    using Time = std::chrono::milliseconds;
     using Communicator = AudioPlayerBackgroundTaskCommunicator;
-
-    /// The one of this process; null without one.
-    static std::shared_ptr<MusicPlayerFacet> Current();
 
     /// `queues` and `preferences` live longer.
     MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues, Preferences& preferences);
@@ -39,10 +30,7 @@ public:
     void Shutdown();
 
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
-    bool CanSkipNext() const override { return dataSource_->CanSkipNext(); }
-    bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(); }
 
-    bool IsAvailable() const override { return !dataSource_->Items().IsEmpty(); }
     bool IsPlaying() const override { return Player().IsPlaying(); }
     void Play() override;
     void Pause() override { Player().Pause(); }
@@ -54,7 +42,7 @@ public:
     void StepBack() override;
     void SeekTo(Time position) override;
     void SetVolume(double volume) override;
-    void SetMuted(bool isMuted);
+    void SetMuted(bool isMuted) override;
     void SetShuffle(ShuffleType shuffle) override;
     void SetRepeat(TavuNet::RepeatType repeat) override;
 
@@ -79,6 +67,8 @@ private:
     std::optional<Definition> CreateDefinition(Time position) const;
     bool Select(int playQueueItemId);
     void PlayLine(const NumberedEpisodeDataSource& line);
+    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
+                                 const Async::Deferral& deferral);
 
     // What the other process tells.
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);
@@ -112,10 +102,11 @@ private:
     Async::Latest offsets_{Token()};
 };
 
-/// Has the player follow the life of the application.
+/// Has the players follow the life of the application.
 class MusicPlayerApplicationBehavior : public ApplicationBehavior {
 public:
-    explicit MusicPlayerApplicationBehavior(std::shared_ptr<MusicPlayerFacet> player) : player_(std::move(player)) {}
+    MusicPlayerApplicationBehavior(std::shared_ptr<MusicPlayerFacet> player, std::shared_ptr<MusicPlayer> remote)
+        : player_(std::move(player)), remote_(std::move(remote)) {}
 
     void OnInitializingProcess() override;
     void OnActivated(bool isActive) override;
@@ -125,6 +116,7 @@ public:
 
 private:
     const std::shared_ptr<MusicPlayerFacet> player_;
+    const std::shared_ptr<MusicPlayer> remote_;
     bool isProcessInitialized_ = false;
 };
 

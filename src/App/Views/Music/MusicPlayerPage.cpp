@@ -1,6 +1,6 @@
 #include "MusicPlayerPage.h"
 
-#include "MusicPlayerFacet.h"
+#include "MusicPlayer.h"
 
 #include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/ShareMenu.h>
@@ -15,7 +15,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-MusicPlayerPage::MusicPlayerPage() : player_(MusicPlayerFacet::Current()) {
+MusicPlayerPage::MusicPlayerPage() : player_(MusicPlayer::Get()) {
     AddFacet(Async::Make<BackgroundArtFacet>());
     Wishes().SetMenuState(PageWishes::MenuState::Folded);
     AddStandardAppBar(StandardAppBarButton::Players);
@@ -26,6 +26,8 @@ std::vector<std::shared_ptr<PageFacet>> MusicPlayerPage::Facets() const {
     facets.push_back(player_);
     return facets;
 }
+
+bool MusicPlayerPage::IsRemoteControlPage() const { return player_->IsRemote(); }
 
 std::shared_ptr<PageDataSource> MusicPlayerPage::ProvideDataSource() { return player_->DataSource(); }
 

@@ -6,9 +6,10 @@
 
 namespace Tavu {
 
-class MusicPlayerFacet;
+class MusicPlayer;
 
-/// Shows the music that plays, as its cover or its words, and what comes next.
+/// Shows the music that plays, as its cover or its words, and what comes next. While the user controls another player,
+/// a new page is about the music there.
 class MusicPlayerPage : public SuspendResumePage<MusicPlayerPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
@@ -20,6 +21,7 @@ public:
     MusicPlayerPage();
 
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
+    bool IsRemoteControlPage() const override;
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "player"}, {"type", "music"}}; }
     /// It is open already.
     Async::Task<> MusicAsync() override { co_return; }
@@ -54,7 +56,7 @@ private:
     Async::Task<> NavigateToAncestorAsync(PlayQueue::Item track, QString address);
     void ShowArt();
 
-    const std::shared_ptr<MusicPlayerFacet> player_;
+    const std::shared_ptr<MusicPlayer> player_;
 };
 
 }  // namespace Tavu

@@ -40,6 +40,8 @@ FocusScope {
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
             width: Math.max(stage.side, Math.min(stage.width, 400))
 
+            readonly property bool hasVolumeLine: width > (player.dataSource.canStep ? 640 : 480)
+
             Item {
                 anchors.horizontalCenter: parent.horizontalCenter
                 width: stage.side
@@ -121,6 +123,7 @@ FocusScope {
 
                     IconButton { glyph: "shuffle"; text: qsTr("Shuffle"); checked: player.dataSource.isShuffled; enabled: player.dataSource.canShuffle; onClicked: player.page.ToggleShuffle() }
                     IconButton {
+                        enabled: player.dataSource.canRepeat
                         glyph: player.dataSource.repeat === MusicPlayerPageDataSource.One ? "repeat-1" : "repeat"
                         text: player.dataSource.repeat === MusicPlayerPageDataSource.One ? qsTr("Repeat the song") : qsTr("Repeat")
                         checked: player.dataSource.repeat !== MusicPlayerPageDataSource.None
@@ -138,6 +141,7 @@ FocusScope {
                         id: play
                         implicitHeight: 64
                         focus: true
+                        enabled: player.dataSource.canPlay
                         display: AbstractButton.IconOnly
                         glyph: player.dataSource.isPlaying ? "pause-fill" : "play-fill"
                         glyphSize: 30
@@ -154,18 +158,19 @@ FocusScope {
                     anchors { right: parent.right; verticalCenter: parent.verticalCenter }
                     spacing: Theme.s1
 
-                    IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); onClicked: player.page.ToggleMute() }
+                    IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }
                     Range {
                         anchors.verticalCenter: parent.verticalCenter
                         implicitWidth: 88
-                        visible: column.width > 480
+                        visible: column.hasVolumeLine
+                        enabled: player.dataSource.canSetVolume
                         to: 100
                         stepSize: 5
                         value: player.dataSource.volume
                         Accessible.name: qsTr("Volume")
                         onMoved: player.page.SetVolume(Math.round(value))
                     }
-                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: column.width > 480; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
+                    PlainText { width: 28; anchors.verticalCenter: parent.verticalCenter; visible: column.hasVolumeLine; text: player.dataSource.volume; font: Theme.caption; color: Theme.textSoft; horizontalAlignment: Text.AlignRight }
                 }
             }
         }
@@ -199,5 +204,12 @@ FocusScope {
                 }
             }
         }
+    }
+    MessageBar {
+        anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: Theme.s4 }
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        message: player.dataSource.failure
+        floating: true
+        closable: true
     }
 }

@@ -45,6 +45,12 @@ void MusicPlayerPageDataSource::SetRepeat(RepeatType repeat) {
     OnPropertiesChanged();
 }
 
+RepeatType MusicPlayerPageDataSource::NextRepeatState() const {
+    return repeat_ == RepeatType::All   ? RepeatType::One
+           : repeat_ == RepeatType::One ? RepeatType::None
+                                        : RepeatType::All;
+}
+
 void MusicPlayerPageDataSource::SetProgress(Time progress, Time duration) {
     if (progress == progress_ && duration == duration_) return;
     progress_ = progress;
@@ -60,11 +66,33 @@ void MusicPlayerPageDataSource::SetVolume(int volume, bool isMuted) {
     emit volumeChanged();
 }
 
+void MusicPlayerPageDataSource::SetRemote(Remote remote) {
+    if (remote_ == remote) return;
+    const bool isOther = !remote_ || remote_->player != remote.player;
+    remote_ = std::move(remote);
+    if (isOther) SetBreadcrumbs();
+    emit stateChanged();
+    emit progressChanged();
+    OnPropertiesChanged();
+}
+
+void MusicPlayerPageDataSource::SetFailure(const QString& text) {
+    if (text == (failure_ ? failure_->Message() : QString())) return;
+    failure_ = text.isEmpty() ? nullptr : Async::Make<ModelessMessageDataSource>(MessageType::Error, text);
+    emit failureChanged();
+}
+
+void MusicPlayerPageDataSource::SetBreadcrumbs() {
+    if (remote_) ShowTrail({NavigationItem(tr("Controlling %1").arg(remote_->player))});
+}
+
 bool MusicPlayerPageDataSource::CanSkipNext() const {
+    if (remote_) return Allows(PlayerControl::SkipNext);
     return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_).MoveNext();
 }
 
 bool MusicPlayerPageDataSource::CanSkipPrevious() const {
+    if (remote_) return Allows(PlayerControl::SkipPrevious);
     return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_)
         .MovePrev(progress_, MediaPlayback::RestartTrackOnSkipPrevPosition);
 }

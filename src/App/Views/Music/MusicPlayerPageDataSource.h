@@ -2,9 +2,10 @@
 
 #include "MusicPlayerItemDataSource.h"
 
+#include <App/Popups/ModelessMessage.h>
 #include <App/Views/PlayQueues/PlayQueuePageDataSource.h>
 #include <Foundation/Display/DisplayActiveScope.h>
-#include <Net/Timelines/RepeatType.h>
+#include <Net/Timelines/TimelineData.h>
 
 namespace Tavu {
 
@@ -19,6 +20,9 @@ class MusicPlayerPageDataSource : public Tavu::PlayQueuePageDataSource {
     Q_PROPERTY(QString nextImage READ NextImage NOTIFY propertiesChanged)
     Q_PROPERTY(bool isShuffled READ IsShuffled NOTIFY propertiesChanged)
     Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY stateChanged)
+    Q_PROPERTY(bool canPlay READ CanPlay NOTIFY stateChanged)
+    Q_PROPERTY(bool canRepeat READ CanRepeat NOTIFY stateChanged)
+    Q_PROPERTY(bool canSetVolume READ CanSetVolume NOTIFY stateChanged)
     Q_PROPERTY(bool canSeek READ CanSeek NOTIFY stateChanged)
     Q_PROPERTY(bool canStep READ CanStep NOTIFY stateChanged)
     Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY progressChanged)
@@ -30,6 +34,7 @@ class MusicPlayerPageDataSource : public Tavu::PlayQueuePageDataSource {
     Q_PROPERTY(QString remainingText READ NowPlayingTimeRemainingText NOTIFY progressChanged)
     Q_PROPERTY(int volume READ Volume NOTIFY volumeChanged)
     Q_PROPERTY(bool isMuted READ IsMuted NOTIFY volumeChanged)
+    Q_PROPERTY(Tavu::ModelessMessageDataSource* failure READ Failure NOTIFY failureChanged)
     Q_PROPERTY(bool isPlaylistOpen MEMBER isPlaylistOpen_ NOTIFY isPlaylistOpenChanged)
     Q_PROPERTY(bool isLyricShown READ IsLyricShown WRITE SetLyricShown NOTIFY isLyricShownChanged)
     Q_PROPERTY(bool isTimedLyricInSync READ IsTimedLyricInSync WRITE SetTimedLyricInSync NOTIFY isLyricShownChanged)
@@ -54,21 +59,42 @@ public:
     void SetProgress(Time progress, Time duration);
     void SetVolume(int volume, bool isMuted);
 
+    /// What another player says of itself. This device has no need to.
+    struct Remote {
+        QString player;
+        TavuNet::PlayerControllable controllable;
+        bool isShuffled = false;
+
+        bool operator==(const Remote&) const = default;
+    };
+    void SetRemote(Remote remote);
+    /// Something went wrong there; an empty text takes it away.
+    void SetFailure(const QString& text);
+
     /// Null when there is nothing to play.
     MusicPlayerItemDataSource* NowPlaying() const { return nowPlaying_.get(); }
     PlayQueue::Item NowPlayingItem() const { return nowPlaying_ ? nowPlaying_->Item() : nullptr; }
     bool IsPlaying() const { return isPlaying_; }
+    bool CanPlay() const { return Allows(TavuNet::PlayerControl::PlayPause); }
+    bool CanRepeat() const { return Allows(TavuNet::PlayerControl::Repeat); }
+    bool CanSetVolume() const { return Allows(TavuNet::PlayerControl::Volume); }
+    bool CanShuffle() const override {
+        return PlayQueuePageDataSource::CanShuffle() && Allows(TavuNet::PlayerControl::Shuffle);
+    }
     bool CanSeek() const { return canSeek_; }
     bool CanStep() const { return canStep_ && canSeek_; }
     bool CanSkipNext() const;
     bool CanSkipPrevious() const;
-    bool IsShuffled() const { return CurrentQueue() && CurrentQueue()->IsShuffled(); }
+    bool IsShuffled() const { return remote_ ? remote_->isShuffled : CurrentQueue() && CurrentQueue()->IsShuffled(); }
     TavuNet::RepeatType RepeatState() const { return repeat_; }
+    /// Which one the button leads to.
+    TavuNet::RepeatType NextRepeatState() const;
     Time NowPlayingProgress() const { return progress_; }
     QString NowPlayingProgressText() const;
     QString NowPlayingTimeRemainingText() const;
     int Volume() const { return volume_; }  ///< in percent
     bool IsMuted() const { return isMuted_; }
+    ModelessMessageDataSource* Failure() const { return failure_.get(); }
 
     // The words of the song.
 
@@ -91,13 +117,16 @@ signals:
     void stateChanged();
     void progressChanged();
     void volumeChanged();
+    void failureChanged();
     void isPlaylistOpenChanged();
     void isLyricShownChanged();
 
 protected:
-    void SetBreadcrumbs() override {}  // the page has no heading
+    /// Only what plays elsewhere needs a heading.
+    void SetBreadcrumbs() override;
 
 private:
+    bool Allows(TavuNet::PlayerControl control) const { return !remote_ || remote_->controllable.testFlag(control); }
     QString PreviousImage() const { return GetImage(-1); }
     QString NextImage() const { return GetImage(1); }
     QString GetImage(int distance) const;
@@ -115,6 +144,8 @@ private:
     Time progress_{}, duration_{};
     int volume_ = 100;
     bool isMuted_ = false;
+    std::optional<Remote> remote_;
+    std::shared_ptr<ModelessMessageDataSource> failure_;
     bool isPlaylistOpen_ = true;
     bool isLyricShown_ = false;
     bool isTimedLyricInSync_ = true;

@@ -1,6 +1,6 @@
 #include "PhotoGalleryPage.h"
 
-#include <App/Views/Video/VideoPlayerPage.h>
+#include <App/Views/Players/RemotePlayback.h>
 #include <Net/Model/ItemTypes.h>
 
 namespace Tavu {
@@ -16,7 +16,9 @@ bool IsForOthers(std::optional<MediaType> type) { return !IsForPhotos(type) || t
 
 Async::Task<> PhotoGalleryPage::PlayAsync(PlayerType type, QString origin) {
     if (IsForPhotos(type)) {
-        if (auto* video = GetVideoPage()) co_await video->PlayAsync(MediaType::Video, DataSource().PlaybackOrigin());
+        if (const auto playback = GetRemotePlayback()) co_await playback->PlayAsync();
+        else if (auto* video = GetVideoPage())
+            co_await video->PlayAsync(MediaType::Video, DataSource().PlaybackOrigin());
         else if (DataSource().IsVideoSelected()) PlayVideo();
         else DataSource().StartSlideshow();
     }
@@ -25,7 +27,8 @@ Async::Task<> PhotoGalleryPage::PlayAsync(PlayerType type, QString origin) {
 
 Async::Task<> PhotoGalleryPage::PauseAsync(PlayerType type) {
     if (IsForPhotos(type)) {
-        if (auto* video = GetVideoPage()) co_await video->PauseAsync(MediaType::Video);
+        if (const auto playback = GetRemotePlayback()) co_await playback->PauseAsync();
+        else if (auto* video = GetVideoPage()) co_await video->PauseAsync(MediaType::Video);
         else DataSource().PauseSlideshow();
     }
     if (IsForOthers(type)) co_await PageBase::PauseAsync(type);
@@ -34,11 +37,16 @@ Async::Task<> PhotoGalleryPage::PauseAsync(PlayerType type) {
 Async::Task<> PhotoGalleryPage::TogglePlayPauseAsync() {
     if (auto* video = GetVideoPage()) co_await video->TogglePlayPauseAsync();
     else if (DataSource().IsVideoSelected()) PlayVideo();
+    else if (const auto playback = GetRemotePlayback())
+        co_await (playback->IsPlaying() ? playback->PauseAsync() : playback->PlayAsync());
     else DataSource().ToggleSlideshow();
 }
 
+/// The page is left first, and with it goes what knows the player.
 Async::Task<> PhotoGalleryPage::StopAsync(PlayerType type) {
+    const auto playback = GetRemotePlayback();
     if (IsForPhotos(type)) GoBack();
+    if (IsForPhotos(type) && playback) co_await playback->StopAsync();
     if (IsForOthers(type)) co_await PageBase::StopAsync(type);
 }
 
@@ -94,6 +102,16 @@ Async::Task<> PhotoGalleryPage::SetVolumeAsync(double level, PlayerType type) {
     auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
     if (video) co_await video->SetVolumeAsync(level, MediaType::Video);
     if (!video || IsForOthers(type)) co_await PageBase::SetVolumeAsync(level, type);
+}
+
+Async::Task<> PhotoGalleryPage::SetShuffleAsync(ShuffleType shuffle, PlayerType type) {
+    const auto playback = IsForPhotos(type) ? GetRemotePlayback() : nullptr;
+    return playback ? playback->SetShuffleAsync(shuffle == ShuffleType::On) : PageBase::SetShuffleAsync(shuffle, type);
+}
+
+Async::Task<> PhotoGalleryPage::SetRepeatAsync(RepeatType repeat, PlayerType type) {
+    const auto playback = IsForPhotos(type) ? GetRemotePlayback() : nullptr;
+    return playback ? playback->SetRepeatAsync(repeat) : PageBase::SetRepeatAsync(repeat, type);
 }
 
 Async::Task<> PhotoGalleryPage::SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,

@@ -1,15 +1,16 @@
 #include "PhotoGalleryPage.h"
 
 #include "PhotoFile.h"
+#include "RemoteControlPhotoGalleryFacet.h"
 
 #include <App/Pages/NavigationHelper.h>
 #include <App/Pages/NavigationObjects.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
-#include <App/Views/Video/VideoPlayerPage.h>
-#include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
 #include <Foundation/Player/TimelineSenderManager.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
@@ -26,8 +27,10 @@ namespace Tavu {
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
-// TODO(players): while the user controls another player, the photos are shown there.
-PhotoGalleryPage::PhotoGalleryPage() : players_(PlayersCommand::Make(*this)) {
+PhotoGalleryPage::PhotoGalleryPage()
+    : players_(PlayersCommand::Make(*this)),
+      remote_(PlayerSubscriptionManager::Current()->Player() ? Async::Make<RemoteControlPhotoGalleryFacet>()
+                                                             : nullptr) {
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
     Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
 }
@@ -50,6 +53,12 @@ void PhotoGalleryPage::OnNavigatedTo(NavigationMode mode) {
 void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
     SuspendResumePage::OnNavigatedFrom(mode);
     CloseVideo();
+    if (remote_) {
+        // Nobody else could go on with photos that only that player knows.
+        const auto& queue = DataSource().GetPlayQueue();
+        if (GetRemotePlayback() && queue->IsSynthetic()) LogExceptionIfFaulted(GetRemotePlayback()->PauseAsync());
+        remote_->End();
+    }
     rest_.End();
     timeline_.reset();
     display_.reset();
@@ -58,13 +67,41 @@ void PhotoGalleryPage::OnNavigatedFrom(NavigationMode mode) {
 void PhotoGalleryPage::OnLoadedState() {
     SuspendResumePage::OnLoadedState();
     Interact();
+    if (remote_) LogExceptionIfFaulted(ShowThereAsync(PageScope().Token()));
+}
+
+void PhotoGalleryPage::OnResumedState() {
+    SuspendResumePage::OnResumedState();
+    if (remote_) LogExceptionIfFaulted(ShowThereAsync(PageScope().Token()));
+}
+
+Async::Task<> PhotoGalleryPage::ShowThereAsync(std::stop_token visit) {
+    co_await Async::Enter{Async::Home::Main()};  // nobody leaves a page while he comes to it
+    Async::ThrowIfCanceled(visit);
+    if (!PlayerSubscriptionManager::Current()->Player()) co_return GoBack();
+    remote_->Start(std::shared_ptr<PhotoGalleryPageDataSource>(DataSource().KeepAlive(), &DataSource()));
+}
+
+std::shared_ptr<RemotePlayback> PhotoGalleryPage::GetRemotePlayback() const {
+    return remote_ ? remote_->Playback() : nullptr;
+}
+
+void PhotoGalleryPage::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
+                                               const EventManager::Player& newPlayer, const Async::Deferral& deferral) {
+    SuspendResumePage::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+    const PlayQueuePageNavigationParams playing{.queue = DataSource().GetPlayQueue()};
+    if (remote_ && newPlayer) return GoBack();  // its buttons would reach nobody
+    if (!playing.queue || (!remote_ && !newPlayer)) return;
+    LogExceptionIfFaulted(newPlayer ? GoOnThereAsync(*this, newPlayer, playing, TimelineState::Playing, deferral)
+                                    : GoOnHereAsync(*this, oldPlayer, playing, deferral));
 }
 
 void PhotoGalleryPage::OnPhotoChanged() {
-    auto* sender = TimelineSenderManager::Current();
-    const auto photo = DataSource().GetSelectedItem();
-    if (!timeline_) timeline_ = sender->AddContext(photo);
-    LogExceptionIfFaulted(sender->TrySendTimelineAsync(TimelineSenderManager::Force::No, PageScope().Token()));
+    if (!remote_) {  // the other player tells servers itself
+        auto* sender = TimelineSenderManager::Current();
+        if (!timeline_) timeline_ = sender->AddContext(DataSource().GetSelectedItem());
+        LogExceptionIfFaulted(sender->TrySendTimelineAsync(TimelineSenderManager::Force::No, PageScope().Token()));
+    }
     CloseVideo();
     if (!DataSource().IsPlaying()) Interact();
     else PlayVideo();
@@ -72,10 +109,10 @@ void PhotoGalleryPage::OnPhotoChanged() {
 
 std::optional<TimelineData> PhotoGalleryPage::GetMediaTimelineData(TimelineDataTargets targets) {
     const PhotoGalleryPageDataSource& data = DataSource();
-    if (!data.IsDataLoaded()) return {};
+    if (!data.IsDataLoaded() || remote_) return {};
     const auto item = data.GetSelectedItem();
     if (data.IsVideoSelected()) {
-        auto* video = GetVideoPage();
+        auto* video = dynamic_cast<IMediaTimelineDataGenerator*>(GetVideoPage());
         auto timeline = video ? video->GetMediaTimelineData(targets) : std::nullopt;
         if (!timeline) {
             timeline = TimelineData::FromItem(item);
@@ -90,7 +127,7 @@ std::optional<TimelineData> PhotoGalleryPage::GetMediaTimelineData(TimelineDataT
     timeline.type = timeline.itemType = MediaType::Photo;
     timeline.playState = data.IsPlaying() ? TimelineState::Playing : TimelineState::Paused;
     timeline.controllable = PlayerControllable();
-    if (targets != TimelineDataTarget::Controller) return timeline;
+    if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
     *timeline.controllable |= PlayerControl::Stop;
     if (data.CanSkipPrevious()) *timeline.controllable |= PlayerControl::SkipPrevious;
     if (data.CanSkipNext()) *timeline.controllable |= PlayerControl::SkipNext;
@@ -130,19 +167,17 @@ bool PhotoGalleryPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
     return video && video->OnAcceleratorKeyActivated(event);
 }
 
-/// From the clip back to the gallery; the first step back with a key leads out of the full screen.
+/// From the clip back to the gallery.
 bool PhotoGalleryPage::OnBackPress() {
     if (auto* video = GetVideoPage()) return video->OnBackPress();
-    const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
-    if (isKey && WindowState::SetFullScreenMode(false)) return true;
-    return WindowState::CloseMenus() || SuspendResumePage::OnBackPress();
+    return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress();
 }
 
 // Clips.
 
-VideoPlayerPage* PhotoGalleryPage::GetVideoPage() const {
-    return videoFrame_ ? dynamic_cast<VideoPlayerPage*>(videoFrame_->CurrentPage()) : nullptr;
-}
+PageBase* PhotoGalleryPage::GetVideoPage() const { return videoFrame_ ? videoFrame_->CurrentPage() : nullptr; }
+
+void PhotoGalleryPage::ToggleSlideshow() { LogExceptionIfFaulted(TogglePlayPauseAsync()); }
 
 void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset) {
     if (videoFrame_ || !DataSource().IsVideoSelected()) return;
@@ -166,7 +201,9 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
         .viewOffset = offset.value_or(0ms),
         .video = options,
     });
-    frame->Navigate(*NavigationHelper::ToPageType(NavigationPage::VideoPlayerPage), parameter);
+    frame->Navigate(*NavigationHelper::ToPageType(remote_ ? NavigationPage::RemoteVideoPlayerPage
+                                                          : NavigationPage::VideoPlayerPage),
+                    parameter);
     connect(frame.get(), &PageFrame::navigated, this, &PhotoGalleryPage::CloseVideo);  // the user went back
     SetProperty(videoFrame_, frame, &PhotoGalleryPage::videoFrameChanged);
 }

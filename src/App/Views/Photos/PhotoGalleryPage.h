@@ -9,10 +9,11 @@
 
 namespace Tavu {
 
-class VideoPlayerPage;
+class RemoteControlPhotoGalleryFacet;
+class RemotePlayback;
 
 /// Shows photos over the whole window, one at a time. A clip among them plays in place, on a video page of its own
-/// within this one.
+/// within this one. A page that opens while the user controls another player has that one show them, too.
 class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, public IMediaTimelineDataGenerator {
     Q_OBJECT
     QML_ELEMENT
@@ -31,6 +32,7 @@ public:
 
     PhotoGalleryPage();
 
+    bool IsRemoteControlPage() const override { return remote_ != nullptr; }
     TavuNet::MetricsRecord GetMetricsPageProperties() const override;
     std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) override;
 
@@ -40,6 +42,7 @@ public:
     Q_INVOKABLE void HideControls();
 
     PageFrame* VideoFrame() const { return videoFrame_.get(); }
+    Q_INVOKABLE void ToggleSlideshow();
     /// The selected clip, if it is one.
     Q_INVOKABLE void PlayVideo() { OpenVideo({}); }
 
@@ -64,6 +67,8 @@ public:
     Async::Task<> RewindAsync() override;
     Async::Task<> SeekToAsync(Time offset, PlayerType type) override;
     Async::Task<> SetVolumeAsync(double level, PlayerType type) override;
+    Async::Task<> SetShuffleAsync(ShuffleType shuffle, PlayerType type) override;
+    Async::Task<> SetRepeatAsync(TavuNet::RepeatType repeat, PlayerType type) override;
     Async::Task<> SetStreamIdsAsync(std::optional<int> videoStreamId, std::optional<int> audioStreamId,
                                     std::optional<int> subtitleStreamId, PlayerType type) override;
 
@@ -72,6 +77,9 @@ public:
     void OnNavigatedTo(NavigationMode mode) override;
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnLoadedState() override;
+    void OnResumedState() override;
+    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
+                                 const Async::Deferral& deferral) override;
 
 signals:
     void isInteractiveChanged();
@@ -88,12 +96,17 @@ private:
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);
 
+    Async::Task<> ShowThereAsync(std::stop_token visit);
+    /// Null while this device shows them alone, and before the other player does.
+    std::shared_ptr<RemotePlayback> GetRemotePlayback() const;
+
     /// Null while no clip is open.
-    VideoPlayerPage* GetVideoPage() const;
+    PageBase* GetVideoPage() const;
     void OpenVideo(std::optional<std::chrono::milliseconds> offset);
     void CloseVideo();
 
     const std::shared_ptr<Command> players_;
+    const std::shared_ptr<RemoteControlPhotoGalleryFacet> remote_;
     std::shared_ptr<PageFrame> videoFrame_;
     std::optional<DisplayActiveScope> display_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the first photo that was shown; its server hears of all

@@ -116,7 +116,7 @@ FocusScope {
                 text: pauses ? qsTr("Pause slideshow") : gallery.isVideo ? qsTr("Play") : qsTr("Play slideshow")
                 foreground: Theme.ink
                 background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: parent.radius; tint: Theme.ink; toolTip: play.toolTip } }
-                onClicked: gallery.isVideo ? gallery.page.PlayVideo() : gallery.dataSource.ToggleSlideshow()
+                onClicked: gallery.isVideo ? gallery.page.PlayVideo() : gallery.page.ToggleSlideshow()
             }
             Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: gallery.dataSource.canSkipNext; onClicked: gallery.dataSource.MoveNext() }
         }
@@ -154,6 +154,12 @@ FocusScope {
             source = ""
             setSource("SavePhotoDialog.qml", { page: gallery.page, gallery: gallery, visible: true })
         }
+    }
+    MessageBar {
+        anchors { horizontalCenter: parent.horizontalCenter; top: parent.top; topMargin: 96 }
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        message: gallery.dataSource.failure
+        floating: true
     }
     Rectangle { anchors.fill: parent; color: "black"; visible: gallery.isVideoOpen }
     PageHost { id: video; anchors { fill: parent; topMargin: Theme.titleBar } frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }

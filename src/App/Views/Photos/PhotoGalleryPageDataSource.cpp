@@ -3,9 +3,10 @@
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayMedia.h>
+#include <App/Views/Players/PlayerSelection.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
-#include <Foundation/PlayQueues/PlayQueueManager.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tools/Cancellation.h>
@@ -63,7 +64,6 @@ std::optional<int> PhotoGalleryPageDataSource::SelectedId() const {
 }
 
 Async::Task<> PhotoGalleryPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
-    // TODO(players): a gallery that follows what another player shows begins with its timeline.
     const Queue queue = co_await FindQueueAsync(parameter, token);
     if (!queue) co_return;
     PlayQueueManager::Get()->SetCurrentPlayQueue(queue);
@@ -76,8 +76,20 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::FindQ
         playbackOrigin_ = start->playbackOrigin;
         co_return start->queue;
     }
+    if (const auto* timelines = std::any_cast<RemoteTimelines>(&parameter))
+        co_return co_await JoinPlayerAsync(*timelines);
     if (GetItem(parameter)) co_return co_await CreateQueueAsync(parameter, token);
     co_return co_await GetCurrentQueueAsync();
+}
+
+/// What another player shows already.
+Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::JoinPlayerAsync(RemoteTimelines timelines) {
+    if (!timelines || !timelines->photo) throw TavuException(tr("Invalid timeline"));
+    isAttaching = true;
+    playbackOrigin_ = QStringLiteral("companion");
+    auto* queues = RemotePlayQueueManager::Current();
+    const Queue queue = queues->GetPlayQueue(MediaType::Photo);
+    co_return queue ? queue : co_await queues->TryGetOrCreatePlayQueueFromTimelineAsync(*timelines->photo);
 }
 
 /// For a photo that was opened like a page of its own: what was listed with it follows.
@@ -172,6 +184,17 @@ void PhotoGalleryPageDataSource::MoveTo(const QString& key) {
     if (item) Select(queue_->GetIndexOfItem(*item));
 }
 
+void PhotoGalleryPageDataSource::ShowPlayQueue(Queue queue, const QString& address) {
+    const int index = queue->GetIndexOfItem(*queue->GetItem(address));
+    Show(std::move(queue), index);
+    OnPhotoChanged();
+}
+
+void PhotoGalleryPageDataSource::SetFailure(const QString& text) {
+    failure_ = text.isEmpty() ? nullptr : Async::Make<ModelessMessageDataSource>(MessageType::Error, text);
+    emit failureChanged();
+}
+
 void PhotoGalleryPageDataSource::MoveNext() {
     if (CanSkipNext()) return Select(index_ + 1);
     if (index_ < 0 || isCentering_) return;
@@ -207,7 +230,7 @@ void PhotoGalleryPageDataSource::OnPhotoChanged() {
         ReportPlaybackItemStart(*media.front(), {.origin = playbackOrigin_});
     LogExceptionIfFaulted(LookForRelatedPhotosAsync(related_.Begin()));
     LogExceptionIfFaulted(CenterWindowAsync(PageScope().Token()));
-    if (isPlaying_) StartSlideshow();
+    if (isPlaying_ && !isAttaching) StartSlideshow();
     emit photoChanged();
 }
 

@@ -4,8 +4,10 @@
 
 #include <App/Binding/ObservableCollection.h>
 #include <App/Pages/PageDataSource.h>
+#include <App/Popups/ModelessMessage.h>
 #include <App/Views/Library/PhotoViewingTime.h>
 #include <Foundation/PlayQueues/PlayQueue.h>
+#include <Net/Timelines/TimelineData.h>
 
 namespace Tavu {
 
@@ -32,6 +34,8 @@ class PhotoGalleryPageDataSource : public Tavu::PageDataSource {
     Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY selectionChanged)
     Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY selectionChanged)
     Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY isPlayingChanged)
+    /// Something went wrong on the player that shows them, too.
+    Q_PROPERTY(Tavu::ModelessMessageDataSource* failure READ Failure NOTIFY failureChanged)
     Q_PROPERTY(bool hasRelatedPhotos MEMBER hasRelatedPhotos_ NOTIFY hasRelatedPhotosChanged)
 
 public:
@@ -42,6 +46,8 @@ public:
     static constexpr std::chrono::seconds SlideshowInterval{5};
     /// Who stays for so long looks at the photo, and does not just pass by.
     static constexpr std::chrono::milliseconds ShortestLook{250};
+
+    bool isAttaching = false;  ///< another player shows them already
 
     /// Null before there is one.
     const Queue& GetPlayQueue() const { return queue_; }
@@ -61,6 +67,18 @@ public:
     Q_INVOKABLE void MovePrev();
     /// To the photo with this key, when it is near.
     void MoveTo(const QString& key);
+
+    // What another player tells.
+
+    /// It shows the photo with this address, of these.
+    void ShowPlayQueue(Queue queue, const QString& address);
+    /// It goes through them by itself.
+    void ShowPlaying(bool isPlaying) {
+        SetProperty(isPlaying_, isPlaying, &PhotoGalleryPageDataSource::isPlayingChanged);
+    }
+    /// An empty text takes it away.
+    void SetFailure(const QString& text);
+    ModelessMessageDataSource* Failure() const { return failure_.get(); }
 
     // The slideshow waits at a clip until that is over, which `SkipNextIfPlayingSlideshow` tells.
 
@@ -86,12 +104,14 @@ signals:
     /// People see another one.
     void photoChanged();
     void isPlayingChanged();
+    void failureChanged();
     void hasRelatedPhotosChanged();
 
 private:
     int Count() const { return queue_ ? int(queue_->GetContainer()->Children().size()) : 0; }
     std::optional<int> SelectedId() const;
 
+    Async::Task<Queue> JoinPlayerAsync(std::shared_ptr<const TavuNet::TimelineDataContainer> timelines);
     Async::Task<Queue> FindQueueAsync(NavigationParameter parameter, std::stop_token token);
     Async::Task<Queue> CreateQueueAsync(NavigationParameter parameter, std::stop_token token);
     static Async::Task<Queue> GetCurrentQueueAsync();
@@ -116,6 +136,7 @@ private:
     std::optional<int> centeredId_;  ///< the entry around which the window was asked for last
     bool isPlaying_ = false;
     bool hasRelatedPhotos_ = false;
+    std::shared_ptr<ModelessMessageDataSource> failure_;
     Async::Latest slideshow_{Token()};
     Async::Latest related_{Token()};
     PhotoViewingTime time_;

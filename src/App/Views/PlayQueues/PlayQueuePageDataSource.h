@@ -41,7 +41,7 @@ public:
     /// Only servers put a queue in another order.
     bool CanMove() const { return CanEdit() && !queue_->IsLocal(); }
     /// What was added to be played next would lose its place.
-    bool CanShuffle() const { return !Items().IsEmpty() && !queue_->HasUpNext(); }
+    virtual bool CanShuffle() const { return !Items().IsEmpty() && !queue_->HasUpNext(); }
 
     /// The line that plays; -1 when it is none of them.
     int CurrentRow() const;

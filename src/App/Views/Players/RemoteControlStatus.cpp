@@ -10,9 +10,9 @@ QString RemoteControlStatus::Status() const {
     if (!localStatus.isEmpty()) return localStatus;
     if (!state) return Resources::GetString("RemoteControlStatus_Connecting");
     switch (*state) {
-        case TimelineState::Playing: return Resources::GetString("RemoteControlStatus_Playing");
-        case TimelineState::Paused: return Resources::GetString("RemoteControlStatus_Paused");
-        case TimelineState::Buffering: return Resources::GetString("RemoteControlStatus_Buffering");
+        case TimelineState::Playing: return Resources::GetString("RemoteControlStatus_Playing").arg(player);
+        case TimelineState::Paused: return Resources::GetString("RemoteControlStatus_Paused").arg(player);
+        case TimelineState::Buffering: return Resources::GetString("RemoteControlStatus_Buffering").arg(player);
         case TimelineState::Stopped: return Resources::GetString("RemoteControlStatus_Stopped");
         case TimelineState::Error: return Resources::GetString("RemoteControlStatus_Error").arg(error);
     }

@@ -6,6 +6,7 @@ namespace Tavu {
 
 /// The line that says how another player is doing. Main thread only.
 struct RemoteControlStatus {
+    QString player;
     QString localStatus;  ///< what we have to say ourselves, such as that a command failed; hides the rest
     std::optional<TavuNet::TimelineState> state;  ///< none before the player has told anything
     QString error;                                ///< in the player's words

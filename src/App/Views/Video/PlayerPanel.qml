@@ -6,7 +6,7 @@ import Tavu.App
 FocusScope {
     id: panel
 
-    required property VideoPlayerInteractiveViewModel controls
+    required property VideoControls controls
     required property VideoPlayerPageDataSource dataSource
 
     required property Command players
@@ -136,11 +136,12 @@ FocusScope {
                 spacing: Theme.narrow ? Theme.s2 : Theme.s3
 
                 Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: panel.controls.canSkipPrevious; onClicked: panel.controls.SkipPrevious() }
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); enabled: panel.controls.canSeek; onClicked: panel.controls.StepBack() }
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepBack() }
                 ActionButton {
                     id: play
                     implicitHeight: 64
                     focus: true
+                    enabled: panel.controls.canPlay
                     display: AbstractButton.IconOnly
                     glyph: panel.controls.isPlaying ? "pause-fill" : "play-fill"
                     glyphSize: 30
@@ -149,7 +150,8 @@ FocusScope {
                     background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: parent.parent; radius: parent.radius; tint: Theme.ink } }
                     onClicked: panel.controls.TogglePlayPause()
                 }
-                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); enabled: panel.controls.canSeek; onClicked: panel.controls.StepForward() }
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "stop-fill"; text: qsTr("Stop"); visible: panel.controls.canStop; onClicked: panel.controls.Stop() }
+                Key { anchors.verticalCenter: parent.verticalCenter; glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); enabled: panel.controls.canStep; onClicked: panel.controls.StepForward() }
                 Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: panel.controls.canSkipNext; onClicked: panel.controls.SkipNext() }
             }
             Row {
@@ -167,6 +169,7 @@ FocusScope {
                     id: volumeButton
                     glyph: panel.controls.isMuted ? "volume-mute" : "volume-up"
                     text: qsTr("Volume")
+                    enabled: panel.controls.canSetVolume
                     onClicked: volume.toggle()
 
                     PlayerFlyout {
@@ -194,12 +197,13 @@ FocusScope {
                     }
                 }
                 PlayersButton { command: panel.players }
-                Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
+                Key { glyph: "aspect-ratio"; text: qsTr("Zoom"); visible: panel.controls.hasPicture; checked: panel.controls.isZoomed; onClicked: panel.controls.isZoomed = !panel.controls.isZoomed }
                 Key { glyph: Theme.isFullScreen ? "fullscreen-exit" : "fullscreen"; text: Theme.isFullScreen ? qsTr("Leave full screen") : qsTr("Full screen"); onClicked: WindowState.ToggleFullScreenMode() }
                 Key {
                     id: more
                     glyph: "three-dots"
                     text: qsTr("Quality, audio, subtitles")
+                    visible: panel.controls.hasPicture
                     onClicked: choices.toggle()
 
                     PlayerFlyout {

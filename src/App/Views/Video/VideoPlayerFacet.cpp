@@ -86,7 +86,6 @@ VideoPlayerFacet::Data VideoPlayerFacet::GetData() const {
 
 void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
     if (auto* music = IMusicPlayer::Current()) music->Pause();
-    // TODO(players): when the user chooses another player, the queue goes on there.
     FollowPlayer();
     const Data data = GetData();
     connect(data.get(), &VideoPlayerPageDataSource::qualityChosen, this, &VideoPlayerFacet::ChangeQuality);
@@ -168,6 +167,7 @@ void VideoPlayerFacet::Start(ServerDecision serverDecision) {
 Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::stop_token token) {
     const Data data = GetData();
     if (!player_ || !data || !data->IsDataLoaded()) co_return;
+    const auto kept = TimelineSenderManager::Current()->KeepAlive();  // when Tavu ends, it goes a moment before us
     stopReason_ = MediaStopReason::Unknown;
     data->SetModelessMessage({});
     if (!data->GetItem()->IsVideoItem()) {

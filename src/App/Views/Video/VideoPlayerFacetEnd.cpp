@@ -5,6 +5,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -164,7 +165,7 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PostPlay postPlay, QSt
     const Data data = GetData();
     Pause();
     if (const auto& onEnded = data->Options().onEnded) onEnded();
-    // TODO(players): nothing follows here while the user controls another player.
+    if (PlayerSubscriptionManager::Current()->Player()) co_return;  // what follows, follows there
     if (!data->Options().hasPostPlay) co_return;
     if (!data->GetPlayQueue()) co_return Page()->GoBack();
     const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(

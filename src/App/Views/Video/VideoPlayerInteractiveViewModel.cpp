@@ -2,7 +2,6 @@
 
 #include "VideoPlayerPageDataSource.h"
 
-#include <App/Model/Items/FriendlyTexts.h>
 #include <Foundation/Preferences/Preferences.h>
 
 namespace Tavu {
@@ -13,7 +12,6 @@ VideoPlayerInteractiveViewModel::VideoPlayerInteractiveViewModel(std::shared_ptr
     : facet_(std::move(facet)) {
     connect(facet_.get(), &VideoPlayerFacet::playerChanged, this, &VideoPlayerInteractiveViewModel::FollowPlayer);
     connect(facet_.get(), &VideoPlayerFacet::changed, this, &VideoPlayerInteractiveViewModel::OnChanged);
-    connect(this, &VideoPlayerInteractiveViewModel::heldChanged, this, &VideoPlayerInteractiveViewModel::Interact);
 }
 
 void VideoPlayerInteractiveViewModel::FollowPlayer() {
@@ -31,7 +29,7 @@ void VideoPlayerInteractiveViewModel::FollowPlayer() {
 
 void VideoPlayerInteractiveViewModel::OnChanged() {
     if (facet_->IsMediaStarted()) hasPoster_ = false;
-    if (!CanSeek()) scrubbed_.reset();
+    if (!CanSeek()) StopScrubbing();
     const PlayerState state = GetState();
     const bool isPlaying =
         state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
@@ -40,31 +38,10 @@ void VideoPlayerInteractiveViewModel::OnChanged() {
     emit positionChanged();
 }
 
-QString VideoPlayerInteractiveViewModel::Elapsed() const { return ToRuntimeString(Position()); }
-
-QString VideoPlayerInteractiveViewModel::Remaining() const {
-    return u'\u2212' + ToRuntimeString(std::max<Time>(facet_->Duration() - Position(), 0ms));
-}
-
-void VideoPlayerInteractiveViewModel::Scrub(double position) {
-    scrubbed_ = Time(qint64(position));
-    emit positionChanged();
-    Interact();
-}
-
-void VideoPlayerInteractiveViewModel::EndScrubbing() {
-    const auto position = std::exchange(scrubbed_, {});
-    if (!position) return;
-    // At the end of the line there is still something to see.
-    facet_->SeekTo(std::min(*position, std::max<Time>(facet_->Duration() - 1s, 0ms)));
-    emit positionChanged();
-    Interact();
-}
-
 QString VideoPlayerInteractiveViewModel::Preview() const {
     const auto* data =
         facet_->Page() ? dynamic_cast<VideoPlayerPageDataSource*>(facet_->Page()->UntypedDataSource()) : nullptr;
-    return data && scrubbed_ ? data->PreviewThumbnail(*scrubbed_) : QString();
+    return data && IsScrubbing() ? data->PreviewThumbnail(Position()) : QString();
 }
 
 int VideoPlayerInteractiveViewModel::VolumePercent() const { return Player() ? qRound(Player()->Volume() * 100) : 0; }

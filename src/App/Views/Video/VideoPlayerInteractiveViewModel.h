@@ -1,12 +1,13 @@
 #pragma once
 
+#include "VideoControls.h"
 #include "VideoPlayerFacet.h"
 
 namespace Tavu {
 
-/// What the controls over a video show and do. They come when the user does something, and go when he only watches.
+/// The controls over a video that plays here. They come when the user does something, and go when he only watches.
 /// Times are milliseconds in the part that plays. Main thread only.
-class VideoPlayerInteractiveViewModel : public BindableBase {
+class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
@@ -14,26 +15,9 @@ class VideoPlayerInteractiveViewModel : public BindableBase {
     Q_PROPERTY(Tavu::VideoSubtitles* subtitles READ Subtitles NOTIFY playerChanged)
     Q_PROPERTY(bool hasPoster READ HasPoster NOTIFY propertiesChanged)
     Q_PROPERTY(bool isOpening READ IsOpening NOTIFY propertiesChanged)
-    Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY propertiesChanged)
-    Q_PROPERTY(bool canSeek READ CanSeek NOTIFY propertiesChanged)
-    Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY propertiesChanged)
-    Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY propertiesChanged)
-    Q_PROPERTY(double duration READ GetDuration NOTIFY propertiesChanged)
-    Q_PROPERTY(double position READ GetPosition NOTIFY positionChanged)
-    Q_PROPERTY(QString elapsed READ Elapsed NOTIFY positionChanged)
-    Q_PROPERTY(QString remaining READ Remaining NOTIFY positionChanged)
-    Q_PROPERTY(bool isScrubbing READ IsScrubbing NOTIFY positionChanged)
-    Q_PROPERTY(QString preview READ Preview NOTIFY positionChanged)
-    Q_PROPERTY(int volumePercent READ VolumePercent WRITE SetVolumePercent NOTIFY volumeChanged)
-    Q_PROPERTY(bool isMuted READ IsMuted WRITE SetMuted NOTIFY volumeChanged)
-    Q_PROPERTY(bool isZoomed MEMBER isZoomed_ NOTIFY isZoomedChanged)
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
-    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_ NOTIFY heldChanged)
-    Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY heldChanged)
 
 public:
-    using Time = VideoPlayerFacet::Time;
-
     /// The controls stay for so long after the last thing that the user did.
     static constexpr std::chrono::seconds AutoHideInterval{3};
 
@@ -44,69 +28,50 @@ public:
     /// Until the first picture since the user came.
     bool HasPoster() const { return hasPoster_; }
     bool IsOpening() const { return GetState() == PlayerState::Opening; }
-    /// Or will as soon as it can.
-    bool IsPlaying() const { return isPlaying_; }
     bool IsSounding() const { return GetState() == PlayerState::Playing; }
-    bool CanSeek() const { return facet_->CanSeek(); }
-    bool CanSkipNext() const { return facet_->CanSkipNext(); }
-    bool CanSkipPrevious() const { return facet_->CanSkipPrevious(); }
-
-    /// While the user looks for a place, that one.
-    Time Position() const { return scrubbed_.value_or(facet_->Position()); }
-    QString Elapsed() const;
-    QString Remaining() const;
-
-    // The user looks for a place in the video, which goes on meanwhile.
-
-    Q_INVOKABLE void Scrub(double position);
-    Q_INVOKABLE void EndScrubbing();
-    bool IsScrubbing() const { return scrubbed_.has_value(); }
-    /// The scene there; empty when the server has none.
-    QString Preview() const;
-
-    int VolumePercent() const;
-    void SetVolumePercent(int percent) { facet_->SetVolume(percent / 100.0); }
-    bool IsMuted() const { return Player() && Player()->IsMuted(); }
-    void SetMuted(bool isMuted);
-
-    Q_INVOKABLE void TogglePlayPause() { facet_->TogglePlayPause(); }
-    Q_INVOKABLE void StepBack() { facet_->StepBack(); }
-    Q_INVOKABLE void StepForward() { facet_->StepForward(); }
-    Q_INVOKABLE void SkipPrevious() { facet_->SkipPrevious(); }
-    Q_INVOKABLE void SkipNext() { facet_->SkipNext(); }
-
     /// The controls can be seen. They always can unless something plays.
     bool IsInteractive() const { return isInteractive_; }
-    /// The user did something.
-    Q_INVOKABLE void Interact();
+
+    bool IsPlaying() const override { return isPlaying_; }
+    bool CanSeek() const override { return facet_->CanSeek(); }
+    bool CanSkipNext() const override { return facet_->CanSkipNext(); }
+    bool CanSkipPrevious() const override { return facet_->CanSkipPrevious(); }
+    bool HasPicture() const override { return true; }
+    QString Preview() const override;
+
+    int VolumePercent() const override;
+    void SetVolumePercent(int percent) override { facet_->SetVolume(percent / 100.0); }
+    bool IsMuted() const override { return Player() && Player()->IsMuted(); }
+    void SetMuted(bool isMuted) override;
+
+    void TogglePlayPause() override { facet_->TogglePlayPause(); }
+    void StepBack() override { facet_->StepBack(); }
+    void StepForward() override { facet_->StepForward(); }
+    void SkipPrevious() override { facet_->SkipPrevious(); }
+    void SkipNext() override { facet_->SkipNext(); }
+    void Interact() override;
 
 signals:
     void playerChanged();
-    void positionChanged();
-    void volumeChanged();
-    void isZoomedChanged();
     void isInteractiveChanged();
-    void heldChanged();
+
+protected:
+    Time PlayedPosition() const override { return facet_->Position(); }
+    Time Duration() const override { return facet_->Duration(); }
+    void SeekTo(Time position) override { facet_->SeekTo(position); }
 
 private:
     PlayerState GetState() const { return Player() ? Player()->State() : PlayerState::Closed; }
-    double GetPosition() const { return double(Position().count()); }
-    double GetDuration() const { return double(facet_->Duration().count()); }
 
     void FollowPlayer();
     void OnChanged();
-    /// The user is at the controls, though he does nothing.
     bool AreHeld() const;
     Async::Task<> HideLaterAsync(std::stop_token token);
 
     const std::shared_ptr<VideoPlayerFacet> facet_;
     bool hasPoster_ = true;
     bool isPlaying_ = false;
-    std::optional<Time> scrubbed_;
-    bool isZoomed_ = false;
     bool isInteractive_ = true;
-    bool isPointerOver_ = false;
-    bool isMenuOpen_ = false;
     Async::Latest rest_{Token()};
 };
 

@@ -5,10 +5,11 @@
 
 #include <App/Pages/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
+#include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/AutoHideCursor.h>
-#include <App/Window/InputMode.h>
 #include <App/Window/WindowState.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -67,6 +68,19 @@ void VideoPlayerPage::OnNavigatedFrom(NavigationMode mode) {
     chosen_.reset();
     countdown_.End();
     HidePointer(false);
+}
+
+void VideoPlayerPage::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
+                                              const EventManager::Player& newPlayer, const Async::Deferral& deferral) {
+    SuspendResumePage::OnSelectedPlayerChanged(oldPlayer, newPlayer, deferral);
+    const VideoPlayerPageDataSource& data = DataSource();
+    const bool isClip = PageNavigation::Current() != this;  // it goes with the photos around it
+    if (oldPlayer || !newPlayer || !data.GetPlayQueue() || isClip) return;
+    const auto timeline = GetMediaTimelineData(TimelineDataTarget::Controller);
+    LogExceptionIfFaulted(GoOnThereAsync(
+        *this, newPlayer,
+        {.queue = data.GetPlayQueue(), .mediaIndex = data.MediaIndex(), .viewOffset = data.initialPosition},
+        timeline ? *timeline->playState : TimelineState::Stopped, deferral));
 }
 
 void VideoPlayerPage::HidePointer(bool isHidden) {
@@ -133,12 +147,7 @@ Async::Task<> VideoPlayerPage::SetStreamIdsAsync(std::optional<int> videoStreamI
         co_await facet_->SetStreamIdsAsync({videoStreamId, audioStreamId, subtitleStreamId}, Token());
 }
 
-/// The first step back with a key leads out of the full screen.
-bool VideoPlayerPage::OnBackPress() {
-    const bool isKey = InputMode::LastInteraction() == TavuMetricsUserInteractionMode::Key;
-    if (isKey && WindowState::SetFullScreenMode(false)) return true;
-    return WindowState::CloseMenus() || SuspendResumePage::OnBackPress();
-}
+bool VideoPlayerPage::OnBackPress() { return WindowState::TakeStepBack() || SuspendResumePage::OnBackPress(); }
 
 /// While nobody sees the controls, a key that is for them only brings them.
 bool VideoPlayerPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {

@@ -50,6 +50,8 @@ public:
     Q_INVOKABLE bool OnBackPress() override;
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedFrom(NavigationMode mode) override;
+    void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
+                                 const Async::Deferral& deferral) override;
 
     /// Above its button: `place` is where its lower right corner comes to be in the window.
     Q_INVOKABLE void OpenPlayQueue(QPointF place);

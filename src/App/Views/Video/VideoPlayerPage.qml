@@ -18,8 +18,6 @@ FocusScope {
         panel.playButton.focus = true          // where it begins when the controls come
     }
 
-    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
-
     focus: true
     Keys.onSpacePressed: if (!hasPostPlay) controls.TogglePlayPause()
     Keys.onEscapePressed: page.OnBackPress()   // from the time line, which has all keys for itself
@@ -61,22 +59,10 @@ FocusScope {
         source: what?.image ?? ""
         isWhole: true
     }
-    Item {                                     // the controls can be read on every picture
+    PlayerShade {
         anchors.fill: parent
         opacity: panel.opacity
         visible: panel.visible
-
-        Rectangle {
-            width: parent.width
-            height: 176
-            gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
-        }
-        Rectangle {
-            anchors.bottom: parent.bottom
-            width: parent.width
-            height: 320
-            gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
-        }
     }
     SubtitleOverlay { anchors.fill: parent; subtitles: player.controls.subtitles; covered: panel.visible ? panel.bottomHeight : 0 }
     PlayerPanel {

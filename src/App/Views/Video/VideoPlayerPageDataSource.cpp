@@ -8,10 +8,12 @@
 #include <App/Model/Items/Streams.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pictures/TranscodedImageSource.h>
+#include <App/Views/Players/PlayerSelection.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
@@ -64,6 +66,11 @@ void VideoPlayerPageDataSource::SetItem(Item item) {
     OnPropertiesChanged();
 }
 
+std::optional<int> VideoPlayerPageDataSource::MediaIndex() const {
+    const int index = media_ ? GetMediaIndex(*media_) : -1;
+    return index < 0 ? std::nullopt : std::optional(index);
+}
+
 MediaSelection VideoPlayerPageDataSource::Selection() const {
     return isMediaSelectedByUser_ ? MediaSelection::ByUser : MediaSelection::Automatic;
 }
@@ -81,14 +88,35 @@ void VideoPlayerPageDataSource::OnSaveState() {
 }
 
 Async::Task<> VideoPlayerPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
-    // TODO(players): a page that follows what another player plays begins with its timeline.
+    if (const auto* timelines = std::any_cast<RemoteTimelines>(&parameter))
+        co_return co_await LoadStateFromTimelineAsync(*timelines);
     co_await InitializeFromNavigationParameterAsync(parameter, token);
+}
+
+Async::Task<> VideoPlayerPageDataSource::LoadStateFromTimelineAsync(RemoteTimelines timelines) {
+    if (!timelines || !timelines->video) throw TavuException(tr("Invalid timeline"));
+    auto* queues = RemotePlayQueueManager::Current();
+    Queue queue = queues->GetPlayQueue(MediaType::Video);
+    if (!queue) queue = co_await queues->TryGetOrCreatePlayQueueFromTimelineAsync(*timelines->video);
+    if (!queue || !queue->SelectedItem()) throw TavuException(tr("The player has no selected item"));
+    isAttaching = true;
+    ShowPlayQueue(queue, timelines->video->mediaIndex);
+    initialPosition = timelines->video->position.value_or(0ms);
+}
+
+void VideoPlayerPageDataSource::ShowPlayQueue(Queue queue, std::optional<int> mediaIndex) {
+    playQueue_ = std::move(queue);
+    const Item selected = playQueue_->SelectedItem();
+    if (!item_ || item_->Address() != selected->Address()) Play(selected, mediaIndex, 0ms);
+    OnPropertiesChanged();
 }
 
 Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(NavigationParameter parameter,
                                                                                 std::stop_token token) {
     InitializeFromNavigationParameter(parameter);
-    if (playQueue_) ApplicationPlayQueueManager::Current()->SetCurrentPlayQueue(playQueue_);
+    // Another player's queue is there already.
+    if (playQueue_ && !Page()->IsRemoteControlPage())
+        ApplicationPlayQueueManager::Current()->SetCurrentPlayQueue(playQueue_);
     Preferences::Current()->MetricsCurrentItemPlaybackTime.Set(0ms);
     if (postPlay_) postPlay_->Hide();
     overlay_ = VideoOverlay::Find(*item_);

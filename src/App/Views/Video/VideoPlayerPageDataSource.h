@@ -9,6 +9,7 @@
 #include <App/Popups/ModelessMessage.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
+#include <Net/Timelines/TimelineData.h>
 
 namespace Tavu {
 
@@ -50,6 +51,8 @@ public:
     /// The same with more in it, or the one that the decision led to.
     void SetItem(Item item);
     const Media& GetMedia() const { return media_; }
+    /// Which version of the item that is.
+    std::optional<int> MediaIndex() const;
     /// Null for a single item.
     const Queue& GetPlayQueue() const { return playQueue_; }
     const VideoPlayerOptions& Options() const { return options_; }
@@ -62,6 +65,7 @@ public:
 
     /// Where in the item the next start begins. Goes on with what plays.
     Time initialPosition{};
+    bool isAttaching = false;  ///< another player plays it already
     ForceMediaDecisions forceMediaDecision;
     std::optional<VideoQuality> userSelectedVideoQuality;  ///< for this item alone
     QString videoTranscodeSessionId;                       ///< of the part that plays; empty when it plays as it is
@@ -71,6 +75,9 @@ public:
     Async::Task<> InitializeFromNavigationParameterAsync(NavigationParameter parameter, std::stop_token token);
     /// Asks the server for the item again.
     Async::Task<> ReloadItemAsync(std::stop_token token);
+
+    /// What the other player goes on with. `mediaIndex` is the version of the selected item.
+    void ShowPlayQueue(Queue queue, std::optional<int> mediaIndex);
 
     // How it is played, as `VideoPlayerFacet` tells it.
 
@@ -145,6 +152,7 @@ signals:
     void postPlayChanged();
 
 private:
+    Async::Task<> LoadStateFromTimelineAsync(std::shared_ptr<const TavuNet::TimelineDataContainer> timelines);
     void InitializeFromNavigationParameter(const NavigationParameter& parameter);
     void Initialize(const VideoPageSingleItemNavigationParams& parameter);
     void Initialize(const PlayQueuePageNavigationParams& parameter);

@@ -61,7 +61,9 @@ protected:
         Open((*std::ranges::find_if(section->Children(), isMeant))->Address(), place, title);
     }
     PlayerControllable Controllable() {
-        return *Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->controllable;
+        return *Gallery()
+                    ->GetMediaTimelineData(TimelineDataTarget::Server | TimelineDataTarget::Controller)
+                    ->controllable;
     }
 
     const QString cameraRoll = "/library/sections/5/all?type=13";

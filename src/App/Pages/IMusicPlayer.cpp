@@ -1,0 +1,17 @@
+#include "IMusicPlayer.h"
+
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+
+namespace Tavu {
+
+IMusicPlayer::~IMusicPlayer() {
+    auto& player = players_[std::size_t(place_)];
+    if (player == this) player = nullptr;  // a successor may be there already
+}
+
+IMusicPlayer* IMusicPlayer::Get() {
+    const auto* players = PlayerSubscriptionManager::Current();
+    return players && players->Player() ? players_[std::size_t(Place::ControlledPlayer)] : Current();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,198 @@
+#include "RemoteControlMusicPlayerFacet.h"
+
+#include <App/Pages/PageBase.h>
+#include <App/Views/Players/HandOver.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/RemoteControl/TimelineMatching.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// What a player that has stopped can still do.
+constexpr PlayerControllable controllableWhenStopped = PlayerControl::PlayPause;
+
+/// The entry that the player is at. Without numbers it is the first of the same track.
+PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) {
+    PlayQueue::Item found;
+    for (const auto& entry : queue.GetContainer()->Children()) {
+        if (entry->Get("key") != timeline.key) continue;
+        if (!timeline.playQueueItemId || entry->Get<std::optional<int>>("playQueueItemID") == timeline.playQueueItemId)
+            return entry;
+        if (!found) found = entry;
+    }
+    return found;
+}
+
+}  // namespace
+
+RemoteControlMusicPlayerFacet::RemoteControlMusicPlayerFacet(RemotePlayQueueManager& queues)
+    : MusicPlayer(Place::ControlledPlayer), queues_(queues) {
+    connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
+            &RemoteControlMusicPlayerFacet::OnSelectedPlayerChanged);
+    connect(&queues, &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
+        if (type == MediaType::Music && playback_ && playback_->IsUpToDate()) ShowQueue();
+    });
+}
+
+Async::Task<> RemoteControlMusicPlayerFacet::LoadStateAsync() {
+    FollowPlayer();
+    co_return;
+}
+
+// Another player.
+
+void RemoteControlMusicPlayerFacet::FollowPlayer() {
+    playback_.reset();
+    dataSource_->SetFailure({});
+    ShowOnDesktop();
+    if (!PlayerSubscriptionManager::Current()->Player()) return;
+    dataSource_->ShowQueue(nullptr);
+    playback_ = Async::Make<RemotePlayback>(MediaType::Music);
+    connect(playback_.get(), &RemotePlayback::changed, this, &RemoteControlMusicPlayerFacet::ShowState);
+    connect(playback_.get(), &RemotePlayback::failureChanged, this,
+            [this] { dataSource_->SetFailure(playback_->Failure()); });
+    ShowState();
+}
+
+void RemoteControlMusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer,
+                                                            const EventManager::Player& newPlayer,
+                                                            const Async::Deferral& deferral) {
+    const bool wasPlaying = IsPlaying();
+    FollowPlayer();
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (!oldPlayer || newPlayer || !page || !page->IsInPage() || AppLifetimeStatus::Current()->IsSuspending()) return;
+    const auto queue = dataSource_->CurrentQueue();
+    if (queue && wasPlaying)
+        LogExceptionIfFaulted(GoOnHereAsync(
+            *page, oldPlayer, {.queue = queue, .viewOffset = dataSource_->NowPlayingProgress()}, deferral));
+    else if (page->IsMusicPlayerPage() && page->IsRemoteControlPage())
+        page->GoBack();  // its buttons would reach nobody
+}
+
+// What the player tells.
+
+void RemoteControlMusicPlayerFacet::ShowQueue() {
+    const auto queue = queues_.GetPlayQueue(MediaType::Music);
+    if (!queue) return;  // it has stopped, and can begin anew
+    const auto playing = FindEntry(*queue, playback_->Timeline());
+    const auto id = playing ? playing->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
+    if (id && id != queue->SelectedItemId()) queues_.SetSelectedItem(MediaType::Music, *id);
+    if (queue != dataSource_->CurrentQueue() || queue->SelectedItem() != dataSource_->NowPlayingItem())
+        dataSource_->ShowQueue(queue);
+}
+
+void RemoteControlMusicPlayerFacet::ShowState() {
+    const TimelineData& timeline = playback_->Timeline();
+    if (playback_->IsUpToDate()) ShowQueue();
+    const bool isStopped = timeline.playState == TimelineState::Stopped;
+    dataSource_->SetRemote({.player = playback_->Player()->name,
+                            .controllable = isStopped ? controllableWhenStopped : playback_->Controllable(),
+                            .isShuffled = timeline.shuffle.value_or(false)});
+    dataSource_->SetState(playback_->IsPlaying(), !isStopped && playback_->Can(PlayerControl::SeekTo));
+    dataSource_->SetStepping(playback_->Can(PlayerControl::StepForward));
+    if (timeline.repeat) dataSource_->SetRepeat(*timeline.repeat);
+    dataSource_->SetVolume(qRound(playback_->Volume() * 100), playback_->IsMuted());
+    ShowOnDesktop();
+
+    const auto track = dataSource_->NowPlayingItem();
+    if (!track || (!timeline.key.isEmpty() && !IsSameItem(timeline, *track))) return;  // its queue is on the way
+    const Time duration = timeline.seekRange ? timeline.seekRange->end : track->Duration();
+    dataSource_->SetProgress(timeline.position.value_or(dataSource_->NowPlayingProgress()), duration);
+}
+
+/// A video comes first, wherever it plays.
+void RemoteControlMusicPlayerFacet::ShowOnDesktop() {
+    const auto* page = PageNavigation::Current();
+    const bool isVideoShown =
+        page && (page->IsVideoPlayerPage() || page->Kind() == NavigationPage::RemoteVideoPlayerPage);
+    const auto track = dataSource_->NowPlayingItem();
+    const auto state = playback_ ? playback_->Timeline().playState : std::nullopt;
+    if (isVideoShown || !track || !state || state == TimelineState::Stopped) {
+        if (widget_ && !isVideoShown) widget_->Clear();
+        return widget_.reset();
+    }
+    if (!widget_) widget_ = Async::Make<MediaWidget>();
+    widget_->Show(*track, state, {CanSkipNext(), CanSkipPrevious()});
+}
+
+TimelineData RemoteControlMusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets) const {
+    return playback_ ? playback_->Timeline() : TimelineData();
+}
+
+// What the user wants.
+
+/// Another track of what the player plays, or something else.
+Async::Task<> RemoteControlMusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) {
+    const auto queue = parameter.queue;
+    const auto track = queue ? queue->SelectedItem() : nullptr;
+    if (!playback_ || !track) co_return;
+    const TimelineData& playing = playback_->Timeline();
+    const bool isListed = IsPlaying() && !parameter.viewOffset && playing.IsAccessible() &&
+                          IsInSameContainer(playing, queue.get(), *track);
+    dataSource_->ShowQueue(queue);
+    if (isListed) co_return co_await playback_->SkipToAsync(track->Get("key"));
+    co_await playback_->PlayMediaAsync({.queue = queue,
+                                        .item = track,
+                                        .offset = parameter.viewOffset.value_or(0ms),
+                                        .failure = tr("Your music could not start")});
+}
+
+void RemoteControlMusicPlayerFacet::Play() {
+    if (!playback_) return;
+    const auto state = playback_->Timeline().playState;
+    if (state == TimelineState::Stopped)
+        return LogExceptionIfFaulted(ChangeCurrentItemAsync({.queue = dataSource_->CurrentQueue()}));
+    if (state) LogExceptionIfFaulted(playback_->PlayAsync());
+}
+
+void RemoteControlMusicPlayerFacet::Pause() {
+    if (playback_) LogExceptionIfFaulted(playback_->PauseAsync());
+}
+void RemoteControlMusicPlayerFacet::Stop() {
+    if (playback_) LogExceptionIfFaulted(playback_->StopAsync());
+}
+void RemoteControlMusicPlayerFacet::SkipNext() {
+    if (playback_) LogExceptionIfFaulted(playback_->SkipNextAsync());
+}
+void RemoteControlMusicPlayerFacet::SkipPrevious() {
+    if (playback_) LogExceptionIfFaulted(playback_->SkipPreviousAsync());
+}
+void RemoteControlMusicPlayerFacet::SkipTo(const QString& key) {
+    if (playback_) LogExceptionIfFaulted(playback_->SkipToAsync(key));
+}
+void RemoteControlMusicPlayerFacet::StepForward() {
+    if (playback_) LogExceptionIfFaulted(playback_->StepForwardAsync());
+}
+void RemoteControlMusicPlayerFacet::StepBack() {
+    if (playback_) LogExceptionIfFaulted(playback_->StepBackAsync());
+}
+void RemoteControlMusicPlayerFacet::SeekTo(Time position) {
+    if (playback_) LogExceptionIfFaulted(playback_->SeekToAsync(position));
+}
+void RemoteControlMusicPlayerFacet::SetVolume(double volume) {
+    if (playback_) LogExceptionIfFaulted(playback_->SetVolumeAsync(volume));
+}
+void RemoteControlMusicPlayerFacet::SetMuted(bool isMuted) {
+    if (playback_) LogExceptionIfFaulted(playback_->SetMutedAsync(isMuted));
+}
+
+void RemoteControlMusicPlayerFacet::SetShuffle(ShuffleType shuffle) {
+    const bool isWanted = shuffle == ShuffleType::Toggle ? !dataSource_->IsShuffled() : shuffle == ShuffleType::On;
+    if (playback_) LogExceptionIfFaulted(playback_->SetShuffleAsync(isWanted));
+}
+
+void RemoteControlMusicPlayerFacet::SetRepeat(RepeatType repeat) {
+    if (playback_)
+        LogExceptionIfFaulted(
+            playback_->SetRepeatAsync(repeat == RepeatType::Next ? dataSource_->NextRepeatState() : repeat));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,67 @@
+#include "RemoteControlPhotoGalleryFacet.h"
+
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+void RemoteControlPhotoGalleryFacet::Start(Data data) {
+    const auto photo = data->GetSelectedItem();
+    if (playback_ || !photo) return;
+    data_ = std::move(data);
+    playback_ = Async::Make<RemotePlayback>(MediaType::Photo);
+    connect(playback_.get(), &RemotePlayback::changed, this, &RemoteControlPhotoGalleryFacet::OnChanged);
+    connect(playback_.get(), &RemotePlayback::failureChanged, this,
+            [this] { data_->SetFailure(playback_->Failure()); });
+    connect(data_.get(), &PhotoGalleryPageDataSource::photoChanged, this,
+            &RemoteControlPhotoGalleryFacet::OnPhotoChanged);
+    connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
+        if (type == MediaType::Photo) FollowQueue();
+    });
+    if (std::exchange(data_->isAttaching, true)) return OnChanged();
+    shownAddress_ = photo->Address();
+    LogExceptionIfFaulted(playback_->PlayMediaAsync(
+        {.queue = data_->GetPlayQueue(), .item = photo, .failure = tr("Your photos could not be displayed")}));
+}
+
+void RemoteControlPhotoGalleryFacet::End() {
+    if (!playback_) return;
+    playback_.reset();
+    data_->disconnect(this);
+    RemotePlayQueueManager::Current()->disconnect(this);
+}
+
+/// Somebody moved on here, or what the player tells has moved this gallery: then it knows.
+void RemoteControlPhotoGalleryFacet::OnPhotoChanged() {
+    const auto photo = data_->GetSelectedItem();
+    const QString before = std::exchange(shownAddress_, photo->Address());
+    if (before == shownAddress_) return;
+    const auto& photos = data_->GetPlayQueue()->GetContainer()->Children();
+    const int place = data_->GetPlayQueue()->GetIndexOfItem(*photo);
+    const auto isAt = [&](int neighbour) {
+        return neighbour >= 0 && neighbour < std::ssize(photos) && photos[std::size_t(neighbour)]->Address() == before;
+    };
+    LogExceptionIfFaulted(isAt(place - 1)   ? playback_->SkipNextAsync()
+                          : isAt(place + 1) ? playback_->SkipPreviousAsync()
+                                            : playback_->SkipToAsync(shownAddress_));
+}
+
+void RemoteControlPhotoGalleryFacet::OnChanged() {
+    data_->ShowPlaying(playback_->IsPlaying());
+    const QString& key = playback_->Timeline().key;
+    if (!playback_->IsUpToDate() || key.isEmpty() || key == shownAddress_) return;
+    shownAddress_ = key;  // so that the move is no news for the player
+    data_->MoveTo(key);
+    FollowQueue();
+}
+
+/// The player is at photos that the gallery does not have.
+void RemoteControlPhotoGalleryFacet::FollowQueue() {
+    if (!playback_->IsUpToDate() || data_->GetSelectedItem()->Address() == shownAddress_) return;
+    const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo);
+    if (queue && queue->GetItem(shownAddress_)) data_->ShowPlayQueue(queue, shownAddress_);
+}
+
+}  // namespace Tavu

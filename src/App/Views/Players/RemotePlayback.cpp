@@ -1,0 +1,194 @@
+#include "RemotePlayback.h"
+
+#include <App/Binding/ProgressBarScope.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopedValueRollback>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto playbackTag = "RemotePlayback";
+
+/// Players tell something every second. One that has taken a command and says nothing leaves no endless wait.
+constexpr auto longestAnswer = 10s;
+
+}  // namespace
+
+RemotePlayback::RemotePlayback(MediaType type)
+    : type_(type), client_(CreateRemoteControlClient(PlayerSubscriptionManager::Current()->Player(), type)) {
+    const auto& players = *PlayerSubscriptionManager::Current();
+    firstCommandId_ = lastCommandId_ = players.SubscriptionCommandId();
+    if (const auto last = players.LastTimeline()) OnTimelineReceived(*last);
+    connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayback::OnTimelineReceived);
+    connect(&players, &PlayerSubscriptionManager::subscriptionFailed, this, [this](const std::exception_ptr& failure) {
+        SetFailure(tr("Error: failed to connect to player: %1").arg(QString::fromStdString(GetMessage(failure))));
+    });
+    connect(RemotePlayQueueManager::Current(), &RemotePlayQueueManager::mirroringFailed, this,
+            [this](MediaType type, const QString& failure) {
+                if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(failure));
+            });
+}
+
+RemotePlayback::~RemotePlayback() = default;
+
+void RemotePlayback::SetFailure(const QString& failure) {
+    if (std::exchange(failure_, failure) != failure) emit failureChanged();
+}
+
+// What the player tells.
+
+void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) {
+    const auto& told = timelines.GetTimeline(type_);
+    const qint64 commandId = timelines.commandId.value_or(firstCommandId_);
+    if (commandId < firstCommandId_) return;
+    isUpToDate_ = timelines.commandId && commandId >= lastCommandId_;
+    if (isUpToDate_) {
+        busy_.reset();
+        busyLimit_.End();
+    }
+    if (!told) return;
+    // The buttons over a video follow the player also while it carries out a command.
+    if (!isUpToDate_ && type_ != MediaType::Video) return;
+
+    const TimelineData before = std::exchange(timeline_, *told);
+    if ((!isUpToDate_ || std::exchange(isSettling_, false)) && before.key == timeline_.key) {
+        timeline_.position = before.position;
+        timeline_.volume = before.volume;
+    }
+    if (timeline_.controllable) controllable_ = *timeline_.controllable;
+    emit changed();
+}
+
+// Commands.
+
+qint64 RemotePlayback::BeginCommand() {
+    ShowBusy();
+    isUpToDate_ = false;
+    return lastCommandId_ = client_->GetNextCommandId();
+}
+
+void RemotePlayback::ShowBusy() {
+    if (!busy_)
+        busy_ = std::make_unique<ProgressBarScope>(dynamic_cast<IProgressBarControl*>(PageNavigation::Current()));
+    LogExceptionIfFaulted(EndBusyAsync(busyLimit_.Begin()));
+}
+
+Async::Task<> RemotePlayback::EndBusyAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(longestAnswer, token);
+    busy_.reset();
+}
+
+Async::Task<> RemotePlayback::SendAsync(const char* command, Control needed) {
+    return SendAsync(command, needed, [command](RemoteControlClient& client, qint64 commandId) {
+        return client.SendPlaybackCommandAsync(command, commandId);
+    });
+}
+
+Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed, Command command) {
+    if (!(controllable_ & needed)) co_return;
+    const qint64 previous = lastCommandId_;
+    const qint64 commandId = BeginCommand();
+    try {
+        co_await command(*client_, commandId);
+        SetFailure({});
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} sending {2} command: {3}", playbackTag,
+                         GetInnerExceptionChainText(std::current_exception()), name, failure.what());
+        SetFailure(tr("Error: failed to send %1 command: %2").arg(name, failure.what()));
+        if (lastCommandId_ == commandId) {  // the player may never name it
+            lastCommandId_ = previous;
+            busy_.reset();
+        }
+        // Maybe it is the connection. When there is no other, the player is left.
+        static_cast<void>(Player()->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive,
+                                                            AppLifetimeStatus::Current()->CancellationToken()));
+    }
+}
+
+Async::Task<> RemotePlayback::SkipToAsync(QString key) {
+    return SendAsync("skipTo", Control::SkipNext | Control::SkipPrevious,
+                     [key](RemoteControlClient& client, qint64 id) { return client.SkipToAsync(key, id); });
+}
+
+Async::Task<> RemotePlayback::SeekToAsync(Time position) {
+    if (Can(Control::SeekTo)) {
+        timeline_.position = position;
+        isSettling_ = true;
+        emit changed();
+    }
+    return SendAsync("seekTo", Control::SeekTo,
+                     [position](RemoteControlClient& client, qint64 id) { return client.SeekToAsync(position, id); });
+}
+
+Async::Task<> RemotePlayback::SetShuffleAsync(bool isShuffled) {
+    return SendAsync("SetShuffle", Control::Shuffle, [isShuffled](RemoteControlClient& client, qint64 id) {
+        return client.SetShuffleAsync(isShuffled, id);
+    });
+}
+
+Async::Task<> RemotePlayback::SetRepeatAsync(RepeatType repeat) {
+    return SendAsync("SetRepeat", Control::Repeat,
+                     [repeat](RemoteControlClient& client, qint64 id) { return client.SetRepeatAsync(repeat, id); });
+}
+
+Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
+    if (!Can(Control::Volume)) co_return;
+    timeline_.volume = volume;
+    isSettling_ = true;
+    emit changed();
+    nextVolume_ = volume;
+    if (isSettingVolume_) co_return;
+    const QScopedValueRollback setting(isSettingVolume_, true);
+    while (nextVolume_) {
+        const double next = *std::exchange(nextVolume_, {});
+        co_await SendAsync("SetVolume", Control::Volume,
+                           [next](RemoteControlClient& client, qint64 id) { return client.SetVolumeAsync(next, id); });
+    }
+}
+
+Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
+    auto* saved = PlayerSubscriptionManager::Current()->SavedVolumes();
+    if (!saved || isMuted == IsMuted()) co_return;
+    if (isMuted) saved->music = Volume();
+    if (isMuted || saved->music) co_await SetVolumeAsync(isMuted ? 0 : *saved->music);
+}
+
+// Something else.
+
+Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
+    const qint64 commandId = firstCommandId_ = BeginCommand();
+    timeline_ = {};
+    timeline_.position = start.offset;
+    emit changed();
+    const QString kind = QString::fromLatin1(EnumName(type_)).toLower();
+    TavuTrace::Debug("[{0}] - Playing {1} remotely on {2}", playbackTag, kind, Player()->name);
+    try {
+        co_await client_->PlayMediaAsync(start.queue ? start.queue->GetContainer() : nullptr, start.item, start.media,
+                                         start.offset, commandId);
+        // Who keeps a queue himself knows nothing of its order.
+        if (start.queue && start.queue->IsLocal() && start.queue->IsShuffled())
+            co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
+        SetFailure({});
+        if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
+        co_return;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} casting {2}: {3}", playbackTag,
+                         GetInnerExceptionChainText(std::current_exception()), kind, failure.what());
+    }
+    if (firstCommandId_ != commandId) co_return;  // the user wants something else by now
+    busy_.reset();
+    co_await PlayerSubscriptionManager::Current()->GiveUpAsync(start.failure);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,103 @@
+#pragma once
+
+#include <Async/Scope.h>
+#include <Foundation/PlayQueues/PlayQueue.h>
+#include <Foundation/RemoteControl/RemotePlayer.h>
+
+namespace Tavu {
+
+class ProgressBarScope;
+
+/// One kind of media on the player that the user controls: sends it commands, and tells what it makes of them.
+///
+/// Commands are numbered, and a player names the last one that it has carried out. What it told before that describes
+/// how things were before the user did something, and would take that back on the screen. Main thread only.
+class RemotePlayback : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    using Time = std::chrono::milliseconds;
+    using Control = TavuNet::PlayerControl;
+
+    /// The user controls a player now.
+    explicit RemotePlayback(TavuNet::MediaType type);
+    ~RemotePlayback() override;
+
+    const RemotePlayer& Player() const { return client_->GetPlayer(); }
+
+    // What the player told last.
+
+    /// Empty before it told anything.
+    const TavuNet::TimelineData& Timeline() const { return timeline_; }
+    bool IsPlaying() const { return Tavu::IsPlaying(timeline_.playState.value_or(TavuNet::TimelineState::Stopped)); }
+    /// Which commands it takes at the moment.
+    TavuNet::PlayerControllable Controllable() const { return controllable_; }
+    bool Can(Control control) const { return controllable_.testFlag(control); }
+    /// It knows of the last command.
+    bool IsUpToDate() const { return isUpToDate_; }
+    double Volume() const { return timeline_.volume.value_or(1); }
+    bool IsMuted() const { return Volume() <= 0; }
+    /// What went wrong, for the user; empty when all is well.
+    const QString& Failure() const { return failure_; }
+
+    // Commands. The player gets only those that it takes at the moment. Each ends when it has taken the command, and
+    // never fails: see `Failure`.
+
+    Async::Task<> PlayAsync() { return SendAsync("play", Control::PlayPause); }
+    Async::Task<> PauseAsync() { return SendAsync("pause", Control::PlayPause); }
+    Async::Task<> StopAsync() { return SendAsync("stop", Control::Stop); }
+    Async::Task<> SkipNextAsync() { return SendAsync("skipNext", Control::SkipNext); }
+    Async::Task<> SkipPreviousAsync() { return SendAsync("skipPrevious", Control::SkipPrevious); }
+    Async::Task<> StepForwardAsync() { return SendAsync("stepForward", Control::StepForward); }
+    Async::Task<> StepBackAsync() { return SendAsync("stepBack", Control::StepBack); }
+    /// To the entry of its queue with this key.
+    Async::Task<> SkipToAsync(QString key);
+    Async::Task<> SeekToAsync(Time position);
+    Async::Task<> SetShuffleAsync(bool isShuffled);
+    Async::Task<> SetRepeatAsync(TavuNet::RepeatType repeat);
+    /// From 0 to 1. The player need not follow every step of a hand that moves: of those that wait, it gets the last.
+    Async::Task<> SetVolumeAsync(double volume);
+    Async::Task<> SetMutedAsync(bool isMuted);
+
+    struct Start {
+        std::shared_ptr<PlayQueue> queue;  ///< null for the item alone
+        PlayQueue::Item item;
+        std::shared_ptr<TavuNet::TavuMedia> media = {};  ///< null for whichever version the player takes
+        Time offset{};
+        QString failure;  ///< what the user is told when it does not begin
+    };
+    /// Plays this instead of whatever the player plays. One that cannot is given up: see
+    /// `PlayerSubscriptionManager::GiveUpAsync`.
+    Async::Task<> PlayMediaAsync(Start start);
+
+signals:
+    /// The player told something that counts.
+    void changed();
+    void failureChanged();
+
+private:
+    using Command = std::function<Async::Task<>(TavuNet::RemoteControlClient&, qint64 commandId)>;
+
+    Async::Task<> SendAsync(const char* command, Control needed);
+    Async::Task<> SendAsync(QString name, TavuNet::PlayerControllable needed, Command command);
+    qint64 BeginCommand();
+    void OnTimelineReceived(const TavuNet::TimelineDataContainer& timelines);
+    void SetFailure(const QString& failure);
+    void ShowBusy();
+    Async::Task<> EndBusyAsync(std::stop_token token);
+
+    const TavuNet::MediaType type_;
+    const std::shared_ptr<TavuNet::RemoteControlClient> client_;
+    TavuNet::TimelineData timeline_;
+    TavuNet::PlayerControllable controllable_;
+    QString failure_;
+    qint64 firstCommandId_;  ///< with which the present media began, as far as this device knows
+    qint64 lastCommandId_;
+    bool isUpToDate_ = true;
+    bool isSettling_ = false;  ///< the user chose a position or a volume, which the first answer may not know yet
+    std::optional<double> nextVolume_;
+    bool isSettingVolume_ = false;
+    std::unique_ptr<ProgressBarScope> busy_;  ///< until the player answers
+    Async::Latest busyLimit_{Token()};
+};
+
+}  // namespace Tavu

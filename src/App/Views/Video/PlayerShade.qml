@@ -1,0 +1,18 @@
+import QtQuick
+
+// With it the controls can be read on every picture.
+Item {
+    component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
+
+    Rectangle {
+        width: parent.width
+        height: 176
+        gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
+    }
+    Rectangle {
+        anchors.bottom: parent.bottom
+        width: parent.width
+        height: 320
+        gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 0.55; amount: 0.5 } Shade { position: 1; amount: 0.84 } }
+    }
+}

@@ -1,0 +1,152 @@
+#include "RemoteVideoPlayerInteractiveViewModel.h"
+
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
+    data_ = std::move(data);
+    const MediaType type = data_->ContextualMediaType();
+    if (!playback_) {
+        playback_ = Async::Make<RemotePlayback>(type);
+        connect(playback_.get(), &RemotePlayback::changed, this, &RemoteVideoPlayerInteractiveViewModel::OnChanged);
+        connect(playback_.get(), &RemotePlayback::failureChanged, this,
+                &RemoteVideoPlayerInteractiveViewModel::ShowStatus);
+        connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this,
+                [this, type](MediaType changed) {
+                    if (changed == type) FollowQueue();
+                });
+    }
+    status_ = {.player = playback_->Player()->name};
+    if (std::exchange(data_->isAttaching, true)) return OnChanged();
+    hasBegun_ = false;
+    // A clip among photos belongs to their queue, which the player has already.
+    LogExceptionIfFaulted(type == MediaType::Photo
+                              ? playback_->PlayAsync()
+                              : playback_->PlayMediaAsync({.queue = data_->GetPlayQueue(),
+                                                           .item = data_->GetItem(),
+                                                           .media = data_->GetMedia(),
+                                                           .offset = data_->initialPosition,
+                                                           .failure = tr("Your video could not start")}));
+}
+
+void RemoteVideoPlayerInteractiveViewModel::End() {
+    playback_.reset();
+    pause_.reset();
+}
+
+// What the player tells.
+
+void RemoteVideoPlayerInteractiveViewModel::OnChanged() {
+    const TimelineData& timeline = playback_->Timeline();
+    status_.OnTimelineReceived(timeline);
+    ShowStatus();
+    FollowQueue();
+    if (timeline.position) {
+        data_->initialPosition = *timeline.position;  // there it could go on here
+        data_->GetItem()->SetViewOffset(*timeline.position);
+    }
+
+    if (IsPlaying()) hasBegun_ = true;
+    if (timeline.playState != TimelineState::Stopped || !hasBegun_) pause_.reset();
+    else if (!pause_) LogExceptionIfFaulted(EndLaterAsync(pause_.emplace(Token()).Begin()));
+    widget_->Show(*data_->GetItem(), timeline.playState, {CanSkipNext(), CanSkipPrevious()});
+    OnPropertiesChanged();
+    emit positionChanged();
+    emit volumeChanged();
+}
+
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::EndLaterAsync(std::stop_token token) {
+    co_await Async::Clock::Current().DelayAsync(LongestPause, token);
+    emit ended();
+}
+
+/// Its queue comes a moment after the player has told of it.
+void RemoteVideoPlayerInteractiveViewModel::FollowQueue() {
+    const MediaType type = data_->ContextualMediaType();
+    if (type != MediaType::Video || !playback_ || !playback_->IsUpToDate()) return;
+    const auto queue = RemotePlayQueueManager::Current()->GetPlayQueue(type);
+    const auto item = queue ? queue->SelectedItem() : nullptr;
+    if (item && (queue != data_->GetPlayQueue() || item->Address() != data_->GetItem()->Address()))
+        data_->ShowPlayQueue(queue, playback_->Timeline().mediaIndex);
+}
+
+void RemoteVideoPlayerInteractiveViewModel::ShowStatus() {
+    status_.localStatus = playback_->Failure();
+    const QString text = status_.Status();
+    if (text == data_->VideoPlayerStatus() && data_->ModelessMessage()) return;
+    data_->SetVideoPlayerStatus(text);
+    const bool isError = !status_.localStatus.isEmpty() || status_.state == TimelineState::Error;
+    data_->SetModelessMessage(
+        Async::Make<ModelessMessageDataSource>(isError ? MessageType::Error : MessageType::Information, text));
+}
+
+VideoControls::Time RemoteVideoPlayerInteractiveViewModel::Duration() const {
+    if (playback_ && playback_->Timeline().seekRange) return playback_->Timeline().seekRange->end;
+    return data_ ? data_->GetItem()->Duration() : 0ms;
+}
+
+// What the user wants.
+
+bool RemoteVideoPlayerInteractiveViewModel::CanSkipNext() const {
+    const auto skip = data_ ? data_->Options().skipNext : std::nullopt;
+    return skip ? skip->isPossible() : Can(Control::SkipNext);
+}
+
+bool RemoteVideoPlayerInteractiveViewModel::CanSkipPrevious() const {
+    const auto skip = data_ ? data_->Options().skipPrevious : std::nullopt;
+    return skip ? skip->isPossible() : Can(Control::SkipPrevious);
+}
+
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::PlayAsync() {
+    const auto state = playback_ ? playback_->Timeline().playState : std::nullopt;
+    if (!state) co_return;
+    if (state != TimelineState::Stopped) co_return co_await playback_->PlayAsync();
+    data_->isAttaching = false;
+    Start(data_);
+}
+
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::TogglePlayPauseAsync() {
+    return IsPlaying() ? playback_->PauseAsync() : PlayAsync();
+}
+
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::SkipNextAsync() {
+    if (!playback_) co_return;
+    if (const auto& skip = data_->Options().skipNext) co_return skip->execute();
+    co_await playback_->SkipNextAsync();
+}
+
+Async::Task<> RemoteVideoPlayerInteractiveViewModel::SkipPreviousAsync() {
+    if (!playback_) co_return;
+    if (const auto& skip = data_->Options().skipPrevious) co_return skip->execute();
+    co_await playback_->SkipPreviousAsync();
+}
+
+void RemoteVideoPlayerInteractiveViewModel::TogglePlayPause() { LogExceptionIfFaulted(TogglePlayPauseAsync()); }
+void RemoteVideoPlayerInteractiveViewModel::SkipNext() { LogExceptionIfFaulted(SkipNextAsync()); }
+void RemoteVideoPlayerInteractiveViewModel::SkipPrevious() { LogExceptionIfFaulted(SkipPreviousAsync()); }
+void RemoteVideoPlayerInteractiveViewModel::Stop() {
+    if (playback_) LogExceptionIfFaulted(playback_->StopAsync());
+    emit ended();
+}
+void RemoteVideoPlayerInteractiveViewModel::StepBack() {
+    if (playback_) LogExceptionIfFaulted(playback_->StepBackAsync());
+}
+void RemoteVideoPlayerInteractiveViewModel::StepForward() {
+    if (playback_) LogExceptionIfFaulted(playback_->StepForwardAsync());
+}
+void RemoteVideoPlayerInteractiveViewModel::SeekTo(Time position) {
+    if (playback_) LogExceptionIfFaulted(playback_->SeekToAsync(position));
+}
+void RemoteVideoPlayerInteractiveViewModel::SetVolumePercent(int percent) {
+    if (playback_) LogExceptionIfFaulted(playback_->SetVolumeAsync(percent / 100.0));
+}
+void RemoteVideoPlayerInteractiveViewModel::SetMuted(bool isMuted) {
+    if (playback_) LogExceptionIfFaulted(playback_->SetMutedAsync(isMuted));
+}
+
+}  // namespace Tavu

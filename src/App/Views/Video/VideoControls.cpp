@@ -1,0 +1,34 @@
+#include "VideoControls.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+
+VideoControls::VideoControls() {
+    connect(this, &VideoControls::heldChanged, this, [this] { Interact(); });
+}
+
+QString VideoControls::Elapsed() const { return ToRuntimeString(Position()); }
+
+QString VideoControls::Remaining() const {
+    return u'\u2212' + ToRuntimeString(std::max<Time>(Duration() - Position(), 0ms));
+}
+
+void VideoControls::Scrub(double position) {
+    scrubbed_ = Time(qint64(position));
+    emit positionChanged();
+    Interact();
+}
+
+void VideoControls::EndScrubbing() {
+    const auto position = std::exchange(scrubbed_, {});
+    if (!position) return;
+    // At the end of the line there is still something to see.
+    SeekTo(std::min(*position, std::max<Time>(Duration() - 1s, 0ms)));
+    emit positionChanged();
+    Interact();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <App/Binding/BindableBase.h>
+
+#include <chrono>
+#include <optional>
+
+namespace Tavu {
+
+/// What the controls over a video show and do, wherever it plays. Times are milliseconds. Main thread only.
+class VideoControls : public Tavu::BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    /// Or will as soon as it can.
+    Q_PROPERTY(bool isPlaying READ IsPlaying NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canPlay READ CanPlay NOTIFY propertiesChanged)
+    /// There is another way to end it than to leave its page.
+    Q_PROPERTY(bool canStop READ CanStop NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canSeek READ CanSeek NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canStep READ CanStep NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canSkipNext READ CanSkipNext NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canSkipPrevious READ CanSkipPrevious NOTIFY propertiesChanged)
+    Q_PROPERTY(bool canSetVolume READ CanSetVolume NOTIFY propertiesChanged)
+    /// People may choose how it looks and sounds.
+    Q_PROPERTY(bool hasPicture READ HasPicture CONSTANT)
+    Q_PROPERTY(double duration READ GetDuration NOTIFY propertiesChanged)
+    Q_PROPERTY(double position READ GetPosition NOTIFY positionChanged)
+    Q_PROPERTY(QString elapsed READ Elapsed NOTIFY positionChanged)
+    Q_PROPERTY(QString remaining READ Remaining NOTIFY positionChanged)
+    Q_PROPERTY(bool isScrubbing READ IsScrubbing NOTIFY positionChanged)
+    Q_PROPERTY(QString preview READ Preview NOTIFY positionChanged)
+    Q_PROPERTY(int volumePercent READ VolumePercent WRITE SetVolumePercent NOTIFY volumeChanged)
+    Q_PROPERTY(bool isMuted READ IsMuted WRITE SetMuted NOTIFY volumeChanged)
+    Q_PROPERTY(bool isZoomed MEMBER isZoomed_ NOTIFY isZoomedChanged)
+    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_ NOTIFY heldChanged)
+    Q_PROPERTY(bool isMenuOpen MEMBER isMenuOpen_ NOTIFY heldChanged)
+
+public:
+    using Time = std::chrono::milliseconds;
+
+    VideoControls();
+
+    virtual bool IsPlaying() const = 0;
+    virtual bool CanPlay() const { return true; }
+    virtual bool CanStop() const { return false; }
+    virtual bool CanSeek() const = 0;
+    virtual bool CanStep() const { return CanSeek(); }
+    virtual bool CanSkipNext() const = 0;
+    virtual bool CanSkipPrevious() const = 0;
+    virtual bool CanSetVolume() const { return true; }
+    virtual bool HasPicture() const { return false; }
+
+    /// While the user looks for a place, that one.
+    Time Position() const { return scrubbed_.value_or(PlayedPosition()); }
+    QString Elapsed() const;
+    QString Remaining() const;
+
+    // The user looks for a place in the video, which goes on meanwhile.
+
+    Q_INVOKABLE void Scrub(double position);
+    Q_INVOKABLE void EndScrubbing();
+    bool IsScrubbing() const { return scrubbed_.has_value(); }
+    /// The scene there; empty when the server has none.
+    virtual QString Preview() const { return {}; }
+
+    virtual int VolumePercent() const = 0;
+    virtual void SetVolumePercent(int percent) = 0;
+    virtual bool IsMuted() const = 0;
+    virtual void SetMuted(bool isMuted) = 0;
+
+    Q_INVOKABLE virtual void TogglePlayPause() = 0;
+    Q_INVOKABLE virtual void Stop() {}
+    Q_INVOKABLE virtual void StepBack() = 0;
+    Q_INVOKABLE virtual void StepForward() = 0;
+    Q_INVOKABLE virtual void SkipPrevious() = 0;
+    Q_INVOKABLE virtual void SkipNext() = 0;
+
+    /// The user did something. Controls that go when he only watches stay for a while.
+    Q_INVOKABLE virtual void Interact() {}
+
+signals:
+    void positionChanged();
+    void volumeChanged();
+    void isZoomedChanged();
+    void heldChanged();
+
+protected:
+    virtual Time PlayedPosition() const = 0;
+    virtual Time Duration() const = 0;
+    virtual void SeekTo(Time position) = 0;
+    void StopScrubbing() { scrubbed_.reset(); }
+
+    /// The user is at the controls, though he does nothing.
+    bool isPointerOver_ = false;
+    bool isMenuOpen_ = false;
+
+private:
+    double GetPosition() const { return double(Position().count()); }
+    double GetDuration() const { return double(Duration().count()); }
+
+    std::optional<Time> scrubbed_;
+    bool isZoomed_ = false;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,188 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Music/MusicPlayerPage.h>
+#include <App/Views/Photos/PhotoGalleryPage.h>
+#include <App/Views/Video/RemoteVideoPlayerPage.h>
+#include <App/Views/Video/ScriptedPlayer.h>
+#include <App/Views/Video/VideoPlayerPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <StandIn/MediaServer.h>
+#include <StandIn/Player.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// What the user plays goes to the player in the den.
+class PlayThereTest : public WindowTest {
+protected:
+    void SetUp() override {
+        here = Async::Make<ScriptedPlayer>();
+        // Before the program does it; of two the first counts.
+        NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
+                                        NavigationPage::VideoPlayerPage,
+                                        [] { return Async::Make<VideoPlayerPage>([] { return here; }); }});
+        Start();
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Eventually([] { return PageNavigation::Current() != nullptr; }));
+        player = std::make_shared<TavuPlayer>(den->Identifier());
+        player->name = "Den";
+        player->playerCapabilities = PlayerProtocolCapability::Timeline | PlayerProtocolCapability::Playback |
+                                     PlayerProtocolCapability::PlayQueues;
+        player->AddOrReplaceConnection(std::make_shared<TavuConnection>(den->Url()));
+        Manager().AddPlayer(player);
+    }
+    void TearDown() override {
+        player.reset();
+        WindowTest::TearDown();
+        here.reset();
+    }
+
+    static PageBase& Page() { return dynamic_cast<PageBase&>(*PageNavigation::Current()); }
+    template <class T>
+    static T* PageAs() {
+        return dynamic_cast<T*>(PageNavigation::Current());
+    }
+    static PlayerSubscriptionManager& Players() { return *PlayerSubscriptionManager::Current(); }
+
+    /// Like a press on play in a list.
+    void Play(const QString& list, std::size_t place, std::optional<MediaType> type = {}) {
+        const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
+        Await(PlayNewPlayQueueAsync(
+            Page(),
+            {.container = items, .selectedItem = items->Children().at(place), .queueType = type, .offset = 0ms}));
+    }
+    QString AlbumOf(const QString& title) {
+        const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
+        return (*std::ranges::find(albums->Children(), title, &TavuItem::GetTitle))->Address();
+    }
+    /// How often the player got this command.
+    std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
+    bool Got(const QString& command, std::size_t times = 1) {
+        return Eventually([&] { return Count(command) >= times; });
+    }
+    bool IsIdle() {
+        return Eventually([] { return !Page().Wishes().ProgressBar()->IsBusy(); });
+    }
+
+    StandIn::MediaServer attic{{}, {.photos = 30}};
+    std::optional<StandIn::Player> den{std::in_place};
+    std::shared_ptr<TavuPlayer> player;
+    static inline std::shared_ptr<ScriptedPlayer> here;
+};
+
+}  // namespace
+
+TEST_F(PlayThereTest, MusicFollowsThePlayer) {
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Got("playMedia"));
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    EXPECT_TRUE(Page().IsRemoteControlPage());
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+    EXPECT_TRUE(Shows("Controlling Den"));
+    EXPECT_TRUE(IsIdle());
+    TakePicture(Window(), "remote-music");
+
+    const QString first = data.NowPlaying()->Title();
+    den->PlayNext();
+    EXPECT_TRUE(Eventually([&] { return data.NowPlaying()->Title() != first; }));
+    EXPECT_EQ(Count("skip*"), 0) << "nobody sends back what the player told";
+    Press("Pause");
+    EXPECT_TRUE(Got("pause"));
+    EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+
+    PageAs<MusicPlayerPage>()->SetVolume(30);
+    PageAs<MusicPlayerPage>()->ToggleMute();
+    EXPECT_TRUE(Eventually([&] { return data.IsMuted(); }));
+    PageAs<MusicPlayerPage>()->ToggleMute();
+    EXPECT_TRUE(Eventually([&] { return data.Volume() == 30; }));
+}
+
+TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    here->Begin(90min);
+    ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
+    here->PlayTo(12min);
+    const QString title = PageAs<VideoPlayerPage>()->DataSource().Title();
+
+    Await(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Got("playMedia"));
+    EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("offset=720000"));
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    auto& data = PageAs<RemoteVideoPlayerPage>()->DataSource();
+    EXPECT_EQ(data.Title(), title);
+    ASSERT_TRUE(Shows("Pause"));
+    EXPECT_TRUE(IsIdle());
+    TakePicture(Window(), "remote-video");
+
+    Await(Page().SeekToAsync(30min, {}));
+    EXPECT_TRUE(Got("seekTo"));
+    EXPECT_TRUE(Eventually([&] { return data.initialPosition > 30min; }));
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Disconnect from Den"));
+    Press("Yes");
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 2; }));
+    EXPECT_GE(here->sources.back().startPosition, 30min);
+    EXPECT_LT(here->sources.back().startPosition, 31min);
+    EXPECT_TRUE(Got("stop"));
+}
+
+TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
+    den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    EXPECT_TRUE(IsIdle());
+    Press("No");
+    EXPECT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
+    EXPECT_EQ(Players().Player(), nullptr);
+}
+
+TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    den.reset();
+    LogExceptionIfFaulted(Page().PauseAsync({}));
+    ASSERT_TRUE(Shows("Disconnect from Den: The player is no longer available"));
+    Press("Yes");
+    EXPECT_TRUE(Eventually([] { return here->sources.size() == 1; }));
+}
+
+TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/5/all?type=13", 3, MediaType::Photo);
+    ASSERT_TRUE(Got("playMedia"));
+    ASSERT_TRUE(Eventually(
+        [] { return PageAs<PhotoGalleryPage>() && PageAs<PhotoGalleryPage>()->DataSource().IsDataLoaded(); }));
+    auto& data = PageAs<PhotoGalleryPage>()->DataSource();
+    const auto photos = data.GetPlayQueue()->GetContainer()->Children();
+    const auto isAt = [&](std::size_t place) {
+        return Eventually([&] { return data.GetSelectedItem()->GetTitle() == photos[place]->GetTitle(); });
+    };
+    ASSERT_TRUE(isAt(3));
+    // From the first timeline on it takes commands.
+    ASSERT_TRUE(
+        Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo) != nullptr; }));
+    ASSERT_TRUE(IsIdle());
+    data.MoveNext();
+    EXPECT_TRUE(Got("skipNext"));
+    EXPECT_TRUE(isAt(4));
+    ASSERT_TRUE(IsIdle());
+    den->PlayNext();
+    EXPECT_TRUE(isAt(5));
+    EXPECT_EQ(Count("skip*"), 1) << "nobody sends back what the player told";
+    Await(Page().TogglePlayPauseAsync());
+    EXPECT_TRUE(Got("pause")) << "it goes through them by itself";
+    EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+}
