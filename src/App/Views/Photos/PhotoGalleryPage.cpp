@@ -112,7 +112,8 @@ void PhotoGalleryPage::HideControls() {
 }
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
+    do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
+    while (IsPopupOpen());  // it hangs at one of them
     SetProperty(isInteractive_, false, &PhotoGalleryPage::isInteractiveChanged);
 }
 

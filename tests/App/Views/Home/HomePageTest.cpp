@@ -372,6 +372,13 @@ TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
 }
 
+TEST_F(HomePage, EndsItsRefreshWhileTheUserListens) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    LaunchShell();
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
+}
+
 TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {
     server->Disturb("/hubs", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Await(OpenServerAsync(server->Url().toString(), {}));
