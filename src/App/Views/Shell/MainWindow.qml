@@ -88,6 +88,7 @@ ApplicationWindow {
             canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
             hasFeedback: window.feedbackPage !== "" && !window.isCovered
             isPageBlocked: window.dialogs.current !== null
+            isWelcome: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
             Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
             onMenuToggled: window.root.toggleMenu()
             onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)

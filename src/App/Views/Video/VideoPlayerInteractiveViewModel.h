@@ -46,6 +46,7 @@ public:
     bool IsOpening() const { return GetState() == PlayerState::Opening; }
     /// Or will as soon as it can.
     bool IsPlaying() const { return isPlaying_; }
+    bool IsSounding() const { return GetState() == PlayerState::Playing; }
     bool CanSeek() const { return facet_->CanSeek(); }
     bool CanSkipNext() const { return facet_->CanSkipNext(); }
     bool CanSkipPrevious() const { return facet_->CanSkipPrevious(); }
