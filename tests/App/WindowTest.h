@@ -107,6 +107,7 @@ protected:
     }
     /// As `TakePicture`, once all covers that can be seen have come.
     void TakeFinishedPicture(const QString& name) {
+        QTest::qWait(250);  // until what has just opened has come to rest
         const QRectF sight({}, QSizeF(Window().size()));
         const auto isFinished = [&](const Tavu::BetterImage* image) {
             return image->Source().isEmpty() || image->HasFailed() || (image->IsOpened() && image->opacity() == 1) ||
@@ -115,7 +116,6 @@ protected:
         EXPECT_TRUE(Eventually([&] {
             return std::ranges::all_of(FindItems<Tavu::BetterImage>(*Window().contentItem()), isFinished);
         })) << name.toStdString();
-        QTest::qWait(250);  // until what has just opened has come to rest
         TakePicture(Window(), name);
     }
 

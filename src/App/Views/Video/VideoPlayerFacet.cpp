@@ -101,7 +101,8 @@ void VideoPlayerFacet::OnResumedState() {
 }
 
 void VideoPlayerFacet::OnSuspending() {
-    isSuspended_ = playback_ != nullptr;
+    const bool isStarting = stopReason_ == MediaStopReason::Unknown;
+    isSuspended_ = playback_ || isStarting;
     Stop();
 }
 
@@ -169,6 +170,9 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     if (!player_ || !data || !data->IsDataLoaded()) co_return;
     const auto kept = TimelineSenderManager::Current()->KeepAlive();  // when Tavu ends, it goes a moment before us
     stopReason_ = MediaStopReason::Unknown;
+    // From now on: the window may close before there is anything to play.
+    suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] { OnSuspending(); });
+    Async::ThrowIfCanceled(token);
     data->SetModelessMessage({});
     if (!data->GetItem()->IsVideoItem()) {
         Invariant::Assert(false, "a video");
@@ -183,7 +187,6 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     if (!display_) display_.emplace();
     OpenPart(playback->startPosition);
     LogExceptionIfFaulted(PreparePostPlayAsync());
-    suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] { OnSuspending(); });
 }
 
 void VideoPlayerFacet::Restart(const QString& reason, ServerDecision serverDecision) {
