@@ -16,6 +16,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QDir>
 #include <QKeyEvent>
 #include <QScopeGuard>
 #include <QStandardPaths>
@@ -28,6 +29,7 @@ using namespace std::chrono_literals;
 // TODO(players): while the user controls another player, the photos are shown there.
 PhotoGalleryPage::PhotoGalleryPage() : players_(PlayersCommand::Make(*this)) {
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
+    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
 }
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {
@@ -101,26 +103,31 @@ std::optional<TimelineData> PhotoGalleryPage::GetMediaTimelineData(TimelineDataT
 
 // The controls.
 
+void PhotoGalleryPage::SetInteractive(bool isInteractive) {
+    Wishes().SetTitleBar(isInteractive ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away);
+    SetProperty(isInteractive_, isInteractive, &PhotoGalleryPage::isInteractiveChanged);
+}
+
 void PhotoGalleryPage::Interact() {
-    SetProperty(isInteractive_, true, &PhotoGalleryPage::isInteractiveChanged);
+    SetInteractive(true);
     LogExceptionIfFaulted(HideLaterAsync(rest_.Begin()));
 }
 
 void PhotoGalleryPage::HideControls() {
     rest_.End();
-    SetProperty(isInteractive_, false, &PhotoGalleryPage::isInteractiveChanged);
+    SetInteractive(false);
 }
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
     while (IsPopupOpen());  // it hangs at one of them
-    SetProperty(isInteractive_, false, &PhotoGalleryPage::isInteractiveChanged);
+    SetInteractive(false);
 }
 
 bool PhotoGalleryPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
-    if (auto* video = GetVideoPage()) return video->OnAcceleratorKeyActivated(event);
     if (event.type() == QEvent::KeyPress) Interact();
-    return false;
+    auto* video = GetVideoPage();
+    return video && video->OnAcceleratorKeyActivated(event);
 }
 
 /// From the clip back to the gallery; the first step back with a key leads out of the full screen.
@@ -171,7 +178,7 @@ void PhotoGalleryPage::CloseVideo() {
     frame->GoBackForGood();
     emit videoFrameChanged();
     Async::Home::Current().Post([frame] {});  // the page of the clip may be the one that asked for it
-    Interact();
+    if (!DataSource().IsPlaying()) Interact();
 }
 
 // The buttons.
@@ -186,8 +193,9 @@ void PhotoGalleryPage::OpenShareMenu(const QRectF& button) {
 
 QUrl PhotoGalleryPage::SuggestedFile() const {
     const auto photo = DataSource().GetSelectedItem();
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    return photo ? QUrl::fromLocalFile(folder + '/' + SuggestFileName(*photo)) : QUrl();
+    const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    const QDir folder(QFileInfo::exists(pictures) ? pictures : QDir::homePath());
+    return photo ? QUrl::fromLocalFile(folder.filePath(SuggestFileName(*photo))) : QUrl();
 }
 
 void PhotoGalleryPage::Save(const QUrl& file) { LogExceptionIfFaulted(SaveAsync(file.toLocalFile())); }
