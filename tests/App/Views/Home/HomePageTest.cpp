@@ -109,6 +109,8 @@ TEST_F(HomePage, GoesToTheNextServer) {
     Window().resize(1440, 900);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 1440; }));
     pressKey();
+    EXPECT_TRUE(Eventually([&] { return IsShown("This device"); }));
+    pressKey();
     EXPECT_TRUE(Eventually([&] { return IsShown("In the cabin"); }));
     EXPECT_EQ(Titles(), QStringList{"Snow"});
     EXPECT_TRUE(IsShown("Cabin"));
