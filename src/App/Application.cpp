@@ -88,8 +88,8 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
     behaviors.Add(Async::Make<KeepWindowPlacementApplicationBehavior>(window, preferences, clock));
     behaviors.Add(Async::Make<GamePadApplicationBehavior>(window, gamePads_, clock));
-    behaviors.Add(
-        std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(serverManager, *playQueues_));
+    behaviors.Add(std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(
+        serverManager, *playQueues_, *process_.syncLists));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(

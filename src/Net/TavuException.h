@@ -25,6 +25,13 @@ private:
     }
 };
 
+/// A file that should be there is not.
+struct TavuFileNotFoundException : TavuException {
+    explicit TavuFileNotFoundException(const QString& path) : TavuException("File not found: " + path), path(path) {}
+
+    QString path;
+};
+
 /// Time is up. Who waited for another machine wraps it, so that the message can say for which:
 ///
 ///     throw TavuException("Timeout connecting to server attic", std::make_exception_ptr(TimeoutException()));

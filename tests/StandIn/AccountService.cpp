@@ -2,6 +2,7 @@
 
 #include "AccountLists.h"
 #include "Pictures.h"
+#include "SyncLists.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -76,6 +77,7 @@ struct AccountService::State {
     QByteArray Thumb(const User& user) const { return user.face.isEmpty() ? "" : pictures + user.face + ".jpg"; }
     std::vector<Device> devices;
     AccountLists lists;
+    std::map<QByteArray, std::shared_ptr<SyncLists>> syncLists;  // by the server that has the media
 };
 
 namespace {
@@ -125,6 +127,52 @@ void AddDevice(pugi::xml_node list, const Device& device, const User& user, bool
                                                  {"local", kind == Device::Way::Local ? "1" : "0"},
                                                  {"relay", kind == Device::Way::Relay ? "1" : ""}});
     }
+}
+
+/// What the devices of the home are to have, a list for each user.
+void ServeSyncItems(const auto& onUser) {
+    const auto write = [](const auto& list, const SyncLists::Item& item) {
+        pugi::xml_document document;
+        Write(document, item, list.first);
+        return Answer(document);
+    };
+    onUser("GET /devices/*/sync_items", [](auto& state, const HttpRequest& request, const User& user) {
+        pugi::xml_document document;
+        pugi::xml_node items = AppendSyncList(document, request.wildcards[0]);
+        for (const auto& [server, list] : state.syncLists)
+            for (const auto& item : list->Items(request.wildcards[0]))
+                if (item.user == user.name) Write(items, item, server);
+        return Answer(document);
+    });
+    onUser("POST /devices/*/sync_items", [=](auto& state, const HttpRequest& request, const User& user) {
+        SyncLists::Item item{.user = user.name, .device = request.wildcards[0]};
+        TakeWishes(item, Address(request.target));
+        const auto list = state.syncLists.find(item.Wish("machineIdentifier"));
+        return list == state.syncLists.end() ? AccountService::Refusal(422, "There is no such server")
+                                             : write(*list, list->second->Add(item));
+    });
+    onUser("PUT /devices/*/sync_items/*", [=](auto& state, const HttpRequest& request, const User&) {
+        const Address address(request.target);
+        for (const auto& list : state.syncLists) {
+            HttpAnswer answer;
+            const auto change = [&](SyncLists::Item& item) {
+                if (address.Value("SyncItem[version]") != Number(item.version)) {
+                    answer = AccountService::Refusal(409, "Somebody has changed it meanwhile");
+                } else {
+                    TakeWishes(item, address);
+                    ++item.version;
+                    answer = write(list, item);
+                }
+            };
+            if (list.second->Change(request.wildcards[1].toInt(), change)) return answer;
+        }
+        return AccountService::Refusal(404, "There is no such item");
+    });
+    onUser("DELETE /devices/*/sync_items/*", [](auto& state, const HttpRequest& request, const User&) {
+        const bool isGone = std::ranges::any_of(
+            state.syncLists, [&](const auto& list) { return list.second->Remove(request.wildcards[1].toInt()); });
+        return isGone ? HttpAnswer() : AccountService::Refusal(404, "There is no such item");
+    });
 }
 
 }  // namespace
@@ -235,6 +283,8 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
         return state.FindDevice(server) ? HttpAnswer() : Refusal(404, "There is no such server");
     });
 
+    ServeSyncItems(onUser);
+
     onUser("GET /sub/eventsource/*/*", [events = events_](State&, const HttpRequest& request, const User& user) {
         return request.wildcards[0] == Number(user.id) ? events->Answer() : Refusal(403, "That is somebody else's");
     });
@@ -286,6 +336,7 @@ void AccountService::List(const MediaServer& server, Device::Way::Kind kind, Dev
     if (owner == Device::Jane) {
         std::scoped_lock lock(state_->mutex);
         if (state_->lists.files.isEmpty()) state_->lists.files = server.Url("/");
+        state_->syncLists[server.Identifier()] = server.SyncLists();
     }
     List({.identifier = server.Identifier(),
           .name = server.Name(),

@@ -5,6 +5,7 @@
 #include "Hubs.h"
 #include "Pictures.h"
 #include "PlayQueues.h"
+#include "SyncLists.h"
 #include "Transcoder.h"
 
 #include <QCryptographicHash>
@@ -318,7 +319,8 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     : HttpServer(place),
       traits_(std::move(traits)),
       studio_(std::make_shared<Studio>()),
-      instructions_(std::make_shared<Instructions>()) {
+      instructions_(std::make_shared<Instructions>()),
+      syncLists_(std::make_shared<StandIn::SyncLists>()) {
     const auto library = std::make_shared<Library>(traits_.films, traits_.photos);
     const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
     const auto transcoder = std::make_shared<Transcoder>(library, studio_, instructions_);
@@ -343,6 +345,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePlaylists(*this, library);
     if (QVersionNumber::fromString(Version()) >= QVersionNumber{0, 9, 9, 11}) queues->Serve(*this);
     ServePictures(*this, library);
+    ServeSyncLists(*this, syncLists_, Identifier());
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
         instructions->Give(request.target.mid(10));
         return HttpAnswer();

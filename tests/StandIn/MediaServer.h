@@ -7,6 +7,7 @@ namespace StandIn {
 class Instructions;
 class MediaServer;
 class Studio;
+class SyncLists;
 
 /// What distinguishes one media server from another.
 struct Traits {
@@ -33,6 +34,8 @@ public:
 
     /// What it shall say or do from now on: "decision?generalDecisionCode=2500", "transcoder?speed=0.8" (README.md).
     void Instruct(const QByteArray& instruction);
+    /// What devices are to have of it.
+    const std::shared_ptr<StandIn::SyncLists>& SyncLists() const { return syncLists_; }
     /// How a `Beacon` makes it known in the local network.
     HttpHeaders Announcement() const;
 
@@ -40,6 +43,7 @@ private:
     const Traits traits_;
     const std::shared_ptr<Studio> studio_;
     const std::shared_ptr<Instructions> instructions_;
+    const std::shared_ptr<StandIn::SyncLists> syncLists_;
 };
 
 }  // namespace StandIn

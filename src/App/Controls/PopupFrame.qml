@@ -45,10 +45,10 @@ Card {
             PlainText {
                 id: words
                 width: parent.width
-                text: frame.heading
+                text: frame.heading.length > 200 ? frame.heading.slice(0, 199) + "…" : frame.heading
                 font: Theme.title
                 color: Theme.text
-                wrapMode: Text.WordWrap
+                wrapMode: Text.Wrap                // names may be one long word
                 horizontalAlignment: Text.AlignLeft
                 visible: text
                 Accessible.role: Accessible.Heading

@@ -9,7 +9,9 @@ BorderImage {
 
     anchors { fill: parent; margins: -reach }
     z: -1
-    source: "image://shadow/" + corner + "/" + reach
+    // Qt takes the borders for as many pixels of the picture as they cover on the screen.
+    readonly property real pixels: Screen.devicePixelRatio
+    source: "image://shadow/" + Math.round(corner * pixels) + "/" + Math.round(reach * pixels)
     border { left: edge; right: edge; top: edge; bottom: edge }
     opacity: 0.55
 }

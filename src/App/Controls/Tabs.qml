@@ -14,6 +14,10 @@ TabBar {
     spacing: Theme.narrow ? 0 : Theme.s1
     background: null
 
+    // Others may come before the one on show, and names grow.
+    function showCurrent() { (contentItem as ListView).positionViewAtIndex(currentIndex, ListView.Contain) }
+    onContentWidthChanged: () => Qt.callLater(showCurrent)
+
     Repeater {
         model: tabs.labels
         TabPill { required property string modelData; text: modelData }

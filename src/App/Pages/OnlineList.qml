@@ -39,7 +39,7 @@ FocusScope {
         visible: list.isEmpty && list.message !== null
         glyph: isError ? "exclamation-triangle" : list.emptyGlyph
         title: list.message?.message ?? ""
-        text: isError ? qsTr("The server did not answer as expected.") : list.emptyText
+        text: isError ? qsTr("The server did not answer as expected.") : list.dataSource.isFiltered ? qsTr("The filter may hide others.") : list.emptyText
         action: isError ? qsTr("Retry") : ""
         onActionRequested: list.page.OnRefreshPress()
     }

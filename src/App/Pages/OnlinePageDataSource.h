@@ -22,6 +22,8 @@ class OnlinePageDataSource : public SimpleIncrementalLoadingPageDataSource<Detai
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ModelessMessageDataSource* modelessMessage READ Message NOTIFY modelessMessageChanged)
+    // An empty list may hold more in another view.
+    Q_PROPERTY(bool isFiltered READ IsFiltered NOTIFY modelessMessageChanged)
 
 public:
     using State = OnlinePageState;
@@ -49,6 +51,7 @@ protected:
 
     std::shared_ptr<DetailedItemDataSourceBase> CreateItem(const std::shared_ptr<TavuNet::TavuItem>& item) override;
     void SetBreadcrumbs() override;
+    virtual bool IsFiltered() const { return false; }
 
 private:
     ModelessMessageDataSource* Message() const { return modelessMessage_.get(); }

@@ -2,6 +2,7 @@
 
 #include <Foundation/Account/Credentials.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Sync/SyncListManager.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -28,7 +29,7 @@ void ReinitializeSubsystemsWhenAccountChangesApplicationBehavior::OnCurrentUserC
     TavuNet::TavuTrace::Debug("[{0}] - Reinitializing subsystems. {1}={2}",
                               "ReinitializeSubsystemsWhenAccountChangesApplicationBehavior", "accountChanged",
                               isOther ? "True" : "False");
-    // TODO(sync): read the sync list again for another user.
+    if (isOther) TavuNet::LogExceptionIfFaulted(syncLists_.TryRefreshAsync());
     // TODO(desktop): tell the voice assistant what this user has.
     TavuNet::LogExceptionIfFaulted(playQueues_.InitializeAsync());
 }

@@ -11,6 +11,7 @@ class TavuServerManager;
 namespace Tavu {
 
 class ApplicationPlayQueueManager;
+class SyncListManager;
 
 /// After a pause somebody else may sit there, so whoever has a PIN is asked for it.
 class LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior : public ApplicationBehavior {
@@ -34,8 +35,9 @@ private:
 class ReinitializeSubsystemsWhenAccountChangesApplicationBehavior : public ApplicationBehavior {
 public:
     ReinitializeSubsystemsWhenAccountChangesApplicationBehavior(TavuNet::TavuServerManager& manager,
-                                                                ApplicationPlayQueueManager& playQueues)
-        : manager_(manager), playQueues_(playQueues) {}
+                                                                ApplicationPlayQueueManager& playQueues,
+                                                                SyncListManager& syncLists)
+        : manager_(manager), playQueues_(playQueues), syncLists_(syncLists) {}
 
     void OnInitializingProcess() override;
     void OnCurrentUserChanged() override;
@@ -43,6 +45,7 @@ public:
 private:
     TavuNet::TavuServerManager& manager_;
     ApplicationPlayQueueManager& playQueues_;
+    SyncListManager& syncLists_;
     std::optional<qint64> currentAccountId_;
 };
 

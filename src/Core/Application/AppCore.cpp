@@ -8,6 +8,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tools/Cancellation.h>
@@ -77,18 +79,41 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
         co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     // Sync and camera upload say what a suspension waits for.
-    // The local database opens; the music players load (tracked); camera upload begins.
+    co_await OpenLocalDatabaseAsync();
+    // The music players load (tracked); camera upload begins.
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
         OnSignIn();
     }
     FollowEvents();
-    // Sync begins (tracked).
+    RegisterInitializationTask(InitializeSyncAsync());
     RegisterInitializationTask(around_.serverFinder.StartAsync(process_.lifetime.ExtendedExecutionCancellationToken()));
 
     // Before the first page asks.
     co_await process_.accountFollower->UnlockIfAutomaticSignInAsync(serverManager_.AccountToken());
     if (!MayRestoreSession() || !co_await around_.window.RestoreSessionAsync()) around_.window.ShowSplashPage();
+}
+
+/// Everything but what was taken along works without it.
+Async::Task<> AppCore::OpenLocalDatabaseAsync() {
+    try {
+        co_await process_.localDatabase.InitializeAsync();
+    } catch (const std::runtime_error& failure) {
+        TavuTrace::Error("[{0}] - Error initializing database: {1}", coreTag, failure.what());
+    }
+}
+
+Async::Task<> AppCore::InitializeSyncAsync() {
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Initializing Sync infrastructure", coreTag);
+    co_await process_.syncStorage->InitializeAsync();
+    auto& lists = *process_.syncLists;
+    co_await lists.InitializeAsync();
+    co_await lists.TryRefreshAsync();
+    if (lists.HasSyncItems()) {
+        co_await lists.TryUploadServerStatusAsync();
+        co_await lists.TryRefreshAllServerSyncListsAsync();
+    }
+    // TODO(sync): start a run, when `SyncWhenAppStarts` says so.
 }
 
 Async::Task<> AppCore::RestoreControlledPlayerAsync() {

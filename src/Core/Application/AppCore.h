@@ -88,6 +88,8 @@ private:
     void OnSignIn();
     void OnCurrentUserChanged(std::string_view message);
     Async::Task<> OnUnauthorizedAsync(std::stop_token token);
+    Async::Task<> OpenLocalDatabaseAsync();
+    Async::Task<> InitializeSyncAsync();
     /// It goes on playing, whatever happened here.
     Async::Task<> RestoreControlledPlayerAsync();
     bool MayRestoreSession() const;

@@ -18,7 +18,6 @@ namespace Tavu {
 /// - SkipNext, SkipPrevious: MessageAcknowledged
 /// - SessionTerminated, when the server wants a new session: CurrentTrack
 /// - AppStateChanged, "True" or "False": CurrentTrack when there is one, else MessageAcknowledged
-/// - SyncLocationChanged, with the new folder: MessageAcknowledged
 ///
 /// What the process tells by itself has no number: CurrentTrack (a `TrackIdentifier`), CurrentStateChanged, MediaFailed
 /// and others that begin with "Error", which have a text for people. Main thread only.

@@ -10,14 +10,14 @@ using namespace TavuNet;
 
 namespace {
 
-Async::Task<QByteArray> Exchange(MyTavuClientBase service, HttpVerb verb, QString path) {
+Async::Task<QByteArray> Exchange(MyTavuClientBase service, HttpVerb verb, QString path, std::stop_token token = {}) {
     const auto client = service.MakeClient(TavuServerManager::Published()->MyTavuAccount().accessToken);
     RequestOptions options;
     const QString profile = TavuDefaultHttpHeaders::Current().clientProfileName;
     if (!profile.isEmpty()) options.headers.Add(TavuHeaders::XTavuClientProfileName, profile.toUtf8());
-    const auto response = co_await client->SendAsync(verb, path, options);
-    co_await response->ThrowIfUnsuccessfulAsync();
-    co_return co_await ReadMyTavuAnswerAsync(response, service.Timeout(), {});
+    const auto response = co_await client->SendAsync(verb, path, options, token);
+    co_await response->ThrowIfUnsuccessfulAsync(token);
+    co_return co_await ReadMyTavuAnswerAsync(response, service.Timeout(), token);
 }
 
 /// "/devices/<device>/sync_items"
@@ -37,8 +37,8 @@ Async::Task<Result> ReadAsync(Async::Task<QByteArray> answer, Result (*read)(con
 
 }  // namespace
 
-Async::Task<TavuSyncList> MyTavuSyncClient::GetSyncListAsync() const {
-    return ReadAsync(Exchange(*this, HttpVerb::Get, ItemsOf(deviceId_)), &TavuSyncList::FromXml);
+Async::Task<TavuSyncList> MyTavuSyncClient::GetSyncListAsync(std::stop_token token) const {
+    return ReadAsync(Exchange(*this, HttpVerb::Get, ItemsOf(deviceId_), token), &TavuSyncList::FromXml);
 }
 
 Async::Task<TavuSyncItem> MyTavuSyncClient::AddOrUpdateSyncItemAsync(TavuSyncItem item) const {

@@ -13,7 +13,7 @@ public:
     explicit MyTavuSyncClient(QString deviceId, std::chrono::milliseconds timeout = TavuNet::Timeouts::MyTavuDefault)
         : MyTavuClientBase(timeout), deviceId_(std::move(deviceId)) {}
 
-    Async::Task<TavuSyncList> GetSyncListAsync() const;
+    Async::Task<TavuSyncList> GetSyncListAsync(std::stop_token token = {}) const;
     /// Adds an item that is new, changes any other. Returns what the service made of it.
     Async::Task<TavuSyncItem> AddOrUpdateSyncItemAsync(TavuSyncItem item) const;
     Async::Task<> DeleteSyncItemAsync(qint64 id) const;

@@ -6,10 +6,12 @@
 #include "SyncStorage.h"
 
 #include <Async/Together.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServer.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Services/Resources.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -22,12 +24,15 @@ namespace {
 
 constexpr auto managerTag = "SyncListManager";
 
+/// For what nobody waits for when the application ends.
+std::stop_token UntilSuspension() { return AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken(); }
+
 /// Sends a server an order that it carries out by itself; any answer will do.
 Async::Task<bool> TryOrderAsync(TavuClient::Pointer client, SyncListManager::Server server, QString path,
                                 const char* work) {
     try {
         if (!client) throw TavuException("There is no connection");
-        co_await client->PutAsync(path);
+        co_await client->PutAsync(path, UntilSuspension());
         co_return true;
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} asking server {2} to {3}: {4}", managerTag,
@@ -121,8 +126,9 @@ Async::Task<bool> SyncListManager::TryRefreshAsync() {
         co_await RefreshAsync();
         co_return true;
     } catch (const std::exception& failure) {
-        TavuTrace::Error("[{0}] - {1} refreshing sync lists: {2}", managerTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        if (!IsOperationCanceledException(std::current_exception()))
+            TavuTrace::Error("[{0}] - {1} refreshing sync lists: {2}", managerTag,
+                             GetInnerExceptionChainText(std::current_exception()), failure.what());
         co_return false;
     }
 }
@@ -131,7 +137,7 @@ Async::Task<> SyncListManager::RefreshAsync() {
     {
         const auto turn = co_await asking_.Obtain();
         const MyTavuAccount account = serverManager_.MyTavuAccount();
-        TavuSyncList list = co_await Service().GetSyncListAsync();
+        TavuSyncList list = co_await Service().GetSyncListAsync(UntilSuspension());
         if (serverManager_.MyTavuAccount().id != account.id) throw TavuException("Another user has signed in");
         list_ = std::move(list);
         if (HasSyncItems() && preferences_.SyncCurrentUserId() == MyTavuAccount::InvalidUserId)
@@ -268,7 +274,8 @@ Async::Task<> SyncListManager::TryRefreshServerOfAsync(TavuSyncItem item) {
 
 Async::Task<> SyncListManager::TryUploadServerStatusAsync() {
     const auto ask = [](Server server) -> Async::Task<bool> {
-        const auto client = co_await TavuClient::FromServerAsync(server->id, TavuNet::Timeouts::ClientDefault, {});
+        const auto client =
+            co_await TavuClient::FromServerAsync(server->id, TavuNet::Timeouts::ClientDefault, UntilSuspension());
         co_return co_await TryOrderAsync(client, server, "/sync/uploadStatus", "upload status");
     };
     std::vector<Async::Task<bool>> tasks;

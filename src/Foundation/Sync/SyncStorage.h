@@ -49,7 +49,7 @@ public:
     /// Makes the folder for the content when it is missing. None when that cannot be.
     std::optional<QString> GetSyncFolder() const;
     /// The folder is there, and may be written to.
-    bool Initialized() const;
+    bool Initialized() const { return GetSyncFolder().has_value(); }
     /// The identifiers of those of whom there is something.
     QStringList GetServers() const;
     std::optional<QString> TryGetFolder(const QString& serverPath) const;

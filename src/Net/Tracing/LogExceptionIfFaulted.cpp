@@ -3,7 +3,9 @@
 #include "CrashReportHelper.h"
 #include "ExceptionText.h"
 
+#include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tools/InnerExceptions.h>
 #include <Platform/Exceptions.h>
 
 namespace TavuNet {
@@ -13,8 +15,12 @@ void Detail::LogUnobserved(const std::exception_ptr& exception, const std::sourc
     TavuTrace::Error("[{0}] - Unobserved {1} at line {2}: {3}\n{4}", "Async::Task",
                      GetInnerExceptionChainText(exception), caller.line(), GetMessage(exception),
                      Platform::Describe(exception).front().stackTrace);
-    CrashReportHelper::LogException(exception, {{QStringLiteral("Source"), QStringLiteral("LogExceptionIfFaulted")},
-                                                {QStringLiteral("Line Number"), QString::number(caller.line())}});
+    CrashReportTags tags{{"Source", "LogExceptionIfFaulted"}, {"Line Number", QString::number(caller.line())}};
+    HasInside<TavuFileNotFoundException>(exception, [&](const auto& missing) {
+        tags["Filename"] = missing.path;
+        return true;
+    });
+    CrashReportHelper::LogException(exception, tags);
 }
 
 }  // namespace TavuNet

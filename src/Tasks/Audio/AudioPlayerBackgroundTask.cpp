@@ -128,8 +128,6 @@ Async::Task<> AudioPlayerBackgroundTask::OnMessageAsync(ValueSet message, std::s
             if (value.compare("True", Qt::CaseInsensitive) != 0 || !controller_->Current()) continue;
             question->Answer("CurrentTrack", controller_->CurrentTrackXml());
             Tell("CurrentStateChanged", QString::fromLatin1(EnumName(player_->Status().state)));
-        } else if (key == "SyncLocationChanged") {
-            // TODO(sync): look for synced tracks there.
         } else {
             Invariant::Assert(false, "'" + key.toStdString() + "' is an unknown value");
         }

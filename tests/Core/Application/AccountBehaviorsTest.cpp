@@ -2,6 +2,9 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/LocalDatabase.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 
 #include <Support/Await.h>
 
@@ -41,7 +44,10 @@ TEST(ReinitializeForAnotherUser, ReadsHisPlayQueues) {
     const auto queues = Async::Make<ApplicationPlayQueueManager>(*preferences, manager);
     int answers = 0;
     QObject::connect(queues.get(), &PlayQueueManager::playQueueChanged, queues.get(), [&] { ++answers; });
-    ReinitializeSubsystemsWhenAccountChangesApplicationBehavior behavior(manager, *queues);
+    const auto storage = Async::Make<SyncStorage>(*preferences);
+    LocalDatabase database;
+    const auto syncLists = Async::Make<SyncListManager>(*preferences, manager, *storage, database);
+    ReinitializeSubsystemsWhenAccountChangesApplicationBehavior behavior(manager, *queues, *syncLists);
 
     behavior.OnInitializingProcess();
     behavior.OnCurrentUserChanged();

@@ -51,6 +51,9 @@ TEST(LogExceptionIfFaulted, ReportsFailuresButNoCancellations) {
     EXPECT_EQ(adapter->reports, QStringList{"No way to the attic"});
     EXPECT_EQ(adapter->tags, (TavuNet::CrashReportTags{{"Source", "LogExceptionIfFaulted"}, {"Line Number", line}}));
 
+    TavuNet::LogExceptionIfFaulted(run(TavuNet::TavuFileNotFoundException("/sync/film.mkv")));
+    EXPECT_TRUE(Eventually([&] { return adapter->tags.value("Filename") == "/sync/film.mkv"; }));
+
     Await(TavuNet::TavuTrace::FlushAsync());
     const auto log = ReadLog();
     ASSERT_GE(log.size(), 2);

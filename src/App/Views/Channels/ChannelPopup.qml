@@ -16,7 +16,7 @@ PopupFrame {
         Accessible.role: Accessible.AlertMessage
     }
 
-    implicitWidth: 520
+    implicitWidth: 440
     heading: popup.title
     busy: popup.isBusy
     buttons: [
@@ -31,7 +31,7 @@ PopupFrame {
         spacing: Theme.s4
 
         Picture {
-            width: Math.min(parent.width, Theme.sceneWidth)
+            width: parent.width
             height: Math.round(width / Theme.sceneRatio)
             source: frame.popup.image
             glyph: "broadcast"

@@ -8,6 +8,7 @@ TileGrid {
 
     required property ChannelStoreBrowsePage page
     required property ChannelStoreBrowsePageDataSource dataSource
+    readonly property bool isEmpty: dataSource.subtitle !== "" && !model?.count
 
     focus: true
     margin: Theme.pageMargin
@@ -21,9 +22,17 @@ TileGrid {
     Item {
         width: parent.width
         height: 0.6 * shelf.height
-        visible: shelf.dataSource.hasLoadFailed
+        visible: shelf.dataSource.hasLoadFailed || shelf.isEmpty
 
-        LoadFailure { page: shelf.page }
+        LoadFailure { page: shelf.page; visible: shelf.dataSource.hasLoadFailed }
+        PageMessage {
+            visible: shelf.isEmpty
+            anchors.centerIn: parent
+            width: Math.min(implicitWidth, parent.width)
+            glyph: "shop"
+            title: qsTr("No channels")
+            text: shelf.dataSource.isFiltered ? qsTr("The filter may hide others.") : qsTr("This server offers none here now.")
+        }
     }
     LoadingShapes { view: shelf; ratio: Theme.sceneRatio; isLoading: shelf.page.wishes.progressBar.isBusy && !shelf.model?.count }
 }

@@ -68,11 +68,20 @@ void ChannelStoreBrowsePageDataSource::ApplyFilter() {
 }
 
 Async::Task<> ChannelStoreBrowsePageDataSource::LoadAsync(std::stop_token run) {
+    SetLoadFailed(false);
+    try {
+        Show(co_await FetchAsync(run));
+    } catch (const std::exception&) {
+        // A view that was chosen last has nothing to show so far, although the page was loaded before.
+        SetLoadFailed(!container_ && !IsOperationCanceledException(std::current_exception()));
+        throw;
+    }
+}
+
+Async::Task<TavuClient::Container> ChannelStoreBrowsePageDataSource::FetchAsync(std::stop_token run) {
     constexpr std::chrono::seconds timeForFilter{30};
-    const bool isFiltered = shelf_.allowFilters && filters_->Current() != 0;
-    if (!isFiltered) co_return Show(co_await shelf_.client->GetContainerAsync(shelf_.address, run));
-    Show(co_await shelf_.client->DownloadContainerAsync(HttpVerb::Get, filters_->Key(), {.timeout = timeForFilter},
-                                                        run));
+    if (!IsFiltered()) return shelf_.client->GetContainerAsync(shelf_.address, run);
+    return shelf_.client->DownloadContainerAsync(HttpVerb::Get, filters_->Key(), {.timeout = timeForFilter}, run);
 }
 
 void ChannelStoreBrowsePageDataSource::Show(std::shared_ptr<TavuContainer> container) {

@@ -41,6 +41,7 @@ class ChannelStoreBrowsePageDataSource : public TavuItemCollectionDataSource<Cha
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isFiltered READ IsFiltered NOTIFY propertiesChanged)
 
 public:
     ChannelStoreBrowsePageDataSource();
@@ -53,6 +54,7 @@ public:
     std::shared_ptr<FiltersDataSource> Filters() const { return shelf_.allowFilters ? filters_ : nullptr; }
     /// How many there are; empty before anybody knows.
     QString Subtitle() const;
+    bool IsFiltered() const { return shelf_.allowFilters && filters_->Current() != 0; }
 
     void OnPageLoading(const NavigationParameter& parameter) override;
     Async::Task<> LoadStateAsync(NavigationParameter parameter, std::stop_token token) override;
@@ -67,6 +69,7 @@ protected:
 private:
     void ApplyFilter();
     Async::Task<> LoadAsync(std::stop_token run);
+    Async::Task<TavuNet::TavuClient::Container> FetchAsync(std::stop_token run);
     void Show(std::shared_ptr<TavuNet::TavuContainer> container);
 
     ChannelStoreBrowsePageNavigationParams shelf_;

@@ -15,7 +15,6 @@ RowsView {
         width: episode.width
         page: episode.page
         picture: episode.dataSource.image
-        pictureWidth: Theme.narrow ? 152 : 400
         ratio: Theme.sceneRatio
         glyph: episode.dataSource.glyph
         itemProgress: episode.dataSource.itemProgress

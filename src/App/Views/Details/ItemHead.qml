@@ -26,7 +26,7 @@ FocusScope {
     property int namedCommands: 2      // the first ones show their names
     property alias choices: pickers.data
 
-    property int pictureWidth: Theme.narrow ? 112 : 256
+    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : 400) : Theme.narrow ? 112 : 256
     readonly property PageCommands commands: page.wishes.commands
 
     Component.onCompleted: focus = !Theme.narrow       // the page begins at its first command, or else at the first tile
@@ -81,6 +81,7 @@ FocusScope {
             spacing: Theme.s3
             visible: !Theme.narrow
             enabled: visible                           // or the first one would keep the keyboard
+            height: Math.max(implicitHeight, topPadding + Theme.control)       // also while a selection has other commands
 
             Repeater {
                 model: head.commands?.narrowCommands ?? []

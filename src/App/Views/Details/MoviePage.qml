@@ -33,6 +33,7 @@ RowsView {
         width: movie.width
         page: movie.page
         picture: movie.dataSource.image
+        ratio: movie.dataSource.isFilm ? Theme.posterRatio : Theme.sceneRatio
         glyph: movie.dataSource.glyph
         itemProgress: movie.dataSource.itemProgress
         title: movie.dataSource.title

@@ -94,6 +94,7 @@ class MoviePageDataSource : public Tavu::VideoPreplayPageDataSource {
     Q_PROPERTY(QString year READ Year NOTIFY propertiesChanged)
     Q_PROPERTY(QString genre READ Genre NOTIFY propertiesChanged)
     Q_PROPERTY(QString studio READ Studio NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isFilm READ IsFilm NOTIFY propertiesChanged)
     Q_PROPERTY(QString castText READ CastText NOTIFY extrasChanged)
     Q_PROPERTY(Tavu::ListModel* cast READ CastList CONSTANT)
     Q_PROPERTY(Tavu::ListModel* extras READ ExtraList CONSTANT)
@@ -115,6 +116,8 @@ public:
     QString Genre() const;
     /// A badge.
     QString Studio() const { return Badge("studio"); }
+    /// Clips have no poster, but a scene.
+    bool IsFilm() const { return !Item() || Item()->Type() == TavuNet::TavuItemType::MovieItem; }
     QString CastText() const;
 
     ListModel* CastList() const { return cast_.get(); }

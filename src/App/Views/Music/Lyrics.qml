@@ -46,6 +46,8 @@ Rectangle {
 
             TapHandler { enabled: lyrics.isTimed; onTapped: lyrics.page.SeekToLyric(line.index) }
         }
+
+        WheelHandler { blocking: false; onWheel: lyrics.dataSource.isTimedLyricInSync = false }
     }
     PlainText {
         anchors.centerIn: parent

@@ -63,8 +63,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnServerAnswered);
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& server) {
-                const bool isQueueMissing = Player().IsOpen() && !queues_.GetPlayQueue(MediaType::Music);
-                if (isQueueMissing && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
+                if (isQueueMissing_ && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
             });
 }
 
@@ -79,10 +78,11 @@ std::shared_ptr<MusicPlayerFacet> MusicPlayerFacet::Current() {
 Async::Task<> MusicPlayerFacet::LoadStateAsync() {
     if (!queues_.GetPlayQueue(MediaType::Music))
         co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
+    isQueueMissing_ = !queues_.GetPlayQueue(MediaType::Music);
     if (co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) OnActivated();
 }
 
-/// The music has gone on, but its server was away when the window came.
+/// Its server was away when the window came. The music may have gone on.
 Async::Task<> MusicPlayerFacet::BringQueueAsync() {
     co_await LoadStateAsync();
     ReportState();
@@ -201,9 +201,9 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
     if (!queue->IsLocal()) return definition;
-    // Only this device knows what the user chose and took out.
+    // Only this device knows what the user chose and took out, and which songs it has put together itself.
     const TavuContainer& container = *queue->GetContainer();
-    const bool isSelection = !queue->GetOrigin().selectedAddresses.isEmpty();
+    const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
     if (queue->HasBeenEdited() || isSelection) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
         if (isSelection) definition.originatingContainerAddress.clear();  // which may have far more

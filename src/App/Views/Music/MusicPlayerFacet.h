@@ -102,6 +102,7 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
+    bool isQueueMissing_ = false;  ///< when the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`

@@ -16,7 +16,7 @@ FocusScope {
         property bool isReady: false
         Component.onCompleted: isReady = true
 
-        anchors { top: parent.top; topMargin: Theme.s1 }
+        anchors { left: parent.left; right: parent.right; top: parent.top; topMargin: Theme.s1 }
         labels: [qsTr("Video"), qsTr("Music")]
         currentIndex: playlists.dataSource.isMusicActive ? 1 : 0
         onCurrentIndexChanged: if (isReady) playlists.dataSource.isMusicActive = currentIndex === 1

@@ -61,6 +61,7 @@ SidePanel {
                     id: heading
                     width: parent.width
                     leftPadding: Theme.s2
+                    rightPadding: leftPadding
                     bottomPadding: Theme.s1
                     text: hub.item.title.toUpperCase()
                     font: Theme.badge

@@ -88,6 +88,7 @@ void QuickSearchFlyoutDataSource::Clear() {
     query_.clear();
     hubs_->Clear();
     SetProperty(outcome_, Outcome::Unknown, &QuickSearchFlyoutDataSource::outcomeChanged);
+    SetProperty(includeChannels_, false, &QuickSearchFlyoutDataSource::includeChannelsChanged);
 }
 
 void QuickSearchFlyoutDataSource::SetIncludeChannels(bool include) {

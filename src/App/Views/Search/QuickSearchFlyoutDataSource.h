@@ -35,7 +35,7 @@ public:
 
     /// Takes the place of the search before. Without a text it repeats that one.
     Async::Task<> ResolveSearchResultsAsync(QString query = {});
-    /// Nothing stays of what the user has searched for.
+    /// Nothing stays of what the user has searched for, and where.
     void Clear();
 
     const QString& Query() const { return query_; }

@@ -38,7 +38,8 @@ std::shared_ptr<TavuContainer> SearchResultsPage::MakeTrackList(const TavuItem& 
     auto tracks = std::make_shared<TavuContainer>(TavuClient::FromItem(selected), TavuItemType::SearchDirectory,
                                                   selected.containerAddress);
     tracks->isArtificial = true;
-    for (const auto& tile : DataSource().ActiveCategory()->Items()) tracks->Children().push_back(tile->Item());
+    for (const auto& tile : DataSource().ActiveCategory()->Items())
+        if (tile->Item()->ServerId() == selected.ServerId()) tracks->Children().push_back(tile->Item());
     return tracks;
 }
 

@@ -21,7 +21,7 @@ public:
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "search"}}; }
     bool IsOpenedWith(const NavigationParameter& parameter) const override;
 
-    /// The page of a result. A track plays, and then the others that were found.
+    /// The page of a result. A track plays, and then the others that were found on its server.
     Q_INVOKABLE void Open(Tavu::BindableBase* tile);
 
 private:

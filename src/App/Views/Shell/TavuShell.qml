@@ -38,16 +38,17 @@ FocusScope {
         if (focusBefore?.visible)
             focusBefore.forceActiveFocus(Qt.PopupFocusReason)
     }
-    // Where the keyboard begins. It is not taken from what lies over the page, popups included.
+    // Where the keyboard begins. It is not taken from what lies over the page, popups included, nor from who is typing in
+    // the menu.
     readonly property Item start: (warning.visible ? warning : host) as Item
-    onStartChanged: if (!isCovered) start.focus = true
+    onStartChanged: if (!isCovered && !isWithin(focused, menu)) start.focus = true
 
     // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
     // Popups see to that themselves.
     readonly property Item focused: Window.activeFocusItem
-    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isInPopup(focused)
-    function isInPopup(part: Item): bool {
-        while (part && part !== T.Overlay.overlay)
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isWithin(focused, T.Overlay.overlay)
+    function isWithin(part: Item, whole: Item): bool {
+        while (part && part !== whole)
             part = part.parent
         return part !== null
     }

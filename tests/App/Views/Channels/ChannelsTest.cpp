@@ -110,4 +110,10 @@ TEST_F(ChannelsTest, TheStoreHasAFilterOnlyForAllOfThem) {
     ASSERT_TRUE(restored->RestoreState(page.DataSource().SaveState()));
     EXPECT_EQ(restored->Items()[0]->Title(), "Harbour TV");
     EXPECT_EQ(restored->Filters()->Current(), 6);
+
+    server.Disturb("/system/tavuonline/agents", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Metadata Agents");
+    ASSERT_TRUE(Shows("Connection error"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Shows("This can’t be shown now"));
 }

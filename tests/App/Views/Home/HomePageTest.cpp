@@ -139,7 +139,14 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
 
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     QTest::keyClick(&Window(), Qt::Key_Return);
-    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+
+    emit dynamic_cast<MainPage&>(*PageNavigation::Current()).Wishes().searchBoxRequested();
+    Type("ove");
+    server.reset();
+    shell->RefreshPage();
+    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "somebody is typing";
 }
 
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {

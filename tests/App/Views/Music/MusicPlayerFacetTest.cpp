@@ -55,11 +55,14 @@ struct MusicPlayerFacetTest : testing::Test {
         queues.reset();
     }
 
-    void Play(int track) {
+    std::shared_ptr<TavuContainer> GetAlbum() const {
         const auto client = TavuClient::FromServer(server.Identifier());
         const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
         const auto album = std::ranges::find(albums->Children(), QString("Night Bus"), &TavuItem::GetTitle);
-        const auto tracks = Await(client->GetContainerAsync((*album)->Address()));
+        return Await(client->GetContainerAsync((*album)->Address()));
+    }
+    void Play(int track) { Play(GetAlbum(), track); }
+    void Play(std::shared_ptr<TavuContainer> tracks, int track) {
         const auto queue = Await(queues->CreatePlayQueueAsync(
             {.container = tracks, .selectedItem = tracks->Children().at(std::size_t(track)), .origin = "album"}));
         Await(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
@@ -119,6 +122,18 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
     Await(run);
+}
+
+TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
+    const auto songs = GetAlbum()->Children();
+    const auto found = std::make_shared<TavuContainer>(TavuClient::FromServer(server.Identifier()),
+                                                       TavuItemType::SearchDirectory, "/search?query=night");
+    found->isArtificial = true;
+    found->Children() = {songs[3], songs[1]};
+    Play(found, 0);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "at that address are albums, too";
 }
 
 TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {

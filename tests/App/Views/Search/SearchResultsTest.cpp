@@ -70,6 +70,10 @@ TEST_F(SearchResultsTest, ComeFromEveryServerThatAnswers) {
     program->process.preferences->EnableChannelSearch.Set(false);
     Await(results->RefreshStateAsync({}));
     EXPECT_EQ(Tabs(*results), "Movies (1), Episodes (1), Tracks (1)");
+
+    attic.Disturb("/search", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Await(results->RefreshStateAsync({}));
+    EXPECT_EQ(results->StatusText(), "no server answered") << "there may be results";
 }
 
 TEST_F(SearchResultsTest, AreThereAgainWithTheSameTab) {

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <Async/Scope.h>
+#include <Net/Devices/TavuServer.h>
+
+namespace TavuNet {
+class TavuContainer;
+}
+
+namespace Tavu {
+
+/// Asks servers again and again what they convert for this device, as long as somebody looks at that. Begins stopped,
+/// and stops when the application is suspended. Main thread only.
+class TranscodeQueueClient : public QObject, public Async::Object {
+    Q_OBJECT
+public:
+    using Server = std::shared_ptr<TavuNet::TavuServer>;
+    using Jobs = std::shared_ptr<TavuNet::TavuContainer>;
+
+    TranscodeQueueClient(QList<Server> servers, std::chrono::milliseconds frequency,
+                         Async::Clock& clock = Async::Clock::Current())
+        : servers_(std::move(servers)), frequency_(frequency), clock_(clock) {}
+
+    void Start();
+    void Stop() { polling_.End(); }
+
+signals:
+    /// See `IsActiveConversionJob`.
+    void transcodeQueueUpdated(const Tavu::TranscodeQueueClient::Server& server,
+                               const Tavu::TranscodeQueueClient::Jobs& jobs);
+
+private:
+    Async::Task<> PollAsync(Server server, std::stop_token token);
+    Async::Task<> TryAskAsync(Server server, std::stop_token token);
+
+    const QList<Server> servers_;
+    const std::chrono::milliseconds frequency_;
+    Async::Clock& clock_;
+    Async::Latest polling_{Token()};
+};
+
+}  // namespace Tavu

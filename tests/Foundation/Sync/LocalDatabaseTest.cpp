@@ -1,0 +1,82 @@
+#include <Foundation/Sync/LocalDatabase.h>
+#include <Platform/Folders.h>
+
+#include <Support/Await.h>
+
+#include <QFile>
+
+using namespace Tavu;
+using namespace std::chrono_literals;
+
+namespace {
+
+struct LocalDatabaseTest : testing::Test {
+    LocalDatabaseTest() {
+        for (const char* part : {"", "-wal", "-shm"}) QFile::remove(file + part);
+    }
+
+    LocalViewState Film() {
+        const auto states = Await(database.GetLocalViewStatesAsync());
+        return states.isEmpty() ? LocalViewState() : states.front();
+    }
+
+    const QString file = Platform::DataFolder() + "/Tavu.Local.db";
+    LocalDatabase database;
+};
+
+}  // namespace
+
+TEST_F(LocalDatabaseTest, TellsTheWorstErrorOfAnItem) {
+    for (const auto& [item, error] : {std::pair(7, SyncTransferOutcome::NetworkError),
+                                      {7, SyncTransferOutcome::DiskFull},
+                                      {7, SyncTransferOutcome::ServerError},
+                                      {8, SyncTransferOutcome::MaxPathError}})
+        Await(database.AddLocalSyncErrorAsync({.syncItemId = item, .ratingKey = "1", .error = error}));
+    EXPECT_EQ(Await(database.GetLocalSyncErrorsAsync(7)).size(), 3);
+    EXPECT_EQ(Await(database.GetMostSevereLocalSyncErrorAsync(7)), SyncTransferOutcome::DiskFull);
+    EXPECT_EQ(Await(database.GetMostSevereLocalSyncErrorAsync(9)), SyncTransferOutcome::Success);
+    Await(database.DeleteLocalSyncErrorsAsync());
+    EXPECT_FALSE(Await(database.HasLocalSyncErrorsAsync()));
+}
+
+TEST_F(LocalDatabaseTest, KeepsWhatWasWatchedUntilTheServerKnows) {
+    const auto watch = [this](auto change) { Await(database.ChangeLocalViewStateAsync(7, "42", change)); };
+    watch([](LocalViewState& state) {
+        state.serverId = "attic";
+        state.viewOffset = 90s;
+        state.isDirty = true;
+        return true;
+    });
+    watch([](LocalViewState& state) {
+        state.viewCountDelta = state.viewCountDelta.value_or(0) + 1;
+        state.viewOffset.reset();
+        return true;
+    });
+    watch([](LocalViewState& state) {
+        state.viewCountDelta = 100;
+        return false;  // thought better of it
+    });
+    EXPECT_EQ(Film().viewCountDelta, 1);
+    EXPECT_FALSE(Film().viewOffset);
+    EXPECT_EQ(Film().serverId, "attic");
+    EXPECT_EQ(Await(database.GetLocalViewStatesAsync()).size(), 1);
+
+    Await(database.DeleteCleanLocalViewStatesAsync());
+    EXPECT_TRUE(Film().isDirty);
+    watch([](LocalViewState& state) {
+        state.isDirty = false;
+        return true;
+    });
+    Await(database.DeleteCleanLocalViewStatesAsync());
+    EXPECT_TRUE(Await(database.GetLocalViewStatesAsync()).isEmpty());
+}
+
+TEST_F(LocalDatabaseTest, BeginsAnewWhenTheFileIsDamaged) {
+    QFile damaged(file);
+    ASSERT_TRUE(damaged.open(QIODevice::WriteOnly));
+    damaged.write(QByteArray(10'000, 'x'));
+    damaged.close();
+    Await(database.InitializeAsync());
+    EXPECT_FALSE(Await(database.HasLocalSyncErrorsAsync()));
+    EXPECT_TRUE(QFile::exists(file + ".damaged"));
+}

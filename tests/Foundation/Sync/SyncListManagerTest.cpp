@@ -1,0 +1,195 @@
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Process.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/TranscodeQueueClient.h>
+#include <Foundation/Sync/TranscodeState.h>
+#include <Net/Account/MyTavuAccountClient.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Model/TavuContainer.h>
+
+#include <StandIn/AccountService.h>
+#include <StandIn/SyncLists.h>
+#include <Support/Await.h>
+
+#include <QDir>
+#include <QFile>
+
+using namespace TavuNet;
+using namespace Tavu;
+
+namespace {
+
+struct SyncListManagerTest : testing::Test {
+    SyncListManagerTest() {
+        QDir(storage.BaseFolder()).removeRecursively();  // of the test before
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+        MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
+        service.List(attic);
+        process->preferences->SyncCurrentUserId.Reset();
+        const auto server = std::make_shared<TavuServer>(attic.Identifier());
+        server->name = "Attic";
+        const auto connection = std::make_shared<TavuConnection>(attic.Url());
+        connection->SetConnectionState(ConnectionState::Available);
+        server->AddOrReplaceConnection(connection);
+        process->serverManager->AddServer(server);
+        SignIn("jane", "harbour");
+        Await(lists.InitializeAsync());
+    }
+    ~SyncListManagerTest() override { process->End(); }
+
+    void SignIn(const QString& name, const QString& password) const {
+        process->serverManager->SetMyTavuAccount(Await(MyTavuAccountClient().LoginAsync(name, password)),
+                                                 AccountChange::Switched);
+    }
+
+    TavuSyncItem Season() const {
+        TavuSyncItem item{.rootTitle = "Tide & Time",
+                          .title = "Season 1",
+                          .metadataType = TavuSyncItemMetadataType::Episode,
+                          .serverId = attic.Identifier(),
+                          .unwatched = true,
+                          .location = TavuSyncLocation::FromUri("library://7/directory/%2Flibrary%2Fmetadata%2F7")};
+        item.settings.videoQuality = 60;
+        item.settings.videoResolution = {1280, 720};
+        item.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 5});
+        return item;
+    }
+
+    template <class T>
+    static QString Failure(Async::Task<T> task) {
+        try {
+            Await(task);
+            return {};
+        } catch (const TavuException& failure) {
+            return failure.what();
+        }
+    }
+
+    /// A file that came with one of the items.
+    QString AddFile() const {
+        const QString path =
+            storage.ServerPathToAbsoluteLocalPath(GetServerPath(attic.Identifier()) + "/library/film.mkv");
+        QDir().mkpath(QFileInfo(path).path());
+        QFile file(path);
+        EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+        return path;
+    }
+
+    StandIn::MediaServer attic;
+    StandIn::AccountService service;
+    const std::unique_ptr<Process> process = std::make_unique<Process>(ProcessRole::Window, LogIdentifier::Tavu);
+    SyncListManager& lists = *process->syncLists;
+    SyncStorage& storage = *process->syncStorage;
+};
+
+}  // namespace
+
+TEST_F(SyncListManagerTest, WishesReachTheAccountAndTheServerAndOutliveTheProcess) {
+    QStringList events;
+    QObject::connect(&lists, &SyncListManager::syncItemAdded, [&](const auto& item) { events += item.title; });
+    Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    EXPECT_EQ(service.Log("POST /devices/**").back().target.toStdString(),
+              ("/devices/" + process->preferences->DeviceUuid().toLatin1() +
+               "/sync_items?SyncItem%5BmachineIdentifier%5D=" + attic.Identifier() +
+               "&SyncItem%5Btitle%5D=Season%201&SyncItem%5BrootTitle%5D=Tide%20%26%20Time"
+               "&SyncItem%5BmetadataType%5D=episode&SyncItem%5BPolicy%5D%5Bunwatched%5D=1"
+               "&SyncItem%5BPolicy%5D%5Bscope%5D=count&SyncItem%5BPolicy%5D%5Bvalue%5D=5"
+               "&SyncItem%5BLocation%5D%5Buri%5D=library%3A%2F%2F7%2Fdirectory%2F%252Flibrary%252Fmetadata%252F7"
+               "&SyncItem%5BMediaSettings%5D%5BvideoQuality%5D=60"
+               "&SyncItem%5BMediaSettings%5D%5BvideoResolution%5D=1280x720&X-Tavu-Token=jane-1")
+                  .toStdString());
+    EXPECT_EQ(attic.Log("PUT /sync/refreshSynclists").size(), 1);
+    EXPECT_EQ(events, QStringList("Season 1"));
+    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "Jane");
+
+    TavuSyncItem known = lists.GetSyncItem("/library/metadata/7").value();
+    for (const int episodes : {2, 3}) {  // the second change needs the version that the first one made
+        known.SetLimit(SyncItemLimit{.count = episodes});
+        EXPECT_EQ(Failure(lists.AddOrUpdateSyncItemAsync(known)), "");
+        known = lists.GetSyncItem(known.id).value();
+    }
+    EXPECT_EQ(attic.SyncLists()->Items().front().Wish("Policy/value"), "3");
+
+    const auto next =
+        Async::Make<SyncListManager>(*process->preferences, *process->serverManager, storage, process->localDatabase);
+    Await(next->InitializeAsync());
+    ASSERT_TRUE(next->HasSyncItems());
+    EXPECT_EQ(next->SyncItems().front().ToQueryString(), known.ToQueryString());
+    EXPECT_EQ(next->SyncItems().front().metadataType, TavuSyncItemMetadataType::Episode);
+}
+
+TEST_F(SyncListManagerTest, FilesGoWithTheLastItem) {
+    const QString film = AddFile();
+    Await(process->localDatabase.AddLocalSyncErrorAsync({.syncItemId = 1, .ratingKey = "7"}));
+    for (int i = 0; i < 2; ++i) Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    const auto items = lists.SyncItems();
+    Await(lists.DeleteSyncItemAsync(items[0]));
+    EXPECT_TRUE(QFile::exists(film));
+
+    service.Disturb("DELETE /devices/**", [](HttpAnswer& answer) { answer.status = 500; });
+    EXPECT_NE(Failure(lists.DeleteSyncItemAsync(items[1])), "");
+    EXPECT_TRUE(lists.HasSyncItems() && QFile::exists(film));
+
+    service.EndDisturbances();
+    attic.SyncLists()->Remove(items[1].id);  // on another device of the user, so the service answers 404
+    Await(lists.DeleteSyncItemAsync(items[1]));
+    EXPECT_FALSE(QFile::exists(film));
+    EXPECT_TRUE(storage.GetServers().isEmpty());
+    EXPECT_EQ(process->preferences->SyncCurrentUserId(), -1);
+    EXPECT_TRUE(Eventually([&] { return !Await(process->localDatabase.HasLocalSyncErrorsAsync()); }));
+}
+
+TEST_F(SyncListManagerTest, AnotherUserOfTheHomeLeavesTheOwnersFilesAlone) {
+    const QString film = AddFile();
+    Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    const TavuSyncItem janes = lists.SyncItems().front();
+
+    SignIn("mia", "rabbit");
+    service.ClearLog();
+    EXPECT_TRUE(Failure(lists.AddOrUpdateSyncItemAsync(Season())).contains("User Jane has synced content"));
+    EXPECT_TRUE(service.Log().empty());
+    EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+    EXPECT_FALSE(lists.HasSyncItems());
+    Await(lists.DeleteSyncItemAsync({.id = 1}));  // an old one of hers
+    EXPECT_TRUE(QFile::exists(film));
+
+    SignIn("jane", "harbour");
+    service.Disturb("/devices/**", [](HttpAnswer& answer) { answer.cutAfter = 20; });
+    EXPECT_FALSE(Await(lists.TryRefreshAsync()));
+    service.EndDisturbances();
+    EXPECT_TRUE(Await(lists.TryRefreshAsync()));
+    EXPECT_TRUE(lists.GetSyncItem(janes.id));
+}
+
+TEST_F(SyncListManagerTest, ServersTellWhatIsReady) {
+    Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    const int id = attic.SyncLists()->Items().front().id;
+    attic.SyncLists()->Change(id,
+                              [](auto& item) { item.status = {{"itemsReadyCount", "2"}, {"state", "processing"}}; });
+    QList<bool> readiness;
+    QObject::connect(&lists, &SyncListManager::readinessLearned, [&](bool isReady) { readiness += isReady; });
+    const auto list = Await(lists.TryGetServerSyncListAsync(lists.GetServers().front(), {}));
+    ASSERT_TRUE(list && !list->syncItems.isEmpty());
+    EXPECT_EQ(list->syncItems.front().itemsReadyCount, 2);
+    EXPECT_EQ(readiness, QList<bool>{true});
+}
+
+TEST_F(SyncListManagerTest, ServersTellAgainAndAgainWhatTheyConvert) {
+    attic.On("/sync/transcodeQueue",
+             HttpAnswer::Xml("<MediaContainer><TranscodeJob type='transcode' progress='12'/>"
+                             "<TranscodeJob type='transcode' progress='0'/><TranscodeJob/></MediaContainer>"));
+    const auto queue = Async::Make<TranscodeQueueClient>(QList{process->serverManager->FindServer(attic.Identifier())},
+                                                         std::chrono::milliseconds(1));
+    QStringList active;
+    QObject::connect(
+        queue.get(), &TranscodeQueueClient::transcodeQueueUpdated, [&](const auto& server, const auto& jobs) {
+            active += server->name + QString::number(std::ranges::count_if(jobs->Children(), [](const auto& job) {
+                          return IsActiveConversionJob(*job);
+                      }));
+        });
+    queue->Start();
+    EXPECT_TRUE(Eventually([&] { return active.size() > 1; }));
+    EXPECT_EQ(active.front(), "Attic2");
+}

@@ -1,0 +1,164 @@
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Process.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Platform/Folders.h>
+
+#include <Support/Await.h>
+#include <Support/FullDisk.h>
+
+#include <QDirIterator>
+#include <QProcess>
+#include <QRandomGenerator>
+
+using namespace Tavu;
+
+namespace {
+
+struct SyncStorageTest : testing::Test {
+    using Files = QMap<QString, QByteArray>;
+
+    SyncStorageTest() {
+        process->preferences->SyncFolderStorageToken.Reset();
+        process->preferences->SyncCachedUsedDiskSpace.Reset();
+        QDir(storage.BaseFolder()).removeRecursively();
+        for (int i = 0; i < 30; ++i) Write(QStringLiteral("/library/%1/index.xml.gz").arg(i), QByteArray::number(i));
+        Write("/library/parts/1/film.mkv", QByteArray(3 << 20, 'f'));
+        Write("/library/parts/2/film.mkv.tmp", QByteArray(100'000, 't'));
+    }
+    ~SyncStorageTest() override { process->End(); }
+
+    void Write(const QString& path, const QByteArray& content) {
+        const QString local = storage.ServerPathToAbsoluteLocalPath(OriginalServerPathToServerPath("attic", path));
+        QDir().mkpath(QFileInfo(local).path());
+        QFile file(local);
+        ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+        file.write(content);
+    }
+
+    static Files Read(const QString& folder) {
+        Files files;
+        for (QDirIterator all(folder, QDir::Files, QDirIterator::Subdirectories); all.hasNext();) {
+            QFile file(all.next());
+            file.open(QIODevice::ReadOnly);
+            if (!file.fileName().endsWith("SyncLists.xml"))
+                files[QDir(folder).relativeFilePath(file.fileName())] = file.readAll();
+        }
+        return files;
+    }
+    Files All() const {
+        Files all;
+        for (const QString& root : {Platform::DataFolder(), otherDisk.path(), sameDisk.path()})
+            for (const auto& [name, content] : Read(root + "/SyncStorage").asKeyValueRange())
+                all[root + name] = content;
+        return all;
+    }
+
+    std::unique_ptr<Process> process = std::make_unique<Process>(ProcessRole::Window, TavuNet::LogIdentifier::Tavu);
+    SyncStorage& storage = *process->syncStorage;
+    // There files are copied, while on the same disk they get another name.
+    const QTemporaryDir otherDisk{(QFileInfo("/dev/shm").isWritable() ? "/dev/shm" : QDir::tempPath()) +
+                                  "/tavu-XXXXXX"};
+    const QTemporaryDir sameDisk;
+};
+
+}  // namespace
+
+TEST_F(SyncStorageTest, MovesToAnotherDiskAndBack) {
+    const Files files = Read(storage.BaseFolder());
+    ASSERT_EQ(files.size(), 32);
+    for (const QString& folder : {otherDisk.path(), sameDisk.path(), Platform::DataFolder()}) {
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(folder)), SyncTransferOutcome::Success);
+        EXPECT_EQ(storage.BaseFolder(), folder + "/SyncStorage");
+        EXPECT_EQ(Read(storage.BaseFolder()), files);
+        EXPECT_EQ(All().size(), files.size()) << "elsewhere nothing is left";
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(folder)), SyncTransferOutcome::AlreadyTransferred);
+    }
+    EXPECT_TRUE(storage.IsSyncStorageOnDefaultLocation());
+    EXPECT_TRUE(Await(storage.DeleteAllContentAsync()));
+    EXPECT_TRUE(All().isEmpty());
+}
+
+TEST_F(SyncStorageTest, LeavesEverythingWhereItIsWhenTheOtherDiskIsFull) {
+    const Files files = All();
+    {
+        const FullDisk disk(2 << 20);
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
+    }
+    EXPECT_EQ(All(), files);
+    EXPECT_FALSE(storage.InterruptedMove());
+    storage.SetUsedSyncStorageSpace(quint64(1) << 60);
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskFull);
+    EXPECT_EQ(All(), files);
+}
+
+TEST_F(SyncStorageTest, WaitsForWhoeverWrites) {
+    const int count = All().size();
+    Async::Deferral writing;
+    bool hasEnded = false;
+    QObject::connect(&storage, &SyncStorage::changeBegins, [&](Async::Deferral deferral) { writing = deferral; });
+    QObject::connect(&storage, &SyncStorage::changeEnded, [&] { hasEnded = true; });
+    const auto deletion = storage.DeleteAllContentAsync();
+    EXPECT_TRUE(Eventually([&] { return writing != nullptr; }));
+    Async::Home::Settle();
+    EXPECT_TRUE(storage.IsChanging());
+    EXPECT_EQ(All().size(), count);
+    writing.reset();
+    EXPECT_TRUE(Await(deletion));
+    EXPECT_TRUE(hasEnded && !storage.IsChanging());
+}
+
+TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
+    process->preferences->SyncFolderStorageToken.Set(QString("/media/gone"));
+    EXPECT_FALSE(storage.GetSyncFolder());
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
+    EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
+    EXPECT_TRUE(storage.Initialized());
+}
+
+TEST_F(SyncStorageTest, LosesNothingWhenItIsKilledWhileItMoves) {
+    const Files files = Read(storage.BaseFolder());
+    process->End();
+    QStringList folders{otherDisk.path(), sameDisk.path(), Platform::DataFolder()};
+    constexpr int toItsEnd = -1;
+    const auto run = [](const QStringList& arguments, int lifetime) {
+        QProcess mover;
+        mover.setProcessChannelMode(QProcess::ForwardedErrorChannel);
+        mover.start(SYNC_STORAGE_PROBE, arguments);
+        if (!mover.waitForFinished(lifetime)) {
+            mover.kill();
+            mover.waitForFinished();
+        }
+        return QString::fromUtf8(mover.readAllStandardOutput()).trimmed();
+    };
+    for (int kills = 0; kills < 8; ++kills)
+        run({folders[kills % folders.size()]}, QRandomGenerator::global()->bounded(20, 300));
+    EXPECT_EQ(Read(run({}, toItsEnd)), files);
+    EXPECT_EQ(All().size(), files.size());
+}
+
+TEST_F(SyncStorageTest, TellsHowMuchARunMayWrite) {
+    auto& limit = process->preferences->SyncStorageLimit;
+    constexpr quint64 megabyte = 1 << 20;
+    const quint64 free = storage.GetBufferedFreeDiskSpace();
+    ASSERT_GT(free, megabyte);
+    const struct {
+        std::optional<quint64> used;
+        quint64 limit, space;
+        bool isUserLimited;
+    } cases[] = {{{}, megabyte, megabyte, true},
+                 {megabyte / 4, megabyte, megabyte / 4 * 3, true},
+                 {megabyte, megabyte, 0, true},
+                 {2 * megabyte, megabyte, 0, true}};
+    for (const auto& [used, most, space, isUserLimited] : cases) {
+        limit.Set(most);
+        storage.SetUsedSyncStorageSpace(used);
+        const auto available = storage.GetSyncAvailableDiskSpace();
+        EXPECT_TRUE(available.space == space && available.isUserLimited == isUserLimited) << used.value_or(0);
+    }
+    limit.Set(free * 4);
+    storage.SetUsedSyncStorageSpace(std::nullopt);
+    storage.AddUsedSyncStorageSpace(5);
+    EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "nobody has counted what was there before";
+    EXPECT_FALSE(storage.GetSyncAvailableDiskSpace().isUserLimited);
+    limit.Reset();
+}

@@ -1,0 +1,77 @@
+#include "SyncLists.h"
+
+#include <algorithm>
+#include <atomic>
+
+namespace StandIn {
+
+std::vector<SyncLists::Item> SyncLists::Items(const QByteArray& device) const {
+    std::scoped_lock lock(mutex_);
+    auto items = items_;
+    std::erase_if(items, [&](const Item& item) { return !device.isEmpty() && item.device != device; });
+    return items;
+}
+
+bool SyncLists::Change(int id, const std::function<void(Item&)>& change) {
+    std::scoped_lock lock(mutex_);
+    const auto item = std::ranges::find(items_, id, &Item::id);
+    if (item != items_.end()) change(*item);
+    return item != items_.end();
+}
+
+SyncLists::Item SyncLists::Add(Item item) {
+    static std::atomic<int> lastId = 100;  // one account service has the items of many servers
+    item.id = ++lastId;
+    std::scoped_lock lock(mutex_);
+    return items_.emplace_back(std::move(item));
+}
+
+bool SyncLists::Remove(int id) {
+    std::scoped_lock lock(mutex_);
+    return std::erase_if(items_, [id](const Item& item) { return item.id == id; }) > 0;
+}
+
+void TakeWishes(SyncLists::Item& item, const Address& address) {
+    const QByteArray begin = "SyncItem[";
+    for (const auto& [name, value] : address.query)
+        if (name.startsWith(begin)) item.wish[name.mid(begin.size()).chopped(1).replace("][", "/")] = value;
+}
+
+void Write(pugi::xml_node parent, const SyncLists::Item& item, const QByteArray& server) {
+    pugi::xml_node element = parent.append_child("SyncItem");
+    Add(element, {{"id", Number(item.id)}, {"version", Number(item.version)}});
+    for (const char* name : {"rootTitle", "title", "metadataType"}) Add(element, {{name, item.Wish(name)}});
+    Add(element.append_child("Server"), {{"machineIdentifier", server}});
+    pugi::xml_node status = element.append_child("Status");
+    for (const auto& [name, value] : item.status) Add(status, {{name.constData(), value}});
+    for (const char* part : {"MediaSettings", "Policy", "Location"}) {
+        pugi::xml_node child = element.append_child(part);
+        const QByteArray begin = QByteArray(part) + '/';
+        for (const auto& [name, value] : item.wish)
+            if (name.startsWith(begin)) Add(child, {{name.constData() + begin.size(), value}});
+    }
+}
+
+pugi::xml_node AppendSyncList(pugi::xml_document& document, const QByteArray& device) {
+    pugi::xml_node root = document.append_child("SyncList");
+    Add(root.append_child("Device"), {{"clientIdentifier", device}});
+    return root.append_child("SyncItems");
+}
+
+void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier) {
+    server.On("GET /sync/*/status", [=](const HttpRequest& request) {
+        pugi::xml_document document;
+        pugi::xml_node items = AppendSyncList(document, request.wildcards[0]);
+        for (const auto& item : lists->Items(request.wildcards[0])) Write(items, item, identifier);
+        return Answer(document);
+    });
+    server.On("GET /sync/items/*/status", [=](const HttpRequest& request) {
+        pugi::xml_document document;
+        lists->Change(request.wildcards[0].toInt(), [&](const auto& item) { Write(document, item, identifier); });
+        return document.first_child() ? Answer(document) : HttpAnswer{.status = 404};
+    });
+    server.On("PUT /sync/refreshSynclists", HttpAnswer());
+    server.On("PUT /sync/uploadStatus", HttpAnswer());
+}
+
+}  // namespace StandIn
