@@ -38,7 +38,7 @@ FocusScope {
         Column {
             id: column
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
-            width: Math.max(stage.side, Math.min(stage.width, 400))
+            width: Math.max(stage.side, Math.min(stage.width, 440))
 
             readonly property bool hasVolumeLine: width > (player.dataSource.canStep ? 640 : 480)
 
@@ -136,7 +136,7 @@ FocusScope {
                     spacing: Theme.s3
 
                     Key { glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: player.dataSource.canSkipPrevious; onClicked: player.page.SkipPrevious() }
-                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.canStep; onClicked: player.page.StepBack() }
+                    Key { glyph: "arrow-counterclockwise"; text: qsTr("Back 10 seconds"); visible: player.dataSource.canStep && column.width >= 440; onClicked: player.page.StepBack() }
                     ActionButton {
                         id: play
                         implicitHeight: 64
@@ -151,7 +151,7 @@ FocusScope {
                         background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: play.height / 2; tint: Theme.ink } }
                         onClicked: player.page.PlayPause()
                     }
-                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.canStep; onClicked: player.page.StepForward() }
+                    Key { glyph: "arrow-clockwise"; text: qsTr("Forward 30 seconds"); visible: player.dataSource.canStep && column.width >= 440; onClicked: player.page.StepForward() }
                     Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
                 }
                 Row {
