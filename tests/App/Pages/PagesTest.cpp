@@ -226,8 +226,6 @@ TEST_F(PagesTest, MayBeBlank) {
     RegisterPages();
     ASSERT_TRUE(frame->Navigate(*NavigationHelper::ToPageType("BlankPage")));
     EXPECT_TRUE(Eventually([&] { return view.rootObject()->property("item").value<QQuickItem*>(); }));
-    EXPECT_FALSE(Await(frame->CurrentPage()->NavigateSafelyAsync(NavigationPage::RemoteVideoPlayerPage, {})))
-        << "not built";
 }
 
 TEST_F(PagesTest, LeaveALostServer) {

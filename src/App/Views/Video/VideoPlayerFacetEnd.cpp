@@ -165,7 +165,8 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PostPlay postPlay, QSt
     const Data data = GetData();
     Pause();
     if (const auto& onEnded = data->Options().onEnded) onEnded();
-    if (PlayerSubscriptionManager::Current()->Player()) co_return;  // what follows, follows there
+    const auto* players = PlayerSubscriptionManager::Current();
+    if (players && players->Player()) co_return;  // what follows, follows there
     if (!data->Options().hasPostPlay) co_return;
     if (!data->GetPlayQueue()) co_return Page()->GoBack();
     const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(

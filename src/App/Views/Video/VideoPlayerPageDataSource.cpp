@@ -115,8 +115,8 @@ Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(
                                                                                 std::stop_token token) {
     InitializeFromNavigationParameter(parameter);
     // Another player's queue is there already.
-    if (playQueue_ && !Page()->IsRemoteControlPage())
-        ApplicationPlayQueueManager::Current()->SetCurrentPlayQueue(playQueue_);
+    const bool isRemote = Page() && Page()->IsRemoteControlPage();
+    if (playQueue_ && !isRemote) ApplicationPlayQueueManager::Current()->SetCurrentPlayQueue(playQueue_);
     Preferences::Current()->MetricsCurrentItemPlaybackTime.Set(0ms);
     if (postPlay_) postPlay_->Hide();
     overlay_ = VideoOverlay::Find(*item_);

@@ -108,6 +108,9 @@ TEST_F(PlayersTest, KeepWhatTheyPlayWhenTheUserWantsThat) {
         Await(choice);
         EXPECT_EQ(Await(*isBusy), isKept);
     }
+    // From where he controls it. Who leaves the player there is asked whether to go on here.
+    ASSERT_EQ(PageNavigation::Current()->Kind(), NavigationPage::RemoteVideoPlayerPage);
+    PageNavigation::Current()->GoBack();
 
     // The user changes his mind.
     const auto choice = choose();
