@@ -64,11 +64,12 @@ void MediaWidget::BringArt(const QString& source) {
     writing_.End();
     playing_.artFile.clear();
     art_ = {.source = source, .size = artSize, .fit = PhotoFit::Within};
-    if (!source.isEmpty()) PictureStore::Current()->Bring(art_, *this);
+    auto* pictures = PictureStore::Current();  // goes with the window, maybe before the last page
+    if (pictures && !source.isEmpty()) pictures->Bring(art_, *this);
 }
 
 void MediaWidget::GiveUpArt() {
-    auto* pictures = PictureStore::Current();  // goes with the window, maybe before the last page
+    auto* pictures = PictureStore::Current();
     if (pictures && !art_.source.isEmpty()) pictures->GiveUp(art_, *this);
 }
 
