@@ -17,6 +17,7 @@
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
 #include <Foundation/LocalServer/HttpProxyRequestHandler.h>
 #include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
+#include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -127,11 +128,12 @@ void Application::OpenListener() {
         Async::Make<HttpProxyRequestHandler>(),
         Async::Make<HttpPlayerRequestHandler>(player_),
         Async::Make<HttpWebRequestHandler>(),
+        Async::Make<HttpSecondaryServerRequestHandler>(*process_.preferences),  // all that is left
     };
     try {
         listener_.emplace(handlers);
         TavuNet::SetSelfServerPort(listener_->Port());
-        // TODO(sync): UpdateSelfServer, when there is something to browse.
+        process_.serverManager->UpdateSelfServer();
     } catch (const TavuNet::TavuException& failure) {
         TavuNet::TavuTrace::Error("[{0}] - opening HttpListener: {1}", "AppCore", failure.what());
     }

@@ -60,6 +60,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
     mediaKeys_.emplace(*keys_, mediaControls_);
+    heldKeys_.emplace(*window_);  // after the others: it comes before them
     QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
     QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,

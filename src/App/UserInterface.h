@@ -9,6 +9,7 @@
 #include "Views/Account/HomeUserSelection.h"
 #include "Views/Playlists/PlaylistPopups.h"
 #include "Window/AcceleratorDispatcher.h"
+#include "Window/HeldKeys.h"
 #include "Window/WindowPlacement.h"
 
 #include <Core/Application/IMainWindow.h>
@@ -73,6 +74,7 @@ private:
     std::optional<AcceleratorDispatcher> keys_;
     Platform::MediaControls mediaControls_;
     std::optional<MediaKeys> mediaKeys_;
+    std::optional<HeldKeys> heldKeys_;
 };
 
 }  // namespace Tavu

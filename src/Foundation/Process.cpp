@@ -125,9 +125,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 
     using Manager = TavuServerManager;
+    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);  // the application may be running
     serverManager.emplace(role == ProcessRole::Window ? Manager::Process::Main : Manager::Process::Background);
-    // The application may be running. TODO(sync): say it earlier, so that the manager has our own server.
-    if (role != ProcessRole::Window) SetSelfServerPort(HttpListener::defaultPort);
     QObject::connect(&*serverManager, &Manager::connectionChangeApprovalRequested, &*serverManager,
                      [this](const auto& connection) { ApproveChangeRequest(*serverManager, connection); });
     accountFollower = Async::Make<AccountFollower>(*serverManager, *preferences, events);

@@ -25,6 +25,12 @@ QString StateHome() {
     return QDir::isAbsolutePath(home) ? home : QDir::homePath() + QStringLiteral("/.local/state");
 }
 
+/// Who wants no folder for a kind of files has his home there, which is not all pictures.
+QString OfUser(QStandardPaths::StandardLocation location) {
+    const QDir folder(QStandardPaths::writableLocation(location));
+    return folder == QDir::home() ? QString() : folder.canonicalPath();
+}
+
 }  // namespace
 
 QString ConfigFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation)); }
@@ -32,5 +38,12 @@ QString DataFolder() { return Own(QStandardPaths::writableLocation(QStandardPath
 QString StateFolder() { return Own(StateHome()); }
 QString CacheFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::GenericCacheLocation)); }
 QString RuntimeFolder() { return Own(QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation)); }
+
+QString PicturesFolder() { return OfUser(QStandardPaths::PicturesLocation); }
+QString VideosFolder() { return OfUser(QStandardPaths::MoviesLocation); }
+QString CameraFolder() {
+    const QString pictures = PicturesFolder();
+    return pictures.isEmpty() ? pictures : QDir(pictures + "/Camera").canonicalPath();
+}
 
 }  // namespace Platform

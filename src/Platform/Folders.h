@@ -12,4 +12,9 @@ QString StateFolder();    ///< what describes past runs: logs
 QString CacheFolder();    ///< what may vanish at any time, but outlives a restart
 QString RuntimeFolder();  ///< for sockets; goes with the user's session
 
+// Where the user keeps what he took or saved. Complete, without links on the way; empty when there is no such folder.
+QString PicturesFolder();
+QString VideosFolder();
+QString CameraFolder();  ///< what comes from a camera, among the pictures
+
 }  // namespace Platform

@@ -1,19 +1,10 @@
 #include "Mail.h"
 
-#include <Async/Scope.h>
-#include <Async/Together.h>
+#include "Portal.h"
 
-#include <QCoreApplication>
-#include <QDBusConnection>
 #include <QDBusMetaType>
-#include <QDBusObjectPath>
-#include <QDBusPendingCallWatcher>
-#include <QDBusPendingReply>
 #include <QDBusUnixFileDescriptor>
 #include <QFile>
-#include <QProcess>
-#include <QStandardPaths>
-#include <QUuid>
 
 #include <stdexcept>
 
@@ -21,91 +12,31 @@ namespace Platform {
 
 namespace {
 
-const QString portalService = QStringLiteral("org.freedesktop.portal.Desktop");
-const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
-
-/// Hears how a question to the portal ended.
-class PortalRequest : public QObject {
-    Q_OBJECT
-
-public:
-    /// Before the question is sent, since the answer may be as fast.
-    PortalRequest(const QDBusConnection& bus, const QString& token) : bus_(bus) {
-        const QString sender = bus.baseService().mid(1).replace('.', '_');
-        const QString path = QStringLiteral("%1/request/%2/%3").arg(portalPath, sender, token);
-        bus_.connect({}, path, "org.freedesktop.portal.Request", "Response", this, SLOT(OnResponse(uint)));
-    }
-
-    std::optional<uint> Response() const { return response_; }
-
-signals:
-    void answered();
-
-private:
-    Q_SLOT void OnResponse(uint response) {
-        response_ = response;
-        emit answered();
-    }
-
-    QDBusConnection bus_;
-    std::optional<uint> response_;
-};
-
-QVariantMap Options(const Mail& mail, const QString& token) {
-    QVariantMap options{{"handle_token", token}, {"subject", mail.subject}, {"body", mail.body}};
+PortalQuestion ToPortalQuestion(const Mail& mail) {
+    qDBusRegisterMetaType<QList<QDBusUnixFileDescriptor>>();
+    QVariantMap options{{"subject", mail.subject}, {"body", mail.body}};
     if (!mail.recipient.isEmpty()) options["address"] = mail.recipient;
     QFile file(mail.attachment);
     if (file.open(QFile::ReadOnly))
         options["attachment_fds"] = QVariant::fromValue(QList{QDBusUnixFileDescriptor(file.handle())});
-    return options;
+    return {.interface = "Email", .method = "ComposeEmail", .arguments = {}, .options = options};
 }
 
-/// False when the desktop has nobody who shows mail in this way.
-Async::Task<bool> AskPortalAsync(Mail mail, std::stop_token token) {
-    qDBusRegisterMetaType<QList<QDBusUnixFileDescriptor>>();
-    const auto connect = [] { return QDBusConnection::sessionBus(); };  // waits for the bus
-    const QDBusConnection bus = co_await Async::RunInBackground(connect);
-    if (!bus.isConnected()) co_return false;  // no call would end
-    const QString name = "tavu" + QUuid::createUuid().toString(QUuid::Id128);
-    PortalRequest request(bus, name);
-    QDBusMessage wish =
-        QDBusMessage::createMethodCall(portalService, portalPath, "org.freedesktop.portal.Email", "ComposeEmail");
-    wish << QString() << Options(mail, name);
-    QDBusPendingCallWatcher call(bus.asyncCall(wish, 25000));
-    co_await Async::Emitted(&call, &QDBusPendingCallWatcher::finished, token);
-    if (call.isError()) co_return false;
-    if (!request.Response()) co_await Async::Emitted(&request, &PortalRequest::answered, token);
-    constexpr uint other = 2;  // 0 is success, 1 the user's own change of mind
-    co_return request.Response() != other;
-}
-
-/// The one that the desktop's own tools choose.
-Async::Task<bool> RunMailProgramAsync(Mail mail, std::stop_token token) {
-    const QString program = QStandardPaths::findExecutable("xdg-email");
-    if (program.isEmpty()) co_return false;
-    QStringList arguments{"--utf8", "--subject", mail.subject, "--body", mail.body, "--attach", mail.attachment};
-    if (!mail.recipient.startsWith('-')) arguments << mail.recipient;  // that would be an option
-    arguments.removeAll(QString());
-    // It may go on as long as the mail program is open, so it does not belong to whoever waits here.
-    auto* process = new QProcess(qApp);
-    QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
-    Async::Scope wait(token);
-    int status = 0;
-    QObject::connect(process, &QProcess::finished, wait.Context(), [&](int exitCode) { status = exitCode; });
-    const auto end = Async::Emitted(process, &QProcess::finished, wait.Token());
-    process->start(program, arguments);
-    constexpr std::chrono::seconds timeToFail{5};
-    co_await Async::First(end, Async::Clock::Current().DelayAsync(timeToFail, wait.Token()));
-    co_return status == 0;
+QStringList ToArguments(const Mail& mail) {
+    QStringList arguments{"--utf8"};
+    if (!mail.subject.isEmpty()) arguments << "--subject" << mail.subject;
+    if (!mail.body.isEmpty()) arguments << "--body" << mail.body;
+    if (!mail.attachment.isEmpty()) arguments << "--attach" << mail.attachment;
+    if (!mail.recipient.isEmpty() && !mail.recipient.startsWith('-')) arguments << mail.recipient;  // no option
+    return arguments;
 }
 
 }  // namespace
 
 Async::Task<> ComposeMailAsync(Mail mail, std::stop_token token) {
-    if (co_await AskPortalAsync(mail, token) || co_await RunMailProgramAsync(mail, token)) co_return;
+    if (co_await AskPortalAsync(ToPortalQuestion(mail), token)) co_return;
+    if (co_await RunDesktopCommandAsync("xdg-email", ToArguments(mail), token)) co_return;
     throw std::runtime_error("No mail program has taken the message");
 }
 
 }  // namespace Platform
-
-#include "Mail.moc"

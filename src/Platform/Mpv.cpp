@@ -48,6 +48,8 @@ QVariant ToVariant(const mpv_node& node) {
         case MPV_FORMAT_FLAG: return node.u.flag != 0;
         case MPV_FORMAT_INT64: return qint64(node.u.int64);
         case MPV_FORMAT_DOUBLE: return node.u.double_;
+        case MPV_FORMAT_BYTE_ARRAY:
+            return QByteArray(static_cast<const char*>(node.u.ba->data), qsizetype(node.u.ba->size));
         case MPV_FORMAT_NODE_ARRAY: {
             QVariantList list;
             for (int i = 0; i < node.u.list->num; ++i) list.append(ToVariant(node.u.list->values[i]));
@@ -74,27 +76,28 @@ void MpvBell::Ring(void* bell) {
     });
 }
 
-Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
-    const auto start = [options]() -> Handle {
-        const MpvLibrary* library = MpvLibrary::Get();
-        if (!library) throw std::runtime_error(tr("The package libmpv2 is not installed").toStdString());
-        const auto end = [library](mpv_handle* handle) {
-            if (!handle) return;
-            Async::Home().Post([library, handle] {
-                library->terminate_destroy(handle);
-                ReleaseFreeMemory();  // a film leaves hundreds of megabytes in small pieces
-            });
-        };
-        const Handle handle(library->create(), end);
-        if (!handle) throw std::runtime_error("libmpv refuses to start");
-        for (const Options& list : {ours, options})
-            for (const auto& [name, value] : list) library->set_option_string(handle.get(), name, value);
-        if (const int error = library->initialize(handle.get()); error < 0)
-            throw std::runtime_error(library->error_string(error));
-        library->request_log_messages(handle.get(), "warn");
-        return handle;
+Mpv::Handle Mpv::Open(const Options& options) {
+    const MpvLibrary* library = MpvLibrary::Get();
+    if (!library) throw std::runtime_error(tr("The package libmpv2 is not installed").toStdString());
+    const auto end = [library](mpv_handle* handle) {
+        if (!handle) return;
+        Async::Home().Post([library, handle] {
+            library->terminate_destroy(handle);
+            ReleaseFreeMemory();  // a film leaves hundreds of megabytes in small pieces
+        });
     };
-    Handle handle = co_await Async::RunInBackground(start);
+    const Handle handle(library->create(), end);
+    if (!handle) throw std::runtime_error("libmpv refuses to start");
+    for (const Options& list : {ours, options})
+        for (const auto& [name, value] : list) library->set_option_string(handle.get(), name, value);
+    if (const int error = library->initialize(handle.get()); error < 0)
+        throw std::runtime_error(library->error_string(error));
+    library->request_log_messages(handle.get(), "warn");
+    return handle;
+}
+
+Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
+    Handle handle = co_await Async::RunInBackground([options] { return Open(options); });
     co_return std::unique_ptr<Mpv>(new Mpv(std::move(handle)));
 }
 

@@ -38,7 +38,9 @@ public:
     using Handle = std::shared_ptr<mpv_handle>;
     using Options = std::vector<std::pair<QByteArray, QByteArray>>;
 
-    /// Fails with a text for people when libmpv is not there, or refuses.
+    /// The handle alone, for work that may wait for its events: a function for the thread pool. Fails with a text for
+    /// people when libmpv is not there, or refuses.
+    static Handle Open(const Options& options);
     static Async::Task<std::unique_ptr<Mpv>> StartAsync(Options options);
     ~Mpv() override;
 

@@ -35,6 +35,6 @@ TEST(ProcessTest, WorksInTheBackgroundForWhoeverIsSignedIn) {
         EXPECT_EQ(application.End(), std::vector<std::string>());
     }
     // His PIN keeps others from the window. It does not stop his photos from going home.
-    EXPECT_EQ(OutputOf(BACKGROUND_PROBE), "SubtitleSize=120\nuser=tom\nserver=attic (primary)\n");
+    EXPECT_EQ(OutputOf(BACKGROUND_PROBE), "SubtitleSize=120\nuser=tom\nserver=this device\nserver=attic (primary)\n");
     EXPECT_EQ(OutputOf("ldd", {BACKGROUND_PROBE}).find("Qt6Gui"), std::string::npos);
 }

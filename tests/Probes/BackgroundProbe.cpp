@@ -13,7 +13,7 @@ Async::Task<> TellAsync(Tavu::Process* process) {
     std::printf("SubtitleSize=%s\n", qPrintable(process->preferences->SubtitleSize.ToString()));
     std::printf("user=%s%s\n", qPrintable(account.userName), account.isLocked ? " (locked)" : "");
     for (const auto& server : process->serverManager->AllServers())
-        std::printf("server=%s%s\n", qPrintable(server->id),
+        std::printf("server=%s%s\n", server->IsSelf() ? "this device" : qPrintable(server->id),
                     server == process->serverManager->PrimaryServer() ? " (primary)" : "");
     QCoreApplication::quit();
 }

@@ -110,15 +110,18 @@ void AddHub(Library& library, pugi::xml_node parent, const Hub& hub, int count) 
 
 /// Those of the same day, of the same month, and with the same things on them.
 std::vector<Hub> RelatedPhotos(Item photo) {
+    constexpr int largestGroup = 100;  // their addresses name each photo
     std::map<QByteArray, QByteArrayList> groups;
+    const auto add = [&](const QByteArray& group, const QByteArray& key) {
+        if (QByteArrayList& keys = groups[group]; keys.size() < largestGroup) keys << key;
+    };
     const QByteArray date = Text(photo, "originallyAvailableAt");
     for (Item other : Leaves(SectionOf(photo))) {
         const QByteArray key = Text(other, "ratingKey"), otherDate = Text(other, "originallyAvailableAt");
-        if (otherDate == date) groups["photo.same.day"] << key;
-        if (otherDate.left(7) == date.left(7)) groups["photo.same.month"] << key;
+        if (otherDate == date) add("photo.same.day", key);
+        if (otherDate.left(7) == date.left(7)) add("photo.same.month", key);
         for (Item tag : photo.children("Tag"))
-            if (other.find_child_by_attribute("Tag", "tag", tag.attribute("tag").value()))
-                groups[Text(tag, "tag")] << key;
+            if (other.find_child_by_attribute("Tag", "tag", tag.attribute("tag").value())) add(Text(tag, "tag"), key);
     }
     const QDate day = QDate::fromString(date, Qt::ISODate);
     const QByteArray list = "/library/sections/" + Text(SectionOf(photo), "key") + "/all?type=13&id=";

@@ -131,6 +131,25 @@ TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
     EXPECT_TRUE(Plays(*tracks[2]));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
+    const auto album =
+        Await(TavuClient::FromServer(server.Identifier())
+                  ->GetContainerAsync(MakeQueue("Night Bus")->Children()[0]->Get("parentKey") + "/children"));
+    const auto& tracks = album->Children();
+    TavuAudioPlayerAgentPlaylistDefinition rest{.mostRecentActiveConnectionUri = server.Url(),
+                                                .serverId = server.Identifier(),
+                                                .currentTrackTag = GetAudioTag(*tracks.at(3)),
+                                                .isLocalPlayQueue = true,
+                                                .originatingContainerAddress = album->address};
+    for (const int track : {3, 1, 0}) rest.multiSelectedItems << tracks[std::size_t(track)]->Address();
+    server.ClearLog();
+    EXPECT_TRUE(Send("PlaylistPlay", rest));
+    EXPECT_TRUE(Plays(*tracks[3]));
+    EXPECT_EQ(server.Log("/library/metadata/**").size(), 1u) << "not one request for each";
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Plays(*tracks[1]));
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();

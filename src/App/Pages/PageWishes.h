@@ -21,6 +21,7 @@ class PageWishes : public BindableBase {
     Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
     Q_PROPERTY(bool isHeaderVisible READ IsHeaderVisible NOTIFY isHeaderVisibleChanged)
     Q_PROPERTY(MenuState menu READ Menu NOTIFY menuChanged)
+    Q_PROPERTY(TitleBar titleBar READ GetTitleBar NOTIFY titleBarChanged)
 
 public:
     enum class MenuState {
@@ -31,6 +32,15 @@ public:
         Hidden
     };
     Q_ENUM(MenuState)
+
+    enum class TitleBar {
+        Above,
+        /// The page has the whole window, and the title bar lies on it.
+        OnPage,
+        /// The same, but for now nothing is on the page.
+        Away
+    };
+    Q_ENUM(TitleBar)
 
     explicit PageWishes(const PageBase& page) : trail_(Async::Make<PageTrail>(page)) {}
 
@@ -65,6 +75,9 @@ public:
     MenuState Menu() const { return menu_; }
     void SetMenuState(MenuState menu) { SetProperty(menu_, menu, &PageWishes::menuChanged); }
 
+    TitleBar GetTitleBar() const { return titleBar_; }
+    void SetTitleBar(TitleBar titleBar) { SetProperty(titleBar_, titleBar, &PageWishes::titleBarChanged); }
+
     /// The library section that the page shows, or is about; null for none. The menu marks its entry.
     const std::shared_ptr<TavuNet::TavuItem>& Section() const { return section_; }
     void SetSection(std::shared_ptr<TavuNet::TavuItem> section) {
@@ -84,6 +97,7 @@ signals:
     void backgroundArtChanged();
     void isHeaderVisibleChanged();
     void menuChanged();
+    void titleBarChanged();
     void sectionChanged();
 
 private:
@@ -99,6 +113,7 @@ private:
     QString backgroundArt_;
     std::shared_ptr<TavuNet::TavuItem> section_;
     MenuState menu_ = MenuState::Open;
+    TitleBar titleBar_ = TitleBar::Above;
     bool isHeaderVisible_ = true;
 };
 

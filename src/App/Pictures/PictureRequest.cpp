@@ -30,19 +30,25 @@ TavuNet::MediaResolution PictureRequest::EvenSize() const {
     return TavuNet::Scale(size.width(), size.height(), 1, TavuNet::ScaledSizes::Even);
 }
 
-QImage PictureRequest::Draw(const QByteArray& file) const {
+QImage PictureRequest::Draw(const QByteArray& file, const TavuNet::TranscodeFilterOptions& filters) const {
     QBuffer buffer;
     buffer.setData(file);
     buffer.open(QIODevice::ReadOnly);
     QImageReader reader(&buffer);
     if (reader.format().startsWith("svg")) return {};  // it may name files of this machine
 
-    const QSize decoded = DecodedSize(reader.size(), size, fit);
+    // Servers turn what lay on its side in the camera. What comes from this disk still does.
+    reader.setAutoTransform(true);
+    const bool isLying = reader.transformation() & QImageIOHandler::TransformationRotate90;
+    const auto turned = [isLying](QSize size) { return isLying ? size.transposed() : size; };
+    const QSize stored = reader.size();
+    const QSize decoded = turned(DecodedSize(turned(stored), size, fit));
     if (qint64(decoded.width()) * decoded.height() > mostPixels) return {};
-    if (decoded != reader.size()) reader.setScaledSize(decoded);
+    if (decoded != stored) reader.setScaledSize(decoded);
     QImage picture;
     if (reader.format() == "jpeg") picture = MakeCanvas(decoded);
     if (!reader.read(&picture)) return {};
+    picture = Artwork::Filtered(std::move(picture), filters);
 
     if (fit == TavuNet::PhotoFit::Covering) picture = Artwork::Middle(picture, size);
     if (isToned) picture = Artwork::Toned(std::move(picture));

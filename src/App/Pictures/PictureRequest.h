@@ -19,8 +19,8 @@ struct PictureRequest {
     /// Servers are asked for even numbers.
     TavuNet::MediaResolution EvenSize() const;
 
-    /// Null when the bytes are no picture. It takes its time.
-    QImage Draw(const QByteArray& file) const;
+    /// Null when the bytes are no picture. `filters` is for what no server has filtered. It takes its time.
+    QImage Draw(const QByteArray& file, const TavuNet::TranscodeFilterOptions& filters = {}) const;
 
     bool operator==(const PictureRequest&) const = default;
 };

@@ -73,7 +73,7 @@ Found Look(const PictureRequest& request, const PictureFiles& files, const Pictu
     const QUrl address = AddressOf(request);
     const QString path = SafeAbsolutePath(SafeToString(address));
     if (!address.isEmpty() && IsSelfServer(address) && path.startsWith("/sync"))
-        return {findSynced ? request.Draw(ReadFile(findSynced(path))) : QImage()};
+        return {findSynced ? request.Draw(ReadFile(findSynced(path)), source.filterOptions) : QImage()};
     return {.address = address};
 }
 
@@ -215,10 +215,13 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
         });
         file = co_await DownloadAsync(request);
     }
-    co_return co_await Async::RunInBackground([request, file, files = files_, user = userToken_] {
-        const QImage picture = request.Draw(file);
+    const bool isOurs = IsSelfServer(found.address);
+    co_return co_await Async::RunInBackground([request, isOurs, file, files = files_, user = userToken_] {
+        const auto source = TranscodedImageSource::FromKey(request.source);
+        // Our own server sends all pictures as they are. They lie on this disk already: a copy would only grow old.
+        const QImage picture = request.Draw(file, isOurs ? source.filterOptions : TranscodeFilterOptions());
         if (picture.isNull()) throw TavuException("This is no picture");
-        if (!user.stop_requested()) files.Write(NameOf(request, TranscodedImageSource::FromKey(request.source)), file);
+        if (!isOurs && !user.stop_requested()) files.Write(NameOf(request, source), file);
         return picture;
     });
 }

@@ -81,25 +81,29 @@ void AudioLink::Write(Kind kind, const Values&... values) {
 void AudioLink::Send(const ValueSet& message) { Write(Kind::Message, message); }
 
 void AudioLink::Send(const AudioPlayerStatus& status) {
-    Write(Kind::Status, quint8(status.state), qint64(status.position.count()), qint64(status.duration.count()));
+    Write(Kind::Status, quint8(status.state), qint64(status.position.count()), qint64(status.duration.count()),
+          status.isMuted);
 }
 
 void AudioLink::Send(const AudioPlayerCommand& command) { Write(Kind::Command, quint8(command.kind), command.value); }
 
 void AudioLink::Read() {
-    const QPointer<AudioLink> self(this);  // who hears of a frame may end the connection
-    while (self && IsOpen()) {
-        const QByteArray head = socket_.peek(sizeof(quint32));
-        if (head.size() < qsizetype(sizeof(quint32))) return;
+    // All that is there, at first: when the other side has gone, an answer to one frame would lose those behind it.
+    QList<QByteArray> frames;
+    for (QByteArray head; (head = socket_.peek(sizeof(quint32))).size() == qsizetype(sizeof(quint32));) {
         quint32 size = 0;
         QDataStream(head) >> size;
         if (size == 0 || size > LongestFrame) {
             TavuTrace::Error("[{0}] - A frame of {1} bytes", linkTag, size);
             return Close();
         }
-        if (socket_.bytesAvailable() < qint64(size + sizeof(quint32))) return;
+        if (socket_.bytesAvailable() < qint64(size + sizeof(quint32))) break;
         socket_.skip(sizeof(quint32));
-        if (TakeFrame(socket_.read(size)) || !self) continue;
+        frames << socket_.read(size);
+    }
+    const QPointer<AudioLink> self(this);  // who hears of a frame may end the connection
+    for (const QByteArray& frame : frames) {
+        if (!self || TakeFrame(frame)) continue;
         TavuTrace::Error("[{0}] - A frame that makes no sense", linkTag);
         return Close();
     }
@@ -126,10 +130,12 @@ bool AudioLink::TakeFrame(const QByteArray& frame) {
         case Kind::Status: {
             quint8 state = 0;
             qint64 position = 0, duration = 0;
-            content >> state >> position >> duration;
+            bool isMuted = false;
+            content >> state >> position >> duration >> isMuted;
             const auto known = ToEnum(state, AudioPlayerStatus::State::Stopped);
             if (!isWhole() || !known) return false;
-            emit statusChanged({*known, std::chrono::milliseconds(position), std::chrono::milliseconds(duration)});
+            emit statusChanged(
+                {*known, std::chrono::milliseconds(position), std::chrono::milliseconds(duration), isMuted});
             return true;
         }
         case Kind::Command: {

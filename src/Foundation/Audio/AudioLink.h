@@ -22,6 +22,7 @@ struct AudioPlayerStatus {
     State state = State::Closed;
     std::chrono::milliseconds position{};  ///< when this was sent
     std::chrono::milliseconds duration{};  ///< zero as long as nobody knows
+    bool isMuted = false;
 
     /// On its way to the next sound, or there.
     bool IsPlaying() const { return state == State::Opening || state == State::Buffering || state == State::Playing; }

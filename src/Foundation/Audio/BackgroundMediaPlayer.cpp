@@ -32,7 +32,9 @@ Async::Task<bool> BackgroundMediaPlayer::ConnectAsync(Start start) {
     if (start == Start::Never || !StartProgram()) co_return false;
     for (const Time begin = clock_.Uptime(); clock_.Uptime() - begin < LongestStart;) {
         co_await clock_.DelayAsync(StartInterval, Token());
-        if (TryConnect()) co_return true;
+        if (!TryConnect()) continue;
+        if (IsMuted()) SetMuted(true);
+        co_return true;
     }
     TavuTrace::Error("[{0}] - {1} does not answer", playerTag, program_);
     co_return false;
@@ -69,7 +71,7 @@ void BackgroundMediaPlayer::Disconnect() {
         link_->disconnect(this);
         link_.release()->deleteLater();  // it may be telling this just now
     }
-    SetStatus({});
+    SetStatus({.isMuted = IsMuted()});
 }
 
 void BackgroundMediaPlayer::SetStatus(const AudioPlayerStatus& status) {
@@ -90,6 +92,15 @@ void BackgroundMediaPlayer::SetPosition(Time position) {
     status_.position = position;
     toldAt_ = clock_.Uptime();
     Send({AudioPlayerCommand::Kind::SetPosition, double(position.count())});
+}
+
+void BackgroundMediaPlayer::SetMuted(bool isMuted) {
+    status_.isMuted = isMuted;
+    Send({AudioPlayerCommand::Kind::SetMuted, isMuted ? 1.0 : 0.0});
+}
+
+void BackgroundMediaPlayer::Shutdown() {
+    if (IsConnected() || TryConnect()) Send({AudioPlayerCommand::Kind::Shutdown});
 }
 
 void BackgroundMediaPlayer::Send(const AudioPlayerCommand& command) {

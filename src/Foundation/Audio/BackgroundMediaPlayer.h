@@ -30,9 +30,11 @@ public:
     /// `Closed` without a connection.
     AudioPlayerStatus::State State() const { return status_.state; }
     bool IsPlaying() const { return status_.IsPlaying(); }
+    bool IsOpen() const { return status_.IsOpen(); }
     /// Goes on while it plays.
     Time Position() const;
     Time Duration() const { return status_.duration; }
+    bool IsMuted() const { return status_.isMuted; }
 
     // Lost without a connection.
 
@@ -40,10 +42,12 @@ public:
     void Pause() { Send({AudioPlayerCommand::Kind::Pause}); }
     void SetPosition(Time position);
     void SetVolume(double volume) { Send({AudioPlayerCommand::Kind::SetVolume, volume}); }
-    void SetMuted(bool isMuted) { Send({AudioPlayerCommand::Kind::SetMuted, isMuted ? 1.0 : 0.0}); }
+    /// A process that is started later hears of it, too.
+    void SetMuted(bool isMuted);
 
-    /// The process ends, with all that it knows: for another user, and for music that must not go on.
-    void Shutdown() { Send({AudioPlayerCommand::Kind::Shutdown}); }
+    /// The process ends, with all that it knows: for another user, and for music that must not go on. It is also told
+    /// when there has been no connection yet.
+    void Shutdown();
 
     /// False when nobody is there to get it.
     bool SendMessageToBackground(const ValueSet& message);

@@ -25,7 +25,7 @@ struct TavuAudioPlayerAgentPlaylistDefinition {
     // For a queue that only this device has.
 
     bool isLocalPlayQueue = false;
-    QString originatingContainerAddress;
+    QString originatingContainerAddress;  ///< empty for a selection
     bool mustShuffle = false;
     int shuffleSeed = 0;
     QStringList multiSelectedItems;  ///< addresses, in their order; empty when it is the whole container

@@ -69,6 +69,7 @@ Async::Task<> ServerFinder::TryTestServerConnectionsAsync(std::stop_token token)
 Async::Task<> ServerFinder::LookForPlayersAsync(std::stop_token token) {
     using enum RefreshDeviceInfoFlag;
     LogExceptionIfFaulted(discovery_->TryTestPlayerConnectionsAsync(TestForce::WhenWorthwhile, token));
+    LogExceptionIfFaulted(discovery_->GetPlayersFromServersAsync(token));
     return discovery_->RefreshDeviceInfoAsync(DiscoverPlayers | DiscoverMyTavuDevices);
 }
 

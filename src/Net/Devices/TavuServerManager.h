@@ -134,8 +134,10 @@ public:
     /// False when the server cannot be it. Null leaves the application without one, which remembers the last.
     bool SetPrimaryServer(const Server& server, PrimaryServerChangeReason reason = PrimaryServerChangeReason::Picker,
                           const QString& reasonText = QStringLiteral("the user's choice"));
-    /// Changes nothing while the present one can be reached.
+    /// Changes nothing while the present one can be reached, unless that only stands in.
     void SelectBestPrimaryServer();
+    /// It is this device, which nobody chose, until there is a real one.
+    bool IsPrimaryServerStandIn() const;
 
     // The primary server can be reached over plain http only, and the user has to allow that.
 
@@ -201,6 +203,7 @@ private:
     void TestAgain(const Connection& connection);
 
     bool CanServerBeAutoSelectedAsPrimary(const TavuServer& server) const;
+    bool CanSelfServerStandIn() const;
     QList<Server> PrimaryServerCandidates() const;
 
     const Process process_;

@@ -13,8 +13,9 @@ namespace TavuNet {
 
 namespace {
 
-/// The user's own servers come before those of others, full ones before small ones.
+/// The user's own servers come before those of others, full ones before small ones, and this device last.
 int GetPrimaryServerRanking(const TavuServer& server) {
+    if (server.IsSelf()) return -1;
     return (IsOwnedOrInHome(server.Ownership()) ? 1000 : 0) + (server.IsSecondary() ? 0 : 500);
 }
 
@@ -51,6 +52,20 @@ bool TavuServerManager::CanServerBeAutoSelectedAsPrimary(const TavuServer& serve
     return CanBePrimaryServer(server) && (IsSecure(*active) || AllowDowngradeToInsecureConnection(server, *active));
 }
 
+bool TavuServerManager::IsPrimaryServerStandIn() const {
+    return selfServer_ && primaryServer_ == selfServer_ && storedPrimaryServerId_ != selfServer_->id;
+}
+
+/// Only who has no other server gets this device unasked. Others may be waiting for theirs, or for a question whether
+/// to use it.
+bool TavuServerManager::CanSelfServerStandIn() const {
+    const auto mayBeReached = [](const Server& server) {
+        const auto active = server->ActiveConnection();
+        return server->IsAvailable() || (active && active->State() == ConnectionState::Untested);
+    };
+    return !primaryServer_ && std::ranges::none_of(servers_, mayBeReached);
+}
+
 /// The best first; among equals the one that was there before the sign-in, then that of which something was heard last.
 QList<TavuServerManager::Server> TavuServerManager::PrimaryServerCandidates() const {
     const auto rank = [&](const TavuServer& server) {
@@ -59,7 +74,8 @@ QList<TavuServerManager::Server> TavuServerManager::PrimaryServerCandidates() co
     };
     std::multimap<std::tuple<int, bool, std::chrono::minutes>, Server> ranked;
     for (const Server& server : AllServers())
-        if (CanServerBeAutoSelectedAsPrimary(*server)) ranked.emplace(rank(*server), server);
+        if (CanServerBeAutoSelectedAsPrimary(*server) && (server != selfServer_ || CanSelfServerStandIn()))
+            ranked.emplace(rank(*server), server);
     const auto servers = std::views::values(ranked);
     return {servers.begin(), servers.end()};
 }
@@ -67,7 +83,7 @@ QList<TavuServerManager::Server> TavuServerManager::PrimaryServerCandidates() co
 void TavuServerManager::SelectBestPrimaryServer() {
     using enum PrimaryServerChangeReason;
     TavuTrace::Debug("[{0}] - Selecting best available primary server", managerTag);
-    if (primaryServer_ && primaryServer_->IsAvailable()) return;
+    if (primaryServer_ && primaryServer_->IsAvailable() && !IsPrimaryServerStandIn()) return;
     const Server stored = FindServer(storedPrimaryServerId_);
     const auto candidates = PrimaryServerCandidates();
     if (stored && (candidates.contains(stored) || (!primaryServer_ && CanBePrimaryServer(*stored)))) {
@@ -105,7 +121,8 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
         return true;
     }
     Edit edit(*this);
-    if (server) storedPrimaryServerId_ = server->id;
+    const bool isStandIn = server == selfServer_ && !primaryServer_ && reason == PrimaryServerChangeReason::Fallback;
+    if (server && !isStandIn) storedPrimaryServerId_ = server->id;
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());
     const Server previous = std::exchange(primaryServer_, server);

@@ -48,6 +48,8 @@ public:
     /// One server after the other, the most important first.
     Async::Task<> TryTestServerConnectionsAsync(TestForce force, std::stop_token token);
     Async::Task<> TryTestPlayerConnectionsAsync(TestForce force, std::stop_token token);
+    /// Which players they know. For this, no pass is waited for.
+    Async::Task<> GetPlayersFromServersAsync(std::stop_token token);
 
 private:
     enum class DeviceType { Players = 1, Servers = 2 };
@@ -64,7 +66,6 @@ private:
 
     Async::Task<> TestLocalServerAsync(std::stop_token token);
     Async::Task<> AddLocalServerAsync(std::stop_token token);
-    Async::Task<> GetPlayersFromServersAsync(std::stop_token token);
     Async::Task<> GetPlayersFromServerAsync(std::shared_ptr<const TavuClient> client, QString serverId,
                                             std::stop_token token);
 

@@ -89,7 +89,7 @@ Async::Task<bool> MyTavuDiscovery::DiscoverAsync(std::chrono::milliseconds timeo
                          GetInnerExceptionChainText(failure), GetMessage(failure));
         if (IsRefusal(failure)) emit manager_.myTavuUnauthorizedError();
     }
-    if (!manager_.PrimaryServer()) manager_.SelectBestPrimaryServer();
+    if (!manager_.PrimaryServer() || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
     co_return isDone;
 }
 
@@ -106,7 +106,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
 
     const auto playerTests = TestAsync(players, account);
     co_await TestAsync(servers, account);
-    if (!manager_.PrimaryServer()) manager_.SelectBestPrimaryServer();
+    if (!manager_.PrimaryServer() || manager_.IsPrimaryServerStandIn()) manager_.SelectBestPrimaryServer();
     co_await playerTests;
 }
 

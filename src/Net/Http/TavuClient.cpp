@@ -142,9 +142,11 @@ TavuClient::Pointer TavuClient::FromItem(const TavuAddressableObject& object) {
     const Pointer current = object.Client();
     if (!current) throw std::logic_error("obj.Client is null");
     const Pointer client = FromNamesIn(object, current);
-    // Friends and strangers have no say over what other servers do in the user's name.
+    // Friends and strangers have no say over what other servers do in the user's name. Our own server repeats what it
+    // got from them.
     const auto sender = current->Server();
-    const bool isTrusted = object.Sender() == DocumentSender::AccountService || (sender && !sender->IsShared());
+    const bool isTrusted =
+        object.Sender() == DocumentSender::AccountService || (sender && !sender->IsShared() && !current->IsSelf());
     const bool isElsewhere = client->DeviceId() != current->DeviceId();
     return isElsewhere && !isTrusted && TavuServerManager::Published()->FindServer(client->DeviceId()) ? current
                                                                                                        : client;

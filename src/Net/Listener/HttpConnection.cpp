@@ -220,7 +220,6 @@ Async::Task<QByteArray> HttpConnection::ReadBodyAsync(qint64 length, std::stop_t
 Async::Task<TavuHttpAnswer> HttpConnection::AnswerAsync(std::shared_ptr<IHttpRequestHandler> handler,
                                                         TavuHttpRequest request, std::stop_token token) {
     if (!handler) {
-        // TODO(sync): what nobody claims goes to the media server for synced content.
         TavuTrace::Warning("[{0}] - No handler for request {1}", listenerTag, request.url);
         co_return TavuHttpAnswer(404);
     }

@@ -99,8 +99,9 @@ void AudioPlayer::SetVolume(double volume) {
 }
 
 void AudioPlayer::SetMuted(bool isMuted) {
-    isMuted_ = isMuted;
+    const bool isNew = std::exchange(isMuted_, isMuted) != isMuted;
     if (mpv_) mpv_->Set("mute", isMuted ? "yes" : "no");
+    if (isNew) emit statusChanged();
 }
 
 void AudioPlayer::SetPaused(bool isPaused) {
@@ -165,14 +166,12 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
 
 void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     const bool isLost = end.reason == MPV_END_FILE_REASON_EOF && position_ + EndTolerance < duration_;
-    if (end.reason == MPV_END_FILE_REASON_EOF && !isLost) {
-        isCurrent_ = false;
-        phase_ = Phase::Closed;  // nobody has to hear of that between two tracks
-        return emit ended();
-    }
-    if (end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT && !isLost) return;
+    const bool isOver = end.reason == MPV_END_FILE_REASON_EOF && !isLost;
+    if (!isOver && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT && !isLost)
+        return;
     isCurrent_ = false;
-    SetPhase(Phase::Closed);
+    phase_ = Phase::Closed;  // nobody has to hear of that between two tracks
+    if (isOver) return emit ended();
     emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
 }
 

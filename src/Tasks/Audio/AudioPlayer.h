@@ -28,7 +28,7 @@ public:
     void SetVolume(double volume);
     void SetMuted(bool isMuted);
 
-    AudioPlayerStatus Status() const { return {CurrentState(), position_, duration_}; }
+    AudioPlayerStatus Status() const { return {CurrentState(), position_, duration_, isMuted_}; }
 
 signals:
     /// The state is another, or the position has jumped.

@@ -45,6 +45,30 @@ Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> f
     co_return co_await client->GetContainerAsync(address, token);
 }
 
+/// What is at these addresses, in their order. `list`, which may be null, has most of it already.
+Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QStringList addresses,
+                                                 TavuClient::Pointer client, std::stop_token token) {
+    std::map<QString, std::shared_ptr<TavuItem>> known;
+    if (list)
+        for (const auto& item : list->Children()) known.emplace(item->Address(), item);
+    const auto few = std::make_shared<Async::Lock>(RequestsAtOnce);
+    std::vector<Async::Task<TavuClient::Container>> requests;
+    for (const QString& address : addresses)
+        if (!known.contains(address)) requests.push_back(GetInTurnAsync(few, client, address, token));
+    TavuContainer::Items items;
+    auto request = requests.begin();
+    for (const QString& address : addresses) {
+        if (const auto item = known.find(address); item != known.end()) {
+            items.push_back(item->second);
+        } else {
+            const auto part = co_await *request++;
+            items.insert(items.end(), part->Children().begin(), part->Children().end());
+            if (!list) list = part;
+        }
+    }
+    co_return std::make_shared<TavuContainer>(*list, std::move(items));
+}
+
 /// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
 /// another; the one before goes. Empty when that fails.
 QString WriteArt(const QByteArray& picture) {
@@ -157,25 +181,19 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
 Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetLocalTracksAsync(Definition definition,
                                                                                       TavuClient::Pointer client,
                                                                                       std::stop_token token) {
-    std::shared_ptr<TavuContainer> container;
+    TavuClient::Container container;
+    if (!definition.originatingContainerAddress.isEmpty()) {
+        container = co_await client->GetContainerAsync(definition.originatingContainerAddress, token);
+        container = co_await LeafItemResolver::ResolveAsync(container, token);
+    }
     if (definition.IsMultiSelectedPQ()) {
-        const auto few = std::make_shared<Async::Lock>(RequestsAtOnce);
-        std::vector<Async::Task<TavuClient::Container>> parts;
-        for (const QString& address : definition.multiSelectedItems)
-            parts.push_back(GetInTurnAsync(few, client, address, token));
-        TavuContainer::Items items;
-        for (const auto& part : parts) {
-            container = co_await part;
-            items.insert(items.end(), container->Children().begin(), container->Children().end());
-        }
-        container = std::make_shared<TavuContainer>(*container, std::move(items));
-    } else if (definition.originatingContainerAddress.isEmpty()) {
+        container = co_await GetItemsAsync(container, definition.multiSelectedItems, client, token);
+        container = co_await LeafItemResolver::ResolveAsync(container, token);
+    }
+    if (!container) {
         TavuTrace::Error("[{0}] - The local PlayQueue contained no container path", audioControllerTag);
         co_return {};
-    } else {
-        container = co_await client->GetContainerAsync(definition.originatingContainerAddress, token);
     }
-    container = co_await LeafItemResolver::ResolveAsync(container, token);
     if (definition.mustShuffle) ShuffleLocalPlayQueueChildren(*container, definition.shuffleSeed);
     Tracks tracks;
     for (const auto& item : container->Children()) tracks.push_back({item, GetAudioTag(*item)});
@@ -265,8 +283,8 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
 
 void AudioPlayerController::Fail(const char* key, const QString& text) {
     TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
+    emit told(key, text);  // first, so that the window knows why the music stops
     player_.Stop();
-    emit told(key, text);
 }
 
 Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position) {
@@ -321,9 +339,9 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(TavuAudioTrack track,
 
 void AudioPlayerController::OnStatusChanged() {
     const AudioPlayerStatus status = player_.Status();
+    if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     if (status.state == std::exchange(toldState_, status.state)) return;
     if (status.state == AudioPlayerStatus::State::Playing) timesFailed_ = 0;
-    if (status.state == AudioPlayerStatus::State::Paused) SavePosition();
     ShowOnDesktop();
     emit told("CurrentStateChanged", QString::fromLatin1(EnumName(status.state)));
 }
@@ -338,7 +356,9 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     ++timesFailed_;
     TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
     reachability_->Doubt();
-    if (timesFailed_ >= MostFailures || !playlist_) co_return Fail("MediaFailed", message);
+    if (timesFailed_ >= MostFailures || !playlist_)
+        co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
+    player_.Expect();
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));

@@ -150,6 +150,9 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
     EXPECT_EQ(bring("/sync/1/a%2Fb%20c.jpg"), QSize(40, 60));
     EXPECT_EQ(synced, "/sync/1/a%2Fb%20c.jpg");
     EXPECT_EQ(self.Log().size(), 1);
+    store->ClearMemory();
+    EXPECT_EQ(bring("/library/1/thumb"), QSize(40, 60));
+    EXPECT_EQ(self.Log().size(), 2) << "a copy would grow old";
     EXPECT_EQ(Asked().size(), 0);
     TavuNet::SetSelfServerPort({});
 }

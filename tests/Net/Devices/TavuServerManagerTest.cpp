@@ -256,6 +256,27 @@ TEST_F(TavuServerManagerTest, ChoosesThePrimaryServer) {
     EXPECT_EQ(TavuServerManager::Published()->PrimaryServer()->id, "small");
 }
 
+TEST_F(TavuServerManagerTest, TakesThisDeviceUntilThereIsAServer) {
+    SetSelfServerPort(32500);
+    manager.UpdateSelfServer();
+    const auto choose = [this] {
+        manager.SelectBestPrimaryServer();
+        return manager.PrimaryServerId();
+    };
+    EXPECT_EQ(choose(), "self");
+    const auto neighbour = Way("http://10.0.0.5:32400");
+    neighbour->ownership = ConnectionOwnership::Unknown;
+    Merge("neighbour", neighbour);
+    EXPECT_EQ(choose(), "neighbour");
+    neighbour->SetConnectionState(ConnectionState::Unavailable);
+    EXPECT_EQ(choose(), "neighbour") << "the user is asked first";
+
+    manager.SetPrimaryServer(manager.FindServer("self"));
+    neighbour->SetConnectionState(ConnectionState::Available);
+    EXPECT_EQ(choose(), "self") << "his choice";
+    SetSelfServerPort({});
+}
+
 TEST_F(TavuServerManagerTest, StaysWithItsPrimaryServerWhenTheUserSignsIn) {
     Merge("cabin", Way("https://cabin.example"));
     const auto attic = Merge("attic", Way("https://attic.example"));

@@ -112,12 +112,16 @@ TEST_F(TavuClientTest, LetsNoFriendCommandTheServersOfTheUser) {
     cabin->ActiveConnection()->ownership = ConnectionOwnership::Shared;
     manager.Publish();
     const auto friendly = TavuClient::FromServer("cabin"), stranger = TavuClient::FromAbsoluteUrl("http://10.0.0.9/");
+    SetSelfServerPort(32500);
+    const auto self = TavuClient::FromSelf();  // it repeats what others said
     for (const char* item : {R"(<Video type="movie" machineIdentifier="attic" thumb="/:/scrobble?key=1"/>)",
                              R"(<Video machineIdentifier="attic" name="A" version="1.2" address="10.0.0.9" port="1"/>)",
                              R"(<Directory key="https://attic.example/x" thumb="/:/scrobble?key=1"/>)"}) {
         EXPECT_EQ(FromItemOf(friendly, item), friendly) << item;
         EXPECT_EQ(FromItemOf(stranger, item), stranger) << item;
+        EXPECT_EQ(FromItemOf(self, item), self) << item;
     }
+    SetSelfServerPort({});
 }
 
 TEST_F(TavuClientTest, SendsOldItemsWhereTheirServerIsNow) {

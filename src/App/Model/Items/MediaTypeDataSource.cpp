@@ -21,6 +21,7 @@ QString MediaTypeDataSource::Title() const {
 }
 
 QString MediaTypeDataSource::Subtitle() const {
+    if (Item()->Type() == TavuItemType::MovieItem) return Item()->Get("year");
     if (Item()->IsVideoItem()) return ToEpisodeNumberString(*Item());
     return Item()->IsMediaItem() ? Item()->Get("parentTitle") : QString();
 }

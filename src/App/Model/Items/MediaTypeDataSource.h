@@ -26,7 +26,7 @@ public:
     TavuNet::MediaType MediaType() const { return mediaType_; }
     /// The film or photo itself; of everything else what it belongs to: the show, the artist.
     QString Title() const;
-    /// Which episode, or the album.
+    /// Which episode, the album, or from when a film is.
     QString Subtitle() const;
     /// Empty for a film, whose title stands above.
     QString ItemTitle() const;

@@ -418,17 +418,21 @@ Async::Task<> SectionPageDataSource::RefreshListAsync(std::stop_token run) {
     SetLetters(co_await letters);
 }
 
-/// A small server sends its lists as a whole, and for each filter another one.
+/// A small server has another list for each filter. Those lists come as a whole, to find what they have in common.
+bool SectionPageDataSource::IsIntersection(const QString& address) const {
+    const auto client = TavuClient::FromItem(*section_);
+    return client && client->IsSecondaryServer() &&
+           mediaFilters_->GetFilterAddresses(address) != IntersectingContainer::Addresses{{address}};
+}
+
 std::shared_ptr<Listing> SectionPageDataSource::MakeListing(const QString& address) const {
     const auto client = TavuClient::FromItem(*section_);
-    if (!client || !client->IsSecondaryServer()) return Async::Make<IncrementalLoadingContainer>(client, address);
+    if (!IsIntersection(address)) return Async::Make<IncrementalLoadingContainer>(client, address);
     return Async::Make<IntersectingContainer>(client, mediaFilters_->GetFilterAddresses(address));
 }
 
 std::shared_ptr<FetchedList> SectionPageDataSource::MakeList(const QString& address) {
-    const auto client = TavuClient::FromItem(*section_);
-    const bool isSecondary = client && client->IsSecondaryServer();
-    if (!isSecondary && !unwindowedAddresses_.contains(address)) return MakeWindowedList(address);
+    if (!IsIntersection(address) && !unwindowedAddresses_.contains(address)) return MakeWindowedList(address);
     const auto list = Async::Make<IncrementalLoadingCollection<SectionItemDataSource>>(MakeRowFactory());
     list->Show(MakeListing(address));
     return list;

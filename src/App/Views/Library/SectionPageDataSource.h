@@ -145,6 +145,7 @@ private:
 
     using RowFactory = std::function<std::shared_ptr<SectionItemDataSource>(const std::shared_ptr<TavuNet::TavuItem>&)>;
     RowFactory MakeRowFactory() const;
+    bool IsIntersection(const QString& address) const;
     std::shared_ptr<Listing> MakeListing(const QString& address) const;
     std::shared_ptr<FetchedList> MakeList(const QString& address);
     std::shared_ptr<WindowedItems> MakeWindowedList(const QString& address);

@@ -46,8 +46,6 @@ Rectangle {
 
             TapHandler { enabled: lyrics.isTimed; onTapped: lyrics.page.SeekToLyric(line.index) }
         }
-
-        WheelHandler { onWheel: event => { lyrics.dataSource.isTimedLyricInSync = false; event.accepted = false } }
     }
     PlainText {
         anchors.centerIn: parent

@@ -63,6 +63,11 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnServerAnswered);
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
             &MusicPlayerFacet::OnSelectedPlayerChanged);
+    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto& server) {
+                const bool isQueueMissing = Player().IsOpen() && !queues_.GetPlayQueue(MediaType::Music);
+                if (isQueueMissing && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
+            });
 }
 
 // With the life of the application.
@@ -71,6 +76,12 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
     if (!queues_.GetPlayQueue(MediaType::Music))
         co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
     if (co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) OnActivated();
+}
+
+/// The music has gone on, but its server was away when the window came.
+Async::Task<> MusicPlayerFacet::BringQueueAsync() {
+    co_await LoadStateAsync();
+    ReportState();
 }
 
 /// The process answers with what it plays.
@@ -101,9 +112,7 @@ void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player
 // The queue.
 
 MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
-    using enum AudioPlayerStatus::State;
-    const bool isOpen = Player().State() != Closed && Player().State() != Stopped;
-    return isOpen ? Player().Position() : dataSource_->NowPlayingProgress();
+    return Player().IsOpen() ? Player().Position() : dataSource_->NowPlayingProgress();
 }
 
 /// Another queue, or an edit of the present one. What plays goes on; when it was taken out, what followed it does.
@@ -131,11 +140,12 @@ void MusicPlayerFacet::OnQueueChanged() {
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
         return;  // whoever wants to hear it says so
     }
+    if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // it was the last one
     if (isGone && IsPlaying()) return LogExceptionIfFaulted(PlayFromAsync(0ms));
-    const auto definition = CreateDefinition();
+    const auto definition = CreateDefinition(Position());
     const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Position(), Start::Never));
 }
 
 bool MusicPlayerFacet::Select(int playQueueItemId) {
@@ -153,15 +163,15 @@ Async::Task<> MusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
 Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     const auto track = dataSource_->NowPlayingItem();
     if (!track) co_return;
-    isTerminated_ = false;
     dataSource_->SetProgress(position, track->Duration());
     LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
-    if (!co_await WritePlaylistAsync("PlaylistPlay", Start::IfNeeded))
+    const bool isHeard = co_await WritePlaylistAsync("PlaylistPlay", position, Start::IfNeeded);
+    if (!isHeard && dataSource_->NowPlaying())  // else the queue has gone meanwhile
         co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"));
 }
 
-Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Start start) {
-    const auto definition = CreateDefinition();
+Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Time position, Start start) {
+    const auto definition = CreateDefinition(position);
     if (!definition) {
         TavuTrace::Debug("[{0}] - No playlist to send to BMP. Code: {1}", musicTag, code);
         co_return false;
@@ -173,7 +183,7 @@ Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Start s
     co_return co_await link_->TrySendMessageAsync(code, xml, start);
 }
 
-std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition() const {
+std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(Time position) const {
     const auto queue = dataSource_->CurrentQueue();
     const auto track = dataSource_->NowPlayingItem();
     const auto client = track ? TavuClient::FromItem(*track) : nullptr;
@@ -183,15 +193,17 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition()
                           .flags = ToFlags(dataSource_->RepeatState()),
                           .currentTrackTag = GetAudioTag(*track),
                           .currentTrackId = IdOf(track),
-                          .playProgress = Position(),
+                          .playProgress = position,
                           .playQueueId = queue->Id().value_or(0),
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
     if (!queue->IsLocal()) return definition;
     // Only this device knows what the user chose and took out.
     const TavuContainer& container = *queue->GetContainer();
-    if (queue->HasBeenEdited() || !queue->GetOrigin().selectedAddresses.isEmpty()) {
+    const bool isSelection = !queue->GetOrigin().selectedAddresses.isEmpty();
+    if (queue->HasBeenEdited() || isSelection) {
         for (const auto& entry : container.Children()) definition.multiSelectedItems << entry->Address();
+        if (isSelection) definition.originatingContainerAddress.clear();  // which may have far more
     } else if (const auto seed = container.Get<std::optional<int>>("playQueueShuffleSeed");
                seed && queue->IsShuffled()) {
         definition.mustShuffle = true;
@@ -217,6 +229,8 @@ void MusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPl
 // What the user wants.
 
 void MusicPlayerFacet::Play() {
+    if (!dataSource_->NowPlaying())
+        return TavuTrace::Error("[{0}] - No valid NowPlaying value, aborting playback", musicTag);
     if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask())
         return Player().Play();
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
@@ -291,7 +305,7 @@ void MusicPlayerFacet::SetRepeat(RepeatType repeat) {
     preferences_.MusicPlayQueueRepeatState.Set(repeat);
     dataSource_->SetRepeat(repeat);
     if (link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Position(), Start::Never));
 }
 
 // What the other process tells.
@@ -306,8 +320,9 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
             TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
         }
     } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
-        LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
+        trouble_ = Trouble::Failure;
         LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text));
     }
 }
@@ -349,13 +364,24 @@ void MusicPlayerFacet::OnStatusChanged() {
     if (state == Stopped)
         dataSource_->SetProgress(0ms, dataSource_->NowPlayingItem() ? dataSource_->NowPlayingItem()->Duration()
                                                                     : 0ms);  // it was the last track
+    const bool wasPlaying = dataSource_->IsPlaying();
     dataSource_->SetState(IsPlaying(), state == Playing || state == Paused || state == Buffering);
+    dataSource_->SetSounding(state == Playing);
+    dataSource_->SetVolume(dataSource_->Volume(), Player().IsMuted());
+    if (wasPlaying != IsPlaying()) OnPlayingChanged();
     if (std::exchange(state_, state) != state) ReportState();
     const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();
     const bool isFollowing = isSeen && state == Playing;
     if (std::exchange(isFollowing_, isFollowing) == isFollowing) return;
     if (isFollowing) LogExceptionIfFaulted(FollowProgressAsync(progress_.Begin()));
     else progress_.End();
+}
+
+void MusicPlayerFacet::OnPlayingChanged() {
+    if (IsPlaying()) trouble_ = Trouble::None;
+    else if (trouble_ == Trouble::None && Player().IsConnected())
+        // TODO(desktop): ask the user to rate the application when enough went well.
+        preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
 }
 
 void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
@@ -427,7 +453,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
     const ServerMediaDecision decision(answer);
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
-    if (isTerminated_)
+    if (trouble_ == Trouble::Termination)
         return TavuTrace::Verbose(
             "[{0}] - Ignoring received termination order ({1}), since we're already in the "
             "process of terminating playback",
@@ -440,7 +466,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
         renewedAt_ = now;
         return LogExceptionIfFaulted(RenewSessionAsync());
     }
-    isTerminated_ = true;
+    trouble_ = Trouble::Termination;
     Stop();
     LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text));
 }

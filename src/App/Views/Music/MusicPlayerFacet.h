@@ -59,10 +59,12 @@ private:
 
     // The queue, here and there.
     void OnQueueChanged();
+    Async::Task<> BringQueueAsync();
     Async::Task<> PlayFromAsync(Time position);
-    Async::Task<bool> WritePlaylistAsync(const char* code, Start start);
+    /// `position` is where in its current track it begins.
+    Async::Task<bool> WritePlaylistAsync(const char* code, Time position, Start start);
     /// None while there is nothing to play.
-    std::optional<Definition> CreateDefinition() const;
+    std::optional<Definition> CreateDefinition(Time position) const;
     bool Select(int playQueueItemId);
     void PlayLine(const NumberedEpisodeDataSource& line);
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
@@ -72,6 +74,8 @@ private:
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track);
     void OnStatusChanged();
+    /// Whoever hears something to its end, or pauses it, is content with us.
+    void OnPlayingChanged();
     void ShowProgress();
     Async::Task<> FollowProgressAsync(std::stop_token token);
 
@@ -91,7 +95,8 @@ private:
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
-    bool isTerminated_ = false;
+    enum class Trouble { None, Failure, Termination };
+    Trouble trouble_ = Trouble::None;  ///< that ended the music
     bool isFollowing_ = false;
     Async::Latest progress_{Token()};
     Async::Latest offsets_{Token()};

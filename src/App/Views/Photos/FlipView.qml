@@ -21,9 +21,10 @@ Item {
         return null
     }
 
-    // Held keys go on as fast as the pictures come.
+    // Held keys go on as fast as the pictures come, and nothing is black meanwhile.
     function flick(forwards: bool, isHeld: bool) {
-        if (isHeld && !(find(shown)?.isReady ?? true))
+        const next = photos.itemAt(dataSource.selectedPlace + (forwards ? 1 : -1)) as PhotoView
+        if (isHeld && !(next?.isReady ?? true))
             return
         isHurried = isHeld
         forwards ? dataSource.MoveNext() : dataSource.MovePrev()

@@ -10,6 +10,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Folders.h>
 #include <Platform/Mail.h>
+#include <Platform/OpenWith.h>
 
 #include <QClipboard>
 #include <QDir>
@@ -63,32 +64,44 @@ void WriteFile(const QString& path, const QByteArray& content) {
         throw std::runtime_error(file.errorString().toStdString());
 }
 
-Async::Task<> CopyAsync(Photo photo, std::stop_token token) {
-    const QByteArray file = co_await DownloadAsync(photo, token);
+// The ways to share a photo, once it is here.
+
+using Way = Async::Task<> (*)(Photo photo, QByteArray file, std::stop_token token);
+
+Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     const QImage picture = co_await Async::RunInBackground([file] { return QImage::fromData(file); });
     if (picture.isNull()) throw TavuException(QObject::tr("The server sent no picture"));
     QGuiApplication::clipboard()->setImage(picture);
 }
 
-/// The mail program may read the file as long as the message is open, so it stays until the next one.
-Async::Task<> MailAsync(Photo photo, std::stop_token token) {
-    const QByteArray file = co_await DownloadAsync(photo, token);
-    const QString path = co_await Async::RunInBackground([file] {
+/// For other programs. They may read the file for as long as they are open, so it stays until the next one.
+Async::Task<QString> LayOutAsync(QByteArray file) {
+    return Async::RunInBackground([file] {
         const QDir folder(Platform::CacheFolder() + "/Shared");
         folder.mkpath(".");
         WriteFile(folder.filePath("photo.jpg"), file);
         return folder.filePath("photo.jpg");
     });
+}
+
+Async::Task<> OpenWithAsync(Photo, QByteArray file, std::stop_token token) {
+    co_await Platform::OpenWithAsync(co_await LayOutAsync(file), token);
+}
+
+Async::Task<> MailAsync(Photo photo, QByteArray file, std::stop_token token) {
+    const QString path = co_await LayOutAsync(file);
     co_await Platform::ComposeMailAsync({.recipient = {}, .subject = photo->GetTitle(), .body = {}, .attachment = path},
                                         token);
 }
 
-using Way = Async::Task<> (*)(Photo photo, std::stop_token token);
+Async::Task<QByteArray> DownloadAsync(Photo photo, PageBase* page) {
+    const ProgressBarScope busy(page);
+    co_return co_await DownloadAsync(photo, page->Token());
+}
 
 Async::Task<> ShareAsync(PageBase* page, Photo photo, Way way) {
-    const ProgressBarScope busy(page);
     try {
-        if (photo) co_return co_await way(photo, page->Token());
+        if (photo) co_return co_await way(photo, co_await DownloadAsync(photo, page), page->Token());
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} sharing a photo: {2}", page->ClassName(),
@@ -121,6 +134,7 @@ TavuMenuFlyout::Commands MakePhotoShareMenu(PageBase& page, const Photo& photo) 
         return command;
     };
     return {make("copy", QObject::tr("Copy"), "clipboard", CopyAsync),
+            make("openWith", QObject::tr("Open with…"), "box-arrow-up-right", OpenWithAsync),
             make("mail", QObject::tr("Send by e-mail"), "envelope", MailAsync)};
 }
 

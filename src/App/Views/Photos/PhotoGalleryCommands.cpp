@@ -66,16 +66,18 @@ Async::Task<> PhotoGalleryPage::SkipToAsync(QString key, PlayerType type) {
 }
 
 Async::Task<> PhotoGalleryPage::StepForwardAsync(PlayerType type) {
-    auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
-    if (!video) co_return co_await SkipNextAsync(type);
-    co_await video->StepForwardAsync(MediaType::Video);
+    if (IsForPhotos(type)) {
+        if (auto* video = GetVideoPage()) co_await video->StepForwardAsync(MediaType::Video);
+        else DataSource().MoveNext();
+    }
     if (IsForOthers(type)) co_await PageBase::StepForwardAsync(type);
 }
 
 Async::Task<> PhotoGalleryPage::StepBackAsync(PlayerType type) {
-    auto* video = IsForPhotos(type) ? GetVideoPage() : nullptr;
-    if (!video) co_return co_await SkipPreviousAsync(type);
-    co_await video->StepBackAsync(MediaType::Video);
+    if (IsForPhotos(type)) {
+        if (auto* video = GetVideoPage()) co_await video->StepBackAsync(MediaType::Video);
+        else DataSource().MovePrev();
+    }
     if (IsForOthers(type)) co_await PageBase::StepBackAsync(type);
 }
 

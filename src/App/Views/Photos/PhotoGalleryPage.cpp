@@ -17,6 +17,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QDir>
 #include <QKeyEvent>
 #include <QScopeGuard>
 #include <QStandardPaths>
@@ -31,6 +32,7 @@ PhotoGalleryPage::PhotoGalleryPage()
       remote_(PlayerSubscriptionManager::Current()->Player() ? Async::Make<RemoteControlPhotoGalleryFacet>()
                                                              : nullptr) {
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
+    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
 }
 
 MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {
@@ -138,25 +140,31 @@ std::optional<TimelineData> PhotoGalleryPage::GetMediaTimelineData(TimelineDataT
 
 // The controls.
 
+void PhotoGalleryPage::SetInteractive(bool isInteractive) {
+    Wishes().SetTitleBar(isInteractive ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away);
+    SetProperty(isInteractive_, isInteractive, &PhotoGalleryPage::isInteractiveChanged);
+}
+
 void PhotoGalleryPage::Interact() {
-    SetProperty(isInteractive_, true, &PhotoGalleryPage::isInteractiveChanged);
+    SetInteractive(true);
     LogExceptionIfFaulted(HideLaterAsync(rest_.Begin()));
 }
 
 void PhotoGalleryPage::HideControls() {
     rest_.End();
-    SetProperty(isInteractive_, false, &PhotoGalleryPage::isInteractiveChanged);
+    SetInteractive(false);
 }
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
-    co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
-    SetProperty(isInteractive_, false, &PhotoGalleryPage::isInteractiveChanged);
+    do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
+    while (IsPopupOpen());  // it hangs at one of them
+    SetInteractive(false);
 }
 
 bool PhotoGalleryPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {
-    if (auto* video = GetVideoPage()) return video->OnAcceleratorKeyActivated(event);
     if (event.type() == QEvent::KeyPress) Interact();
-    return false;
+    auto* video = GetVideoPage();
+    return video && video->OnAcceleratorKeyActivated(event);
 }
 
 /// From the clip back to the gallery.
@@ -207,7 +215,7 @@ void PhotoGalleryPage::CloseVideo() {
     frame->GoBackForGood();
     emit videoFrameChanged();
     Async::Home::Current().Post([frame] {});  // the page of the clip may be the one that asked for it
-    Interact();
+    if (!DataSource().IsPlaying()) Interact();
 }
 
 // The buttons.
@@ -222,8 +230,9 @@ void PhotoGalleryPage::OpenShareMenu(const QRectF& button) {
 
 QUrl PhotoGalleryPage::SuggestedFile() const {
     const auto photo = DataSource().GetSelectedItem();
-    const QString folder = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
-    return photo ? QUrl::fromLocalFile(folder + '/' + SuggestFileName(*photo)) : QUrl();
+    const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
+    const QDir folder(QFileInfo::exists(pictures) ? pictures : QDir::homePath());
+    return photo ? QUrl::fromLocalFile(folder.filePath(SuggestFileName(*photo))) : QUrl();
 }
 
 void PhotoGalleryPage::Save(const QUrl& file) { LogExceptionIfFaulted(SaveAsync(file.toLocalFile())); }

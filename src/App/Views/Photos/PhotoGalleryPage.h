@@ -91,6 +91,7 @@ protected:
 
 private:
     Command* Players() const { return players_.get(); }
+    void SetInteractive(bool isInteractive);
     void OnPhotoChanged();
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);

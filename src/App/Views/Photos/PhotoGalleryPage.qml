@@ -42,6 +42,7 @@ FocusScope {
         Keys.onRightPressed: event => flick(true, event.isAutoRepeat)
         Keys.onReturnPressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onEnterPressed: event => { if (!event.isAutoRepeat) play.clicked() }
+        Keys.onSpacePressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onDownPressed: play.forceActiveFocus(Qt.TabFocusReason)
         Keys.onPressed: event => {
             const factor = event.key === Qt.Key_Plus ? 1.25 : event.key === Qt.Key_Minus ? 0.8 : 0
@@ -68,7 +69,7 @@ FocusScope {
 
         Rectangle {
             width: parent.width
-            height: 120
+            height: 120 + Theme.titleBar
             gradient: Gradient { Shade { position: 0; amount: 0.6 } Shade { position: 1; amount: 0 } }
         }
         Rectangle {
@@ -78,11 +79,12 @@ FocusScope {
             gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 1; amount: 0.7 } }
         }
         Item {
-            anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.narrow ? Theme.s3 : Theme.s5 }
+            readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
+            anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
             height: 48
 
             // Otherwise the title bar has one.
-            Key { id: back; anchors.verticalCenter: parent.verticalCenter; width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
+            Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
             PlainText {
                 anchors { left: back.right; leftMargin: Theme.s4; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
                 text: gallery.photo?.title ?? ""
@@ -119,8 +121,13 @@ FocusScope {
             Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: gallery.dataSource.canSkipNext; onClicked: gallery.dataSource.MoveNext() }
         }
         Row {
-            x: Theme.narrow ? (parent.width - width) / 2 : parent.width - width - Theme.pageMargin + Theme.s3
-            y: parent.height - height - (Theme.narrow ? Theme.s2 : Theme.s5)
+            anchors {
+                horizontalCenter: Theme.narrow ? parent.horizontalCenter : undefined
+                right: Theme.narrow ? undefined : parent.right
+                rightMargin: Theme.pageMargin - Theme.s3
+                bottom: parent.bottom
+                bottomMargin: Theme.narrow ? Theme.s2 : Theme.s5
+            }
             visible: !gallery.isVideo
 
             Key { glyph: "images"; text: qsTr("Related photos"); visible: gallery.dataSource.hasRelatedPhotos; onClicked: gallery.page.ShowRelatedPhotos() }
@@ -145,7 +152,7 @@ FocusScope {
         // Made anew each time: it keeps what was chosen.
         function ask() {
             source = ""
-            setSource("SavePhotoDialog.qml", { page: gallery.page, visible: true })
+            setSource("SavePhotoDialog.qml", { page: gallery.page, gallery: gallery, visible: true })
         }
     }
     MessageBar {
@@ -154,5 +161,6 @@ FocusScope {
         message: gallery.dataSource.failure
         floating: true
     }
-    PageHost { id: video; anchors.fill: parent; frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }
+    Rectangle { anchors.fill: parent; color: "black"; visible: gallery.isVideoOpen }
+    PageHost { id: video; anchors { fill: parent; topMargin: Theme.titleBar } frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }
 }

@@ -241,8 +241,10 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
     const auto kept = PlayQueueManager::Get()->KeepAlive();  // when Tavu ends, it would go a moment before the pages
     while (queue_->IsOnServer() && SelectedId() && centeredId_ != SelectedId()) {
         const int id = *SelectedId();
+        TavuTrace::Verbose("[{0}] - Shifting the PQ window to center on {1}...", galleryTag, id);
         const Queue window = co_await TryGetWindowAsync(id, token);
         if (!window || !window->IsSameAs(*queue_)) co_return;
+        TavuTrace::Verbose("[{0}] - Shifted the PQ window to center on {1}", galleryTag, id);
         centeredId_ = id;
         // It is no news when he has left it already, or when somebody has removed the photo from the queue.
         if (const int index = FindEntry(*window, SelectedId()); index >= 0) Show(window, index);

@@ -17,5 +17,12 @@ TileGrid {
     onItemClicked: item => wall.page.Open(item)
     delegate: PhotoTagTile {}
 
+    Item {
+        width: parent.width
+        height: 0.6 * wall.height
+        visible: wall.dataSource.hasLoadFailed
+
+        LoadFailure { page: wall.page }
+    }
     LoadingShapes { view: wall; isLoading: wall.page.wishes.progressBar.isBusy && !wall.model?.count }
 }

@@ -30,6 +30,7 @@ QString PhotoTagGroupDataSource::Image() const {
 
 Async::Task<> PhotoTagsPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     item_ = GetItem(parameter);
+    queue_ = PlayQueueManager::Get()->GetPlayQueue(MediaType::Photo);
     const QString address = QStringLiteral("/hubs/metadata/%1/related?excludeFields=summary&hubCount=8");
     container_ = co_await TavuClient::FromItem(*item_)->GetContainerAsync(address.arg(item_->Get("ratingKey")), token);
     SmartRefresh(*tagGroups_, container_->Children(),
@@ -39,8 +40,7 @@ Async::Task<> PhotoTagsPageDataSource::LoadStateAsync(NavigationParameter parame
 
 void PhotoTagsPageDataSource::SetBreadcrumbs() {
     if (!container_) return;
-    ShowTrail({NavigationItem::ForSectionOf(*container_),
-               NavigationItem(item_->GetTitle(), PlayQueueManager::Get()->GetPlayQueue(MediaType::Photo)),
+    ShowTrail({NavigationItem::ForSectionOf(*container_), NavigationItem(item_->GetTitle(), queue_),
                NavigationItem(Resources::GetString("PhotoTagsPage_Breadcrumb_RelatedPhotos"))});
 }
 

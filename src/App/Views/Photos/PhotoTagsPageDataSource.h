@@ -45,6 +45,7 @@ protected:
 
 private:
     std::shared_ptr<TavuNet::TavuItem> item_;
+    std::shared_ptr<PlayQueue> queue_;  ///< with the photo in it; a group that he opened may play by now
     std::shared_ptr<TavuNet::TavuContainer> container_;  ///< the server's answer; null without one
     const std::shared_ptr<ObservableCollection<PhotoTagGroupDataSource>> tagGroups_ =
         Async::Make<ObservableCollection<PhotoTagGroupDataSource>>();

@@ -27,6 +27,19 @@ Flickable {
     interactive: isZoomed
     boundsBehavior: Flickable.StopAtBounds
 
+    // These two stay in place while the photo moves.
+    PictureSymbol { parent: view; glyph: "image"; visible: picture.hasFailed || !picture.source }
+    BusyLine {
+        parent: view
+        y: Theme.titleBar
+        width: view.width
+        running: !view.place && !view.isReady
+        opacity: running ? 1 : 0
+
+        Behavior on opacity {                  // most photos are there sooner
+            SequentialAnimation { PauseAnimation { duration: 300 } NumberAnimation { duration: Theme.quick } }
+        }
+    }
     BetterImage {
         id: picture
         width: view.contentWidth
@@ -34,7 +47,7 @@ Flickable {
         fixedSize: Qt.size(view.width, view.height)
         isWhole: true
         source: view.photo.image
-        fadeDuration: Theme.calm
+        fadeDuration: view.place ? 0 : Theme.calm      // those out of sight are there at once when their turn comes
         Accessible.role: Accessible.Graphic
         Accessible.name: view.photo.title
 

@@ -32,7 +32,7 @@ ItemRow {
         active: line.current
         visible: active
         // Loaders of Qt 6.4 make no bound components.
-        sourceComponent: PlayingGlyph { moving: (line.list as MusicPlayerPageDataSource)?.isPlaying ?? true }   // qmllint disable unqualified
+        sourceComponent: PlayingGlyph { moving: line.list.isSounding }   // qmllint disable unqualified
     }
     TileButton {
         anchors.verticalCenter: parent.verticalCenter

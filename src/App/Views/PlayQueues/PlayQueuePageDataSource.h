@@ -23,6 +23,7 @@ class PlayQueuePageDataSource : public TavuItemCollectionDataSource<NumberedEpis
     Q_PROPERTY(bool canMove READ CanMove NOTIFY propertiesChanged)
     Q_PROPERTY(bool canShuffle READ CanShuffle NOTIFY propertiesChanged)
     Q_PROPERTY(int currentRow READ CurrentRow NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isSounding READ IsSounding NOTIFY isSoundingChanged)
 
 public:
     using Queue = std::shared_ptr<PlayQueue>;
@@ -44,6 +45,11 @@ public:
 
     /// The line that plays; -1 when it is none of them.
     int CurrentRow() const;
+    /// It can be heard just now. Whoever plays it says so.
+    bool IsSounding() const { return isSounding_; }
+    void SetSounding(bool isSounding) {
+        SetProperty(isSounding_, isSounding, &PlayQueuePageDataSource::isSoundingChanged);
+    }
 
     /// Where its progress shows, other than on the page.
     void SetProgressBar(std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
@@ -84,6 +90,7 @@ signals:
     void finished();
     /// The server keeps a line that somebody wanted to remove: it is here again.
     void returned(int row);
+    void isSoundingChanged();
 
 protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
@@ -114,6 +121,7 @@ private:
 
     const TavuNet::MediaType type_;
     Queue queue_;
+    bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
     Async::Lock edits_;  ///< the server hears of them in their order
     int unsettled_ = 0;  ///< edits that it has yet to answer, and lines that the user holds

@@ -34,6 +34,10 @@ void ServersPageDataSource::ShowKnownServers() {
     OnPropertiesChanged();
 }
 
+bool ServersPageDataSource::HasNoServers() const {
+    return std::ranges::all_of(Items(), [](const auto& row) { return row->Shown()->IsSelf(); });
+}
+
 bool ServersPageDataSource::IsLoopbackAdapterWarningVisible() const {
     const auto isReachedHere = [](const auto& row) {
         return !row->Shown()->IsSecondary() && std::ranges::any_of(row->Shown()->Connections(), [](const auto& way) {

@@ -25,7 +25,8 @@ public:
     /// Asks nobody.
     void ShowKnownServers();
 
-    bool HasNoServers() const { return Items().IsEmpty(); }
+    /// None but this device.
+    bool HasNoServers() const;
     /// Servers there are, but none on this computer.
     bool IsLoopbackAdapterWarningVisible() const;
     ModelessMessageDataSource* LoopbackAdapterWarning() const { return loopbackAdapterWarning_.get(); }

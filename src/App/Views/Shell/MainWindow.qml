@@ -74,7 +74,13 @@ ApplicationWindow {
         anchors.fill: parent
         z: T.Overlay.overlay.z + 1
 
-        ToastLayer { anchors { fill: parent; bottomMargin: Theme.narrow ? 64 + Theme.s4 : Theme.s6 } toast: window.toast; visible: !window.isCovered }
+        ToastLayer {
+            // Above the buttons of a player, or of a narrow window.
+            readonly property int buttons: window.root?.hasMenu ?? true ? (Theme.narrow ? 64 : Theme.s4) : Theme.narrow ? 164 : 116
+            anchors { fill: parent; bottomMargin: buttons + Theme.s4 }
+            toast: window.toast
+            visible: !window.isCovered
+        }
         TitleBar {
             width: parent.width
             name: window.title
@@ -82,6 +88,7 @@ ApplicationWindow {
             canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
             hasFeedback: window.feedbackPage !== "" && !window.isCovered
             isPageBlocked: window.dialogs.current !== null
+            isWelcome: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
             Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
             onMenuToggled: window.root.toggleMenu()
             onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)

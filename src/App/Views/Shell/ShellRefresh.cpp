@@ -126,8 +126,6 @@ void ShellRefresh::SetRefreshState(PageRefreshState state) {
 }
 
 void ShellRefresh::UpdateShellPageState() {
-    const auto* page = PageNavigation::Current();
-    if (page && page->IsMediaPlayerPage()) return;
     const auto server = manager_.PrimaryServer();
     const auto state = [&] {
         switch (refreshState_) {
@@ -141,6 +139,10 @@ void ShellRefresh::UpdateShellPageState() {
         return isSearchOver && isInitialConnectionTestDone_ && isMissing ? ShellPageState::NoConnection
                                                                          : ShellPageState::Normal;
     }();
+    // Who watches or listens need not hear of this, except that a refresh which began before is over.
+    const auto* page = PageNavigation::Current();
+    const bool isOver = pageState_ < ShellPageState::Normal && refreshState_ == PageRefreshState::Loaded;
+    if (page && page->IsMediaPlayerPage() && !isOver) return;
     if (SetProperty(pageState_, state, &ShellRefresh::pageStateChanged)) {
         TavuTrace::Verbose("[{0}] - Page state changed to {1}", "TavuShell", EnumName(state));
         const bool isStuck = state == ShellPageState::NoConnection;

@@ -12,6 +12,7 @@ FocusScope {
     readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
+    readonly property bool isTitleBarAway: wishes?.titleBar === PageWishes.Away
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
     readonly property string pageState: dataSource.refresh.pageState
@@ -112,7 +113,8 @@ FocusScope {
     }
     Item {
         id: area
-        anchors { fill: heading; topMargin: heading.topRoom; bottomMargin: heading.bottomRoom }
+        readonly property bool isUnderTitleBar: (shell.wishes?.titleBar ?? PageWishes.Above) !== PageWishes.Above
+        anchors { fill: heading; topMargin: isUnderTitleBar ? -Theme.titleBar : heading.topRoom; bottomMargin: heading.bottomRoom }
         clip: true                             // rows scroll away under the edge of the menu
         Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
 

@@ -12,6 +12,7 @@ Item {
     property bool canGoBack: false
     property bool hasFeedback: true
     property bool isPageBlocked: false         // by a dialog
+    property bool isWelcome: true              // otherwise it only stays as long as the pointer does
     readonly property bool isFullScreen: Window.visibility === Window.FullScreen
     property bool isWanted: false              // the pointer was at the edge and is still here
 
@@ -20,6 +21,10 @@ Item {
     signal feedbackRequested
 
     implicitHeight: 40
+    opacity: isWelcome || isFullScreen || pointer.hovered ? 1 : 0
+    visible: opacity > 0
+
+    Behavior on opacity { NumberAnimation { duration: Theme.calm } }
 
     component StripButton: ActionButton {
         display: AbstractButton.IconOnly

@@ -33,6 +33,16 @@ std::chrono::milliseconds ToTime(const QVariant& seconds) {
     return std::chrono::round<std::chrono::milliseconds>(std::chrono::duration<double>(seconds.toDouble()));
 }
 
+/// What turns pictures by so many degrees.
+QByteArray ToFilter(int rotation) {
+    switch (rotation) {
+        case 90: return "lavfi=[transpose=clock]";
+        case 180: return "lavfi=[hflip,vflip]";
+        case 270: return "lavfi=[transpose=cclock]";
+        default: return {};
+    }
+}
+
 QByteArray ToSeconds(std::chrono::milliseconds time) { return QByteArray::number(double(time.count()) / 1000, 'f', 3); }
 
 }  // namespace
@@ -181,7 +191,7 @@ void MpvVideoPlayer::SelectAudioTrack(int index) {
 
 void MpvVideoPlayer::OnPictureReady(Decoder decoder) {
     mpv_->Set("hwdec", decoder == Decoder::GraphicsCard ? "auto-safe" : "no");
-    isPictureReady_ = true;
+    decoder_ = decoder;
     ContinueWhenReady();
 }
 
@@ -241,6 +251,7 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
     std::map<int, int> numbers;  // by the place in the file
     for (const QVariant& track : tracks) {
         const QVariantMap facts = track.toMap();
+        if (facts["type"] == "video") file_.rotation = facts["demux-rotation"].toInt();
         if (facts["type"] == "audio") numbers[facts["ff-index"].toInt()] = facts["id"].toInt();
     }
     for (const AudioTrack& track : file_.source.audioTracks) {
@@ -254,7 +265,13 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
 }
 
 void MpvVideoPlayer::ContinueWhenReady() {
-    if (file_.hook && file_.isKnown && isPictureReady_) mpv_->Continue(*std::exchange(file_.hook, {}));
+    if (!file_.hook || !file_.isKnown || !decoder_) return;
+    if (decoder_ == Decoder::Processor) {
+        // Left to itself, libmpv ends the program when it draws a film from a phone that was held upright.
+        mpv_->Set("video-rotate", "no");
+        mpv_->Set("vf", ToFilter(file_.rotation));
+    }
+    mpv_->Continue(*std::exchange(file_.hook, {}));
 }
 
 void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value) {

@@ -73,6 +73,7 @@ private:
         std::optional<bool> hasPicture;
         std::optional<mpv_event_end_file> end;
 
+        int rotation = 0;  ///< by how many degrees its pictures are to be turned
         bool hadDecodingTrouble = false;
         qint64 size = 0, bytesPlayed = 0;  ///< 0 when it has no size
     };
@@ -112,8 +113,8 @@ private:
     void ContinueWhenReady();
 
     std::unique_ptr<Platform::Mpv> mpv_;
-    QString startFailure_;  ///< why there will never be one
-    bool isPictureReady_ = false;
+    QString startFailure_;            ///< why there will never be one
+    std::optional<Decoder> decoder_;  ///< none until the pictures can be drawn
 
     Phase phase_ = Phase::Closed;
     bool isPaused_ = true;

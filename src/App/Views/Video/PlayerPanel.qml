@@ -40,7 +40,7 @@ FocusScope {
 
         HoverHandler { id: overTop }
         // Otherwise the title bar has one.
-        Key { id: back; anchors.verticalCenter: parent.verticalCenter; width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
+        Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
         Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.s4 } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
         Column {
             anchors { left: image.visible ? image.right : back.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }

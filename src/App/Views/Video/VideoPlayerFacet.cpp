@@ -113,6 +113,7 @@ void VideoPlayerFacet::OnAppResumed() {
 
 void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     start_.End();
+    suspension_.reset();  // it can come when this waits for its end
     const bool wasCompleted = stopReason_ == MediaStopReason::Completed;
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
     const Data data = GetData();

@@ -28,6 +28,7 @@ public:
     /// Until the first picture since the user came.
     bool HasPoster() const { return hasPoster_; }
     bool IsOpening() const { return GetState() == PlayerState::Opening; }
+    bool IsSounding() const { return GetState() == PlayerState::Playing; }
     /// The controls can be seen. They always can unless something plays.
     bool IsInteractive() const { return isInteractive_; }
 

@@ -162,6 +162,9 @@ void VideoPlayerPage::OpenPlayQueue(QPointF place) {
     popup->buttonOriginPoint = place;
     popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
+    const auto show = [list = popup->List(), controls = controls_.get()] { list->SetSounding(controls->IsSounding()); };
+    connect(controls_.get(), &VideoPlayerInteractiveViewModel::propertiesChanged, popup.get(), show);
+    show();
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
 }
 

@@ -14,7 +14,7 @@ TEST(MediaTypeDataSource, SaysWhatPlaysAndWhereItBelongs) {
         const char* itemTitle;
         const char* showImage;
     } cases[] = {
-        {"<Video type='movie' title='Low Tide' thumb='/1'/>", "Low Tide", "", "", "/1"},
+        {"<Video type='movie' title='Low Tide' year='2018' thumb='/1'/>", "Low Tide", "2018", "", "/1"},
         {"<Video type='episode' title='Ice' grandparentTitle='Varne' parentIndex='2' index='5' thumb='/1' "
          "grandparentThumb='/2'/>",
          "Varne", "S2 · E5", "Ice", "/2"},

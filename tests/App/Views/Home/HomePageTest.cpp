@@ -109,6 +109,8 @@ TEST_F(HomePage, GoesToTheNextServer) {
     Window().resize(1440, 900);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 1440; }));
     pressKey();
+    EXPECT_TRUE(Eventually([&] { return IsShown("This device"); }));
+    pressKey();
     EXPECT_TRUE(Eventually([&] { return IsShown("In the cabin"); }));
     EXPECT_EQ(Titles(), QStringList{"Snow"});
     EXPECT_TRUE(IsShown("Cabin"));
@@ -370,6 +372,13 @@ TEST_F(HomePage, LoadsWhatItMissedWhileTheUserWasElsewhere) {
     ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
     PageNavigation::Current()->GoBack();
     EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+}
+
+TEST_F(HomePage, EndsItsRefreshWhileTheUserListens) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    LaunchShell();
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
+    EXPECT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageState() == ShellPageState::Normal; }));
 }
 
 TEST_F(HomePage, LoadsAgainWhenTheMachineSleptMeanwhile) {

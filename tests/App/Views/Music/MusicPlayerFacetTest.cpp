@@ -31,6 +31,7 @@ struct MusicPlayerFacetTest : testing::Test {
         Await(connection->TestConnectionAsync(TestForce::Always, {}));
         process.serverManager->Publish();
         PageNavigation::SetCurrentPage(page.get(), {});
+        process.preferences->RateReminderSuccessfulPlaybackCount.Set(0);
         OpenWindow();
     }
     ~MusicPlayerFacetTest() override {
@@ -95,8 +96,13 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     player->SkipNext();
     ASSERT_TRUE(Plays("Gold Dust Hour"));
+    player->SeekTo(60s);
     data.Delete(data.Items()[data.CurrentRow()].get());
     EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
+    EXPECT_TRUE(Eventually([&] {
+        const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Server);
+        return timeline.playState == TimelineState::Playing && timeline.position < 60s;
+    })) << "from its beginning";
 
     player->SetRepeat(RepeatType::Next);
     EXPECT_EQ(data.RepeatState(), RepeatType::All);
@@ -110,6 +116,9 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     data.PlayRelatedNext(song.get(), 0);
     EXPECT_TRUE(Eventually([&] { return data.Items().Count() > 5; }));
     EXPECT_TRUE(Plays("Tin Roof")) << "what was added waits for its turn";
+
+    while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
+    Await(run);
 }
 
 TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
@@ -125,13 +134,43 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
     player->SeekTo(40s);
+    player->SetMuted(true);
     CloseWindow();
     OpenWindow();
     Await(player->LoadStateAsync());
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
+    EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsMuted(); }));
+    EXPECT_TRUE(player->DataSource()->IsSounding());
     player->Pause();
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    EXPECT_FALSE(player->DataSource()->IsSounding());
+    EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
+}
+
+TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhenItsServerComesBack) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    CloseWindow();
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    OpenWindow();
+    Await(player->LoadStateAsync());
+    ASSERT_TRUE(Eventually([&] { return player->IsPlaying(); }));
+    EXPECT_EQ(player->DataSource()->NowPlaying(), nullptr);
+    server.EndDisturbances();
+    const auto attic = process.serverManager->FindServer(server.Identifier());
+    emit process.serverManager->activeConnectionStateChanged(attic, attic->ActiveConnection(),
+                                                             ConnectionState::Unavailable, ConnectionState::Available);
+    EXPECT_TRUE(Plays("Tin Roof"));
+}
+
+TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    CloseWindow();
+    OpenWindow();
+    player->Shutdown();
+    Await(run);
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
@@ -142,6 +181,7 @@ TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 0);
 }
 
 TEST(Lyrics, FollowTheSong) {

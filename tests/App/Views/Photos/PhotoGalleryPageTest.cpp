@@ -66,15 +66,15 @@ protected:
                     ->controllable;
     }
 
+    const QString cameraRoll = "/library/sections/5/all?type=13";
     StandIn::MediaServer server{{}, {.photos = 300, .queueWindow = 20}};
     static inline std::shared_ptr<ScriptedPlayer> player;
 };
 
 TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
-    const QString list = "/library/sections/5/all?type=13";
-    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list))->Children();
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
     ASSERT_EQ(photos.size(), 300);
-    Open(list, 150, photos[150]->GetTitle());
+    Open(cameraRoll, 150, photos[150]->GetTitle());
 
     QStringList expected, shown;
     for (std::size_t i = 151; i <= 200; ++i) expected << photos[i]->GetTitle();
@@ -90,6 +90,26 @@ TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
     EXPECT_EQ(shown, expected);
     QTest::keyClick(&Window(), Qt::Key_Left);
     EXPECT_EQ(Title(), expected[48]);
+}
+
+TEST_F(PhotoGalleryPageTest, AHeldKeyWaitsForThePictures) {
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
+    Open(cameraRoll, 250, photos[250]->GetTitle());
+    ASSERT_TRUE(Eventually([&] {
+        return std::ranges::all_of(FindItems<BetterImage>(*Window().contentItem()), [](const auto* picture) {
+            return picture->IsOpened() || picture->Source().isEmpty();
+        });
+    }));
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto hold = [&] {
+        QKeyEvent key(QEvent::KeyPress, Qt::Key_Right, {}, {}, true);
+        QCoreApplication::sendEvent(&Window(), &key);
+        return Title();
+    };
+    EXPECT_EQ(hold(), photos[251]->GetTitle()) << "its picture was there before";
+    EXPECT_EQ(hold(), photos[251]->GetTitle());
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return hold() == photos[254]->GetTitle(); }));
 }
 
 TEST_F(PhotoGalleryPageTest, BeginsAgainAfterTheLastPhoto) {
@@ -157,7 +177,7 @@ TEST_F(PhotoGalleryPageTest, DoesWhatControllersWant) {
 
 TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     OpenAlbum(2, "Home before dark");
-    TakePicture(Window(), "photo");
+    TakeFinishedPicture("photo");
     const QTemporaryDir folder;
     const QString file = folder.filePath("Home before dark.jpeg");
     Gallery()->Save(QUrl::fromLocalFile(file));
@@ -172,7 +192,7 @@ TEST_F(PhotoGalleryPageTest, RelatedPhotosOpenInAGalleryOfTheirOwn) {
     const auto album = ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Photo);
     Press("Related photos");
     ASSERT_TRUE(Shows("AUGUST 2025"));
-    TakePicture(Window(), "related-photos");
+    TakeFinishedPicture("related-photos");
     Press("SUNSET");
     ASSERT_TRUE(Eventually([] { return Gallery() && Data().IsDataLoaded(); }));
     EXPECT_FALSE(Data().CanSkipNext()) << "it is the only one";

@@ -4,7 +4,9 @@
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 
+#include <QProcess>
 #include <QQuickWindow>
+#include <QTemporaryDir>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -76,6 +78,24 @@ TEST_F(MpvVideoPlayerTest, WaitsAtItsPositionAndPlaysFromThere) {
     EXPECT_TRUE(Eventually([&] { return player.Position() > 758s; }));
     player.Stop();
     EXPECT_EQ(player.State(), PlayerState::Stopped);
+}
+
+TEST_F(MpvVideoPlayerTest, TurnsWhatAPhoneHasFilmed) {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("turned.mp4"), lying = folder.filePath("lying.mp4");
+    const QString picture = "color=red:s=64x64,pad=128:64:0:0:blue";
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", picture, "-t", "1", lying});
+    QProcess::execute("ffmpeg", {"-v", "error", "-i", lying, "-c", "copy", "-metadata:s:v", "rotate=270", file});
+    server.On("/turned.mp4", HttpAnswer{.file = file});
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url("/turned.mp4")});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_TRUE(Eventually([&] {
+        const QImage shown = cinema.window.grabWindow();
+        const QColor top = shown.pixelColor(shown.width() / 2, 20);
+        const QColor bottom = shown.pixelColor(shown.width() / 2, shown.height() - 20);
+        return top.red() > 200 && top.blue() < 50 && bottom.blue() > 200;
+    }));
 }
 
 TEST_F(MpvVideoPlayerTest, EndsWithTheFilm) {

@@ -1,5 +1,6 @@
 #include <Async/Clock.h>
 #include <Platform/Mail.h>
+#include <Platform/OpenWith.h>
 
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
@@ -18,7 +19,7 @@
 
 namespace {
 
-/// The desktop's portal, whose user closes each message with `response`.
+/// The desktop's portal, whose user answers each question with `response`.
 class Portal : public QDBusVirtualObject {
 public:
     Portal(const QString& bus, uint response)
@@ -30,12 +31,14 @@ public:
 
     QString introspect(const QString&) const override { return {}; }
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
-        options = qdbus_cast<QVariantMap>(message.arguments().value(1));
-        const auto files = qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]);
-        QFile file;
+        method = message.member();
+        options = qdbus_cast<QVariantMap>(message.arguments().constLast());
+        auto files = qdbus_cast<QList<QDBusUnixFileDescriptor>>(options["attachment_fds"]);
+        if (method == "OpenFile") files << message.arguments().at(1).value<QDBusUnixFileDescriptor>();
+        QFile read;
         if (!files.isEmpty() &&
-            file.open(::dup(files.first().fileDescriptor()), QFile::ReadOnly, QFile::AutoCloseHandle))
-            attachment = file.readAll();
+            read.open(::dup(files.first().fileDescriptor()), QFile::ReadOnly, QFile::AutoCloseHandle))
+            file = read.readAll();
         const QString path = "/org/freedesktop/portal/desktop/request/" + message.service().mid(1).replace('.', '_') +
                              '/' + options["handle_token"].toString();
         bus.send(QDBusMessage::createSignal(path, "org.freedesktop.portal.Request", "Response")
@@ -44,8 +47,9 @@ public:
         return true;
     }
 
+    QString method;
     QVariantMap options;
-    QByteArray attachment;
+    QByteArray file;
 
 private:
     const uint response_;
@@ -54,11 +58,11 @@ private:
 
 }  // namespace
 
-class MailTest : public testing::Test {
+class PortalTest : public testing::Test {
 protected:
     void SetUp() override {
         qputenv("PATH", programs.path().toUtf8() + ":/usr/bin:/bin");
-        WriteFile(mail.attachment, "PK");
+        WriteFile(file, "PK");
     }
     void TearDown() override { qputenv("PATH", path); }
 
@@ -68,10 +72,9 @@ protected:
         file.write(content);
         file.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     }
-    /// The command of desktops without a portal. It notes down what it was asked for.
-    void InstallMailProgram(const QByteArray& end) {
-        WriteFile(programs.filePath("xdg-email"),
-                  "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"${0%/*}/asked\"\n" + end + '\n');
+    /// One of the commands for desktops without a portal. It notes down what it was asked for.
+    void Install(const QString& command, const QByteArray& end) {
+        WriteFile(programs.filePath(command), "#!/bin/sh\nprintf '%s\\n' \"$@\" > \"${0%/*}/asked\"\n" + end + '\n');
     }
     QByteArray Asked() const {
         QFile file(programs.filePath("asked"));
@@ -81,38 +84,50 @@ protected:
     const QByteArray path = qgetenv("PATH");
     const PrivateBus bus;
     const QTemporaryDir programs;
-    const Platform::Mail mail{.recipient = "ada@example.org",
-                              .subject = "Tavu's $(logs)",
-                              .body = "One; two",
-                              .attachment = programs.filePath("Diagnostics.zip")};
+    const QString file = programs.filePath("Diagnostics.zip");
+    const Platform::Mail mail{
+        .recipient = "ada@example.org", .subject = "Tavu's $(logs)", .body = "One; two", .attachment = file};
 };
 
-TEST_F(MailTest, GoesThroughThePortal) {
+TEST_F(PortalTest, TakesMail) {
     const Portal portal(bus.Address(), 0);
     Await(Platform::ComposeMailAsync(mail, {}));
     EXPECT_EQ(portal.options["address"], "ada@example.org");
     EXPECT_EQ(portal.options["subject"], "Tavu's $(logs)");
     EXPECT_EQ(portal.options["body"], "One; two");
-    EXPECT_EQ(portal.attachment, "PK");
+    EXPECT_EQ(portal.file, "PK");
     EXPECT_EQ(Asked(), "");
 }
 
-TEST_F(MailTest, GoesToTheMailProgramWhereNoPortalTakesIt) {
-    InstallMailProgram("exit 0");
+TEST_F(PortalTest, LeavesMailToTheMailProgramWhereNobodyAnswers) {
+    Install("xdg-email", "exit 0");
     const Portal portal(bus.Address(), 2);
     Await(Platform::ComposeMailAsync(mail, {}));
     EXPECT_EQ(Asked().toStdString(), "--utf8\n--subject\nTavu's $(logs)\n--body\nOne; two\n--attach\n" +
-                                         mail.attachment.toStdString() + "\nada@example.org\n");
+                                         file.toStdString() + "\nada@example.org\n");
 }
 
-TEST_F(MailTest, SaysWhenNobodyTakesIt) {
+TEST_F(PortalTest, LetsTheUserChooseWhatOpensAFile) {
+    {
+        const Portal portal(bus.Address(), 0);
+        Await(Platform::OpenWithAsync(file, {}));
+        EXPECT_EQ(portal.method, "OpenFile");
+        EXPECT_EQ(portal.options["ask"], true);
+        EXPECT_EQ(portal.file, "PK");
+    }
+    Install("xdg-open", "exit 0");
+    Await(Platform::OpenWithAsync(file, {}));
+    EXPECT_EQ(Asked().toStdString(), file.toStdString() + '\n');
+}
+
+TEST_F(PortalTest, SaysWhenNobodyTakesMail) {
     EXPECT_THROW(Await(Platform::ComposeMailAsync(mail, {})), std::runtime_error) << "no program";
-    InstallMailProgram("exit 3");
+    Install("xdg-email", "exit 3");
     EXPECT_THROW(Await(Platform::ComposeMailAsync(mail, {})), std::runtime_error) << "it found none either";
 }
 
-TEST_F(MailTest, DoesNotWaitForTheMailProgramToClose) {
-    InstallMailProgram("exec sleep 30");
+TEST_F(PortalTest, DoesNotWaitForTheMailProgramToClose) {
+    Install("xdg-email", "exec sleep 30");
     Async::TurnedClock clock;
     const auto composed = Platform::ComposeMailAsync(mail, {});
     EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));

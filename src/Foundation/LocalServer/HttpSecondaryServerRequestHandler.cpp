@@ -1,0 +1,192 @@
+#include "HttpSecondaryServerRequestHandler.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
+#include <Net/Listener/RangedAnswer.h>
+#include <Net/Model/TavuContainer.h>
+
+#include <QFile>
+
+#include <algorithm>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto serverTag = "HttpSecondaryServerRequestHandler";
+
+/// Browsers say it of every request but those for what the user typed.
+bool IsFromWebPage(const TavuHttpRequest& request) {
+    const QByteArray site = request.headers.Get("Sec-Fetch-Site");
+    return request.headers.Has("Origin") || !(site.isEmpty() || site == "none");
+}
+
+void SetUnlessEmpty(XmlWriter& writer, const char* name, const QString& value) {
+    if (!value.isEmpty()) writer.Attribute(name, value.toStdString());
+}
+
+void WriteDirectory(XmlWriter& writer, const char* key, const char* title) {
+    writer.Start("Directory");
+    writer.Attribute("key", key);
+    writer.Attribute("title", title);
+    writer.End();
+}
+
+/// A list with one entry that leads on.
+TavuHttpAnswer AnswerWithDirectory(std::string_view identifier, const char* key, const char* title) {
+    XmlWriter writer;
+    writer.Start("MediaContainer");
+    writer.Attribute("size", "1");
+    if (!identifier.empty()) writer.Attribute("identifier", identifier);
+    WriteDirectory(writer, key, title);
+    writer.End();
+    return TavuHttpAnswer(200, writer.Text());
+}
+
+TavuHttpAnswer AnswerWithFavIcon() {
+    QFile icon(":/LocalServer/favicon.ico");
+    if (!icon.open(QIODevice::ReadOnly)) return TavuHttpAnswer(500);
+    const QByteArray bytes = icon.readAll();
+    return TavuHttpAnswer(200, ToDevice(bytes), bytes.size(), "image/x-icon");
+}
+
+}  // namespace
+
+HttpSecondaryServerRequestHandler::HttpSecondaryServerRequestHandler(const Preferences& preferences)
+    : preferences_(preferences), localLibraryRequestHelper_(Async::Make<LocalLibraryRequestHelper>(preferences)) {}
+
+bool HttpSecondaryServerRequestHandler::SupportsCorsRequests() const { return preferences_.ActAsSecondaryServer(); }
+
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRequestAsync(TavuHttpRequest request,
+                                                                                  std::stop_token token) {
+    const QString path = SafeAbsolutePath(SafeToString(request.url));
+    if (const auto refusal = Refuse(request, path)) co_return TavuHttpAnswer(*refusal);
+    TavuHttpAnswer answer = co_await DoHandleRequestAsync(request, path, token);
+    if (answer.statusCode / 100 == 2 && answer.headers.Get("Content-Type") == "text/xml")
+        answer.headers.Add("Cache-Control", "no-cache");
+    co_return answer;
+}
+
+std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpRequest& request,
+                                                             const QString& path) const {
+    const bool isFromHere = request.info.remoteAddress == request.info.localAddress && !IsFromWebPage(request);
+    if (!preferences_.ActAsSecondaryServer() && !isFromHere && path != "/favicon.ico") {
+        TavuTrace::Warning("[{0}] - rejecting external request: {1}", serverTag, request.url);
+        return 403;
+    }
+    // TODO(sync): unless something of other servers lies here.
+    if (!preferences_.ShowLocalMedia()) {
+        TavuTrace::Warning("[{0}] - rejecting request since local server has no content to serve: {1}", serverTag,
+                           request.url);
+        return 403;
+    }
+    if (path.contains("..")) {
+        TavuTrace::Error("[{0}] - rejecting request containing dots", serverTag);
+        return 400;
+    }
+    return std::nullopt;
+}
+
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAsync(TavuHttpRequest request,
+                                                                                    QString path,
+                                                                                    std::stop_token token) {
+    const auto is = [path](std::initializer_list<const char*> names) {
+        return std::ranges::any_of(names, [&](const char* name) { return path == name || path.chopped(1) == name; });
+    };
+    if (path == "/") co_return HandleRootRequest();
+    if (path == "/identity") co_return HandleIdentityRequest();
+    if (path == "/favicon.ico") co_return AnswerWithFavIcon();
+    if (is({"/library"})) co_return AnswerWithDirectory(LibraryIdentifier, "sections", "Sections");
+    if (is({"/library/sections", "/library/sections/all"})) co_return co_await HandleLibrarySectionsRequestAsync();
+    if (is({"/channels"})) co_return AnswerWithDirectory({}, "all", "All");
+    if (is({"/channels/all", "/channels/recentlyViewed"})) co_return HandleAllChannelsRequest();
+    if (is({"/photo/:/transcode"})) co_return co_await HandlePhotoTranscodeRequestAsync(request, token);
+    if (is({"/:/rate"})) co_return co_await HandleRateRequestAsync(request);
+    co_return co_await HandleFileRequestAsync(request, path, token);
+}
+
+TavuHttpAnswer HttpSecondaryServerRequestHandler::HandleRootRequest() const {
+    const auto device = TavuDefaultHttpHeaders::Current();
+    XmlWriter writer;
+    writer.Start("MediaContainer");
+    writer.Attribute("size", "2");
+    writer.Attribute("machineIdentifier", preferences_.DeviceUuid().toStdString());
+    SetUnlessEmpty(writer, "friendlyName", preferences_.DeviceName());
+    writer.Attribute("version", device.version.toStdString());
+    writer.Attribute("serverClass", "secondary");
+    writer.Attribute("platform", device.platform.toStdString());
+    writer.Attribute("product", device.product.toStdString());
+    SetUnlessEmpty(writer, "platformVersion", device.platformVersion);
+    WriteDirectory(writer, "library", "Library");
+    WriteDirectory(writer, "channels", "Channels");
+    writer.End();
+    return TavuHttpAnswer(200, writer.Text());
+}
+
+TavuHttpAnswer HttpSecondaryServerRequestHandler::HandleIdentityRequest() const {
+    XmlWriter writer;
+    writer.Start("MediaContainer");
+    writer.Attribute("size", "0");
+    writer.Attribute("machineIdentifier", preferences_.DeviceUuid().toStdString());
+    writer.Attribute("version", TavuDefaultHttpHeaders::Current().version.toStdString());
+    writer.End();
+    return TavuHttpAnswer(200, writer.Text());
+}
+
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleLibrarySectionsRequestAsync() {
+    // TODO(sync): begin with the synced sections of all servers, merged from their folders.
+    const auto sections = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, "/library/sections");
+    sections->SetLibraryContainer(true);
+    if (preferences_.ShowLocalMedia()) co_await localLibraryRequestHelper_->AppendLocalLibrariesAsync(sections);
+    co_return TavuHttpAnswer::FromContainer(*sections);
+}
+
+/// Of its own it has none.
+TavuHttpAnswer HttpSecondaryServerRequestHandler::HandleAllChannelsRequest() const {
+    // TODO(sync): those of all servers, merged like the sections; "recentlyViewed" by `lastAccessedAt`.
+    TavuContainer channels(nullptr, TavuItemType::MediaContainer, "/channels/all");
+    channels.Set("content", "plugins");
+    return TavuHttpAnswer::FromContainer(channels);
+}
+
+/// Our own pictures come as they are; for others it shows the way.
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandlePhotoTranscodeRequestAsync(TavuHttpRequest request,
+                                                                                                std::stop_token token) {
+    const auto query = request.Query();
+    const auto size = [&](const char* name) { return LocalLibraryRequestHelper::ToInteger(query.Get(name)); };
+    const QString url = query.Get("url");
+    const bool isAddress = !url.isEmpty() && std::ranges::none_of(url, [](QChar c) { return c < ' '; });
+    if (size("width") <= 0 || size("height") <= 0 || !isAddress) {
+        TavuTrace::Error("[{0}] - Invalid photo transcode request", serverTag);
+        co_return TavuHttpAnswer(400);
+    }
+    const QUrl address = ParseAddress(url);
+    if (address.host() != "127.0.0.1") co_return TavuHttpAnswer::Redirect(url.toUtf8());
+
+    request.url = ParseRequestTarget(url);
+    const QString path = SafeAbsolutePath(SafeToString(request.url));
+    if (const auto refusal = Refuse(request, path)) co_return TavuHttpAnswer(*refusal);
+    co_return co_await HandleFileRequestAsync(request, path, token);
+}
+
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRateRequestAsync(TavuHttpRequest request) {
+    const TavuHttpAnswer answer = co_await localLibraryRequestHelper_->HandleRateRequestAsync(request);
+    if (answer.statusCode == 400) TavuTrace::Error("[{0}] - Not a server path: {1}", serverTag, request.url);
+    co_return answer;
+}
+
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleFileRequestAsync(TavuHttpRequest request,
+                                                                                      QString path,
+                                                                                      std::stop_token token) {
+    // TODO(sync): what begins with "/sync" is a file or list that was taken along.
+    if (LocalLibraryRequestHelper::IsLocalLibraryPath(path))
+        co_return co_await localLibraryRequestHelper_->HandleFileRequestAsync(request, path, token);
+    TavuTrace::Error("[{0}] - Not a server path: {1}", serverTag, path);
+    co_return TavuHttpAnswer(404);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,375 @@
+#include "LocalLibraryRequestHelper.h"
+
+#include "LocalMediaItems.h"
+
+#include <Async/Together.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/TavuHeaders.h>
+#include <Net/Listener/MimeType.h>
+#include <Net/Listener/RangedAnswer.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Platform/Folders.h>
+#include <Platform/MediaFiles.h>
+
+#include <QFileInfo>
+#include <QRegularExpression>
+
+#include <cmath>
+#include <numeric>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using LocalMediaItems::CameraAttributes;
+
+namespace {
+
+constexpr auto libraryTag = "LocalLibraryRequestHelper";
+
+constexpr int thumbnailSize = 500;
+// Larger photos are scaled down to what screens can show.
+constexpr int largestPhoto = 4096;
+constexpr int scaledPhotoSize = 1920;
+
+template <std::size_t count>
+bool EndsWithOneOf(std::string_view name, const std::string_view (&endings)[count]) {
+    return std::ranges::any_of(endings, [name](std::string_view ending) {
+        return name.size() > ending.size() &&
+               qstrnicmp(name.data() + name.size() - ending.size(), ending.data(), ending.size()) == 0;
+    });
+}
+
+bool IsCompatibleLocalPhoto(std::string_view name) {
+    static constexpr std::string_view endings[] = {".jpg", ".jpeg", ".png", ".jpe"};
+    return EndsWithOneOf(name, endings);
+}
+bool IsCompatibleLocalVideo(std::string_view name) {
+    static constexpr std::string_view endings[] = {".mp4", ".m4v"};
+    return EndsWithOneOf(name, endings);
+}
+
+std::shared_ptr<TavuContainer> CreateTavuContainer(const QString& path) {
+    const auto container = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, path);
+    container->SetLibraryContainer(true);
+    container->Set("allowSync", false);
+    return container;
+}
+
+/// Writes it on the pool.
+Async::Task<TavuHttpAnswer> AnswerWith(std::shared_ptr<const TavuContainer> container) {
+    return Async::RunInBackground([container] { return TavuHttpAnswer::FromContainer(*container); });
+}
+
+/// Clients name the window in the query or in a header.
+int GetWindowValue(const TavuHttpRequest& request, const char* name) {
+    const QString value = request.Query().Get(name);
+    return LocalLibraryRequestHelper::ToInteger(value.isEmpty() ? QString::fromLatin1(request.headers.Get(name))
+                                                                : value);
+}
+
+bool IsInLibrary(const QString& file) {
+    const auto contains = [&file](const QString& folder) { return !folder.isEmpty() && file.startsWith(folder + '/'); };
+    return contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder());  // the camera's is among them
+}
+
+/// The file that an address means; empty when there is none in the library.
+QString GetFileForPath(const QString& address) {
+    static const QRegularExpression ratingKey("(?:^|/)(?:library/parts|localPhoto|localVideo)/([^/?]+)");
+    const auto match = ratingKey.match(address);
+    if (!match.hasMatch()) {
+        TavuTrace::Error("[{0}] - Could not parse url {1}", libraryTag, address);
+        return {};
+    }
+    // Some clients escape once more. The first text that is a file counts: its name may look escaped, too.
+    QString path = match.captured(1);
+    for (QString before; path != before;) {
+        before = path;
+        path = UnescapeDataString(path);
+        const QFileInfo file(path.contains(QChar(0)) ? QString() : path);
+        if (file.isAbsolute() && file.isFile() && IsInLibrary(file.canonicalFilePath()))
+            return file.canonicalFilePath();
+    }
+    TavuTrace::Error("[{0}] - File is not available: {1}", libraryTag, address);
+    return {};
+}
+
+TavuHttpAnswer CreateThumbnailHttpResponse(const TavuHttpRequest& request, const QString& file, int size) {
+    try {
+        const auto thumbnail = Platform::MakeThumbnail(file, size);
+        return AnswerWithRange(request, ToDevice(thumbnail.file), thumbnail.mimeType);
+    } catch (const std::exception& failure) {
+        TavuTrace::Warning("[{0}] - {1} in CreateThumbnailHttpResponseAsync: {2}", libraryTag,
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+        return TavuHttpAnswer(404);
+    }
+}
+
+bool IsTooLarge(const QString& file) {
+    if (!MimeType::MimeTypeFromFilename(file).startsWith("image/")) return false;
+    try {
+        const QSize size = Platform::ReadPhotoFacts(file).size;
+        return std::max(size.width(), size.height()) > largestPhoto;
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} getting image properties for {2}: {3}", libraryTag,
+                         GetInnerExceptionChainText(std::current_exception()), file, failure.what());
+        return false;
+    }
+}
+
+QStringList SortNewestFirst(const QStringList& files) {
+    std::vector<std::pair<qint64, qsizetype>> order;
+    for (const QString& path : files) {
+        const QFileInfo file(path);
+        const QDateTime created = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+        order.emplace_back(-created.toMSecsSinceEpoch(), order.size());
+    }
+    std::ranges::sort(order);
+    QStringList sorted;
+    for (const auto& [age, place] : order) sorted << files[place];
+    return sorted;
+}
+
+void SetItemRating(TavuItem& item, const QString& file, LocalMediaStore& store) {
+    const int rating = Platform::ReadRating(file);
+    if (const int known = rating ? rating : store.FindRating(file)) item.Set("userRating", known);
+}
+
+QByteArray ToXml(const TavuItem& item) {
+    XmlWriter writer;
+    writer.Start("MediaContainer");
+    item.ToXml(writer);
+    writer.End();
+    return writer.Text();
+}
+
+/// In the order of the files, those that have changed since the last time from the files themselves.
+TavuContainer::Items CreateItems(const QStringList& files, LocalMediaStore& store, std::stop_token token) {
+    const TavuContainer container(nullptr, TavuItemType::MediaContainer, {});
+    TavuContainer::Items items;
+    std::vector<LocalMediaStore::Item> fresh;
+    for (const QString& file : files) {
+        if (token.stop_requested()) break;
+        const LocalMediaStore::Version version(file);
+        if (const QByteArray xml = store.FindItem(version); !xml.isEmpty()) {
+            items.push_back(TavuContainer::FromXml(nullptr, {}, xml)->Children().front());
+        } else {
+            items.push_back(IsCompatibleLocalVideo(file.toStdString())
+                                ? LocalMediaItems::CreateVideoItem(container, file)
+                                : LocalMediaItems::CreatePhotoItem(container, file, CameraAttributes::LeftOut));
+            fresh.push_back({version, ToXml(*items.back())});
+        }
+        SetItemRating(*items.back(), file, store);
+    }
+    store.KeepItems(fresh);
+    return items;
+}
+
+}  // namespace
+
+struct LocalLibraryRequestHelper::Section {
+    QString key;
+    QString title;
+    const char* uuid;
+    const char* type;
+    TavuItemType kind;
+    const char* scanner;
+    QString (*folder)();
+    MediaFolder::IsWanted isWanted;
+};
+
+/// In the order in which they are listed.
+const std::array<LocalLibraryRequestHelper::Section, 3> LocalLibraryRequestHelper::sections{{
+    {"1", "Local Photos", "Windows-Local-Photo-Library", "photo", TavuItemType::PhotoSection, "Tavu Photo Scanner",
+     &Platform::PicturesFolder, &IsCompatibleLocalPhoto},
+    {"3", "Camera Roll Videos", "Windows-Local-Camera-Roll-Library", "movie", TavuItemType::MovieSection,
+     "Tavu Video Files Scanner", &Platform::CameraFolder, &IsCompatibleLocalVideo},
+    {"2", "Local Videos", "Windows-Local-Video-Library", "movie", TavuItemType::MovieSection,
+     "Tavu Video Files Scanner", &Platform::VideosFolder, &IsCompatibleLocalVideo},
+}};
+
+LocalLibraryRequestHelper::LocalLibraryRequestHelper(const Preferences& preferences)
+    : preferences_(preferences),
+      store_(std::make_shared<LocalMediaStore>(Platform::DataFolder() + "/LocalLibrary.db")) {}
+
+int LocalLibraryRequestHelper::ToInteger(const QString& text) {
+    bool isNumber = text.isEmpty();
+    const int number = isNumber ? 0 : text.toInt(&isNumber);
+    if (!isNumber) throw std::invalid_argument("This is no number: " + text.toStdString());
+    return number;
+}
+
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleFileRequestAsync(TavuHttpRequest request, QString path,
+                                                                              std::stop_token token) {
+    const QStringList segments = PathParser(path).Segments();
+    const QString kind = preferences_.ShowLocalMedia() ? segments.value(1) : QString();
+    if (kind == "sections") co_return co_await HandleLibrarySectionRequestAsync(request, segments, token);
+    const bool isFile = kind == "metadata" || kind == "parts";
+    if (isFile && AppLifetimeStatus::Current()->IsSuspending()) co_return TavuHttpAnswer(503);
+    if (kind == "metadata") co_return co_await HandleLibraryMetadataRequestAsync(request, segments);
+    if (kind == "parts") co_return co_await HandleLibraryPartsRequestAsync(request);
+    TavuTrace::Error("[{0}] - Not a server path: {1}", libraryTag, path);
+    co_return TavuHttpAnswer(404);
+}
+
+/// "/library/sections/1/all": a list of files; without its last part, a list of these lists.
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibrarySectionRequestAsync(TavuHttpRequest request,
+                                                                                        QStringList segments,
+                                                                                        std::stop_token token) {
+    const auto section = std::ranges::find(sections, segments.value(2), &Section::key);
+    const QString list = segments.value(3);
+    const QString path = '/' + segments.join('/');
+    if (section != sections.end()) {
+        if (list == "all" || list == "recentlyAdded")
+            co_return co_await ListFilesAsync(request, std::size_t(section - sections.begin()), list != "all", token);
+        const auto container = CreateTavuContainer(path);
+        if (list == "onDeck" || list == "newest") co_return co_await AnswerWith(container);
+        if (list.isEmpty()) {
+            container->Set("title1", section->title);
+            container->Set("viewGroup", section->type);
+            const auto all = std::make_shared<TavuItem>(*container, section->kind);
+            all->Set("allowSync", false);
+            all->Set("key", "all");
+            all->Set("type", section->type);
+            container->Children().push_back(all);
+            co_return co_await AnswerWith(container);
+        }
+    }
+    TavuTrace::Error("[{0}] - Not a server path: {1}", libraryTag, path);
+    co_return TavuHttpAnswer(404);
+}
+
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::ListFilesAsync(TavuHttpRequest request, std::size_t section,
+                                                                      bool isNewestFirst, std::stop_token token) {
+    const int size = GetWindowValue(request, TavuHeaders::XTavuContainerSize);
+    const int start = size > 0 ? std::max(0, GetWindowValue(request, TavuHeaders::XTavuContainerStart)) : 0;
+    const int count = size == 0 ? std::numeric_limits<int>::max() : std::max(0, size);
+
+    Found& found = found_[section];
+    const auto look = [section, before = found.folder] {
+        const QByteArray folder = QFile::encodeName(sections[section].folder());
+        return folder.isEmpty() ? nullptr : MediaFolder::Look(folder, sections[section].isWanted, before);
+    };
+    const MediaFolder::Pointer folder = co_await Async::RunInBackground(look);
+    found.folder = folder;
+    QStringList files;
+    if (folder && !isNewestFirst) {
+        files = folder->Files(start, count);
+    } else if (folder) {
+        QStringList newest = found.newest;
+        if (found.newestOf != folder) {
+            const auto sort = [folder] { return SortNewestFirst(folder->Files(0, folder->Count())); };
+            newest = co_await Async::RunInBackground(sort);
+            found.newest = newest;
+            found.newestOf = folder;
+        }
+        files = newest.mid(start, count);
+    }
+
+    const auto container = CreateTavuContainer(SafeAbsolutePath(SafeToString(request.url)));
+    container->Set("totalSize", folder ? folder->Count() : 0);
+    container->Set("librarySectionID", sections[section].key);
+    // Half of the pool: the window needs it, too.
+    const qsizetype share = std::max<qsizetype>(1, (files.size() + 3) / 4);
+    std::vector<Async::Task<TavuContainer::Items>> parts;
+    for (qsizetype place = 0; place < files.size(); place += share)
+        parts.push_back(Async::RunInBackground(
+            [files = files.mid(place, share), store = store_, token] { return CreateItems(files, *store, token); }));
+    co_await Async::All(parts);
+    for (const auto& part : parts) {
+        const auto items = part.Get();
+        container->Children().insert(container->Children().end(), items.begin(), items.end());
+    }
+    co_return co_await AnswerWith(container);
+}
+
+/// "/library/metadata/localPhoto/…" and the picture below it, "/thumb".
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequestAsync(TavuHttpRequest request,
+                                                                                         QStringList segments) {
+    const QString prefix = segments.value(2);
+    const bool isVideo = prefix == LocalMediaItems::LocalVideoRatingKeyPrefix;
+    const QString path = '/' + segments.join('/');
+    if (segments.size() < 4 || (!isVideo && prefix != LocalMediaItems::LocalPhotoRatingKeyPrefix)) {
+        TavuTrace::Error("[{0}] - Not a server path: {1}", libraryTag, path);
+        co_return TavuHttpAnswer(404);
+    }
+    const auto answer = [request, path, isVideo, isThumbnail = segments.value(4) == "thumb", store = store_] {
+        const QString file = GetFileForPath(path);
+        if (file.isEmpty()) return TavuHttpAnswer(404);
+        if (isThumbnail) return CreateThumbnailHttpResponse(request, file, thumbnailSize);
+
+        const auto container = CreateTavuContainer(path);
+        const auto item = isVideo ? LocalMediaItems::CreateVideoItem(*container, file)
+                                  : LocalMediaItems::CreatePhotoItem(*container, file, CameraAttributes::Included);
+        SetItemRating(*item, file, *store);
+        container->Children().push_back(item);
+        container->Set("librarySectionID", isVideo ? "2" : "1");
+        container->Set("librarySectionTitle", isVideo ? "Local Videos" : "Local Photos");
+        container->Set("nocache", true);
+        container->Set("size", 1);
+        return TavuHttpAnswer::FromContainer(*container);
+    };
+    co_return co_await Async::RunInBackground(answer);
+}
+
+/// "/library/parts/…": the file itself.
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryPartsRequestAsync(TavuHttpRequest request) {
+    co_return co_await Async::RunInBackground([request] {
+        const QString file = GetFileForPath(SafeToString(request.url));
+        if (file.isEmpty()) return TavuHttpAnswer(404);
+        return IsTooLarge(file) ? CreateThumbnailHttpResponse(request, file, scaledPhotoSize)
+                                : AnswerWithFile(request, file);
+    });
+}
+
+Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleRateRequestAsync(TavuHttpRequest request) {
+    if (AppLifetimeStatus::Current()->IsSuspending()) co_return TavuHttpAnswer(503);
+    const auto query = request.Query();
+    const QString key = query.Get("key");
+    const QString text = query.Get("rating");
+    bool isNumber = text.isEmpty();
+    const double rating = isNumber ? 0 : text.toDouble(&isNumber);
+    if (!isNumber || !std::isfinite(rating)) throw std::invalid_argument("This is no rating: " + text.toStdString());
+    const bool isOurs = key.contains("localPhoto/") || key.contains("localVideo/") || key.contains("library/parts/");
+    if (query.Get("identifier").toStdString() != LibraryIdentifier || !isOurs) co_return TavuHttpAnswer(400);
+
+    co_return co_await Async::RunInBackground(
+        [key, rating = int(std::lround(std::clamp(rating, 0., 10.))), store = store_] {
+            const QString file = GetFileForPath(key);
+            if (file.isEmpty()) return TavuHttpAnswer(404);
+            // What we remember must not come back when the disk has a newer one.
+            const bool isBesideFile = Platform::WriteRating(file, rating);
+            const bool isRemembered = store->KeepRating(file, isBesideFile ? 0 : rating);
+            return TavuHttpAnswer(isBesideFile || isRemembered ? 200 : 500);
+        });
+}
+
+Async::Task<> LocalLibraryRequestHelper::AppendLocalLibrariesAsync(std::shared_ptr<TavuContainer> container) {
+    TavuTrace::Debug("[{0}] - Examining local libraries for compatible content...", libraryTag);
+    for (const Section& section : sections) {
+        const auto hasFiles = [&section] {
+            const QByteArray folder = QFile::encodeName(section.folder());
+            return !folder.isEmpty() && MediaFolder::HasFiles(folder, section.isWanted);
+        };
+        if (!co_await Async::RunInBackground(hasFiles)) continue;
+        TavuTrace::Debug("[{0}] - Compatible files found, adding {1}", libraryTag, section.title);
+        const auto entry = std::make_shared<TavuItem>(*container, TavuItemType::Directory);
+        entry->Set("title", section.title);
+        entry->Set("machineIdentifier", preferences_.DeviceUuid());
+        entry->Set("uuid", section.uuid);
+        entry->Set("key", section.key);
+        entry->Set("type", section.type);
+        entry->Set("allowSync", false);
+        entry->Set("filters", false);
+        entry->Set("agent", "com.tavuapp.agents.none");
+        entry->Set("scanner", section.scanner);
+        entry->Set("language", "xn");
+        container->Children().push_back(entry);
+    }
+    TavuTrace::Debug("[{0}] - Finished examining local libraries", libraryTag);
+    container->Set("size", int(container->Children().size()));
+}
+
+}  // namespace Tavu

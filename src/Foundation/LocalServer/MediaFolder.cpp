@@ -1,0 +1,117 @@
+#include "MediaFolder.h"
+
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QFile>
+
+#include <algorithm>
+#include <chrono>
+#include <cstring>
+
+#include <dirent.h>
+#include <sys/stat.h>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+namespace {
+
+constexpr auto folderTag = "LocalLibraryRequestHelper";
+
+/// Copies of photos that a program for photos made for itself.
+bool IsBannedDirectoryName(const QByteArray& name) { return name.compare("Lightroom", Qt::CaseInsensitive) == 0; }
+
+/// When a file last came, went or got another name. 0 when that was only now: the next one could have the same time.
+qint64 LastChange(const QByteArray& path) {
+    using namespace std::chrono;
+    constexpr auto resolution = 2s;  // of the coarsest file systems
+    struct stat status;
+    if (::stat(path.constData(), &status) != 0) return 0;
+    const auto change = seconds(status.st_mtim.tv_sec) + nanoseconds(status.st_mtim.tv_nsec);
+    return system_clock::now().time_since_epoch() - change > resolution ? change.count() : 0;
+}
+
+}  // namespace
+
+MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted) {
+    TavuTrace::Verbose("[{0}] - Looking for files in {1}", folderTag, path);
+    const std::unique_ptr<DIR, int (*)(DIR*)> folder(::opendir(path.constData()), ::closedir);
+    if (!folder) {
+        TavuTrace::Error("[{0}] - opening folder {1}: {2}", folderTag, path, std::strerror(errno));
+        return {};
+    }
+    Entries entries;
+    while (const dirent* entry = ::readdir(folder.get())) {
+        const std::string_view name = entry->d_name;
+        if (name.starts_with('.')) continue;  // hidden
+        auto kind = entry->d_type;
+        if (kind == DT_UNKNOWN) {  // some file systems do not say
+            struct stat status;
+            const bool isKnown = ::lstat((path + '/' + entry->d_name).constData(), &status) == 0;
+            kind = !isKnown ? DT_UNKNOWN : S_ISDIR(status.st_mode) ? DT_DIR : S_ISREG(status.st_mode) ? DT_REG : DT_LNK;
+        }
+        // Links are not followed: they may lead out of the library, or in a circle.
+        if (kind == DT_REG && isWanted(name)) entries.files.emplace_back(entry->d_name);
+        if (kind != DT_DIR) continue;
+        if (IsBannedDirectoryName(entry->d_name))
+            TavuTrace::Debug("[{0}] - Skipping {1} directory", folderTag, entry->d_name);
+        else entries.folders.push_back(path + '/' + entry->d_name);
+    }
+    std::ranges::sort(entries.files);
+    std::ranges::sort(entries.folders);
+    return entries;
+}
+
+bool MediaFolder::HasFiles(const QByteArray& path, IsWanted isWanted) {
+    const Entries entries = Read(path, isWanted);
+    return !entries.files.empty() ||
+           std::ranges::any_of(entries.folders, [=](const auto& folder) { return HasFiles(folder, isWanted); });
+}
+
+MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted, const Pointer& before) {
+    MediaFolder now;
+    now.path_ = path;
+    now.changed_ = LastChange(path);  // before the look: what comes meanwhile is seen next time
+    const bool isSame = before && now.changed_ != 0 && before->changed_ == now.changed_;
+    if (isSame) {
+        for (const Pointer& folder : before->folders_) now.folders_.push_back(Look(folder->path_, isWanted, folder));
+        if (now.folders_ == before->folders_) return before;
+        now.files_ = before->files_;
+    } else {
+        Entries entries = Read(path, isWanted);
+        now.files_ = std::move(entries.files);
+        for (const QByteArray& folder : entries.folders) {
+            Pointer known;
+            if (before) {
+                const auto found = std::ranges::lower_bound(before->folders_, folder, {}, &MediaFolder::path_);
+                if (found != before->folders_.end() && (*found)->path_ == folder) known = *found;
+            }
+            now.folders_.push_back(Look(folder, isWanted, known));
+        }
+    }
+    now.count_ = int(now.files_.size());
+    for (const Pointer& folder : now.folders_) now.count_ += folder->count_;
+    return std::make_shared<const MediaFolder>(std::move(now));
+}
+
+QStringList MediaFolder::Files(int start, int count) const {
+    QStringList files;
+    Collect(start, count, files);
+    return files;
+}
+
+void MediaFolder::Collect(int& start, int& count, QStringList& files) const {
+    if (start >= count_) {
+        start -= count_;
+        return;
+    }
+    for (std::size_t i = std::size_t(std::min<qsizetype>(start, qsizetype(files_.size())));
+         i < files_.size() && count > 0; ++i, --count)
+        files << QFile::decodeName(path_ + '/' + files_[i]);
+    start = std::max(0, start - int(files_.size()));
+    for (const Pointer& folder : folders_)
+        if (count > 0) folder->Collect(start, count, files);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,84 @@
+#include "Portal.h"
+
+#include <Async/Scope.h>
+#include <Async/Together.h>
+
+#include <QCoreApplication>
+#include <QDBusConnection>
+#include <QDBusPendingCallWatcher>
+#include <QProcess>
+#include <QStandardPaths>
+#include <QUuid>
+
+namespace Platform {
+
+namespace {
+
+const QString portalService = QStringLiteral("org.freedesktop.portal.Desktop");
+const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
+
+/// Hears how a question to the portal ended.
+class PortalRequest : public QObject {
+    Q_OBJECT
+
+public:
+    /// Before the question is sent, since the answer may be as fast.
+    PortalRequest(const QDBusConnection& bus, const QString& token) : bus_(bus) {
+        const QString sender = bus.baseService().mid(1).replace('.', '_');
+        const QString path = QStringLiteral("%1/request/%2/%3").arg(portalPath, sender, token);
+        bus_.connect({}, path, "org.freedesktop.portal.Request", "Response", this, SLOT(OnResponse(uint)));
+    }
+
+    std::optional<uint> Response() const { return response_; }
+
+signals:
+    void answered();
+
+private:
+    Q_SLOT void OnResponse(uint response) {
+        response_ = response;
+        emit answered();
+    }
+
+    QDBusConnection bus_;
+    std::optional<uint> response_;
+};
+
+}  // namespace
+
+Async::Task<bool> AskPortalAsync(PortalQuestion question, std::stop_token token) {
+    const auto connect = [] { return QDBusConnection::sessionBus(); };  // waits for the bus
+    const QDBusConnection bus = co_await Async::RunInBackground(connect);
+    if (!bus.isConnected()) co_return false;  // no call would end
+    const QString name = "tavu" + QUuid::createUuid().toString(QUuid::Id128);
+    PortalRequest request(bus, name);
+    QDBusMessage wish = QDBusMessage::createMethodCall(portalService, portalPath,
+                                                       "org.freedesktop.portal." + question.interface, question.method);
+    question.options["handle_token"] = name;
+    wish.setArguments(QVariantList{QString()} + question.arguments + QVariantList{question.options});
+    QDBusPendingCallWatcher call(bus.asyncCall(wish, 25000));
+    co_await Async::Emitted(&call, &QDBusPendingCallWatcher::finished, token);
+    if (call.isError()) co_return false;
+    if (!request.Response()) co_await Async::Emitted(&request, &PortalRequest::answered, token);
+    constexpr uint other = 2;  // 0 is success, 1 the user's own change of mind
+    co_return request.Response() != other;
+}
+
+Async::Task<bool> RunDesktopCommandAsync(QString name, QStringList arguments, std::stop_token token) {
+    const QString program = QStandardPaths::findExecutable(name);
+    if (program.isEmpty()) co_return false;
+    auto* process = new QProcess(qApp);  // it does not belong to whoever waits here
+    QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
+    Async::Scope wait(token);
+    int status = 0;
+    QObject::connect(process, &QProcess::finished, wait.Context(), [&](int exitCode) { status = exitCode; });
+    const auto end = Async::Emitted(process, &QProcess::finished, wait.Token());
+    process->start(program, arguments);
+    constexpr std::chrono::seconds timeToFail{5};
+    co_await Async::First(end, Async::Clock::Current().DelayAsync(timeToFail, wait.Token()));
+    co_return status == 0;
+}
+
+}  // namespace Platform
+
+#include "Portal.moc"

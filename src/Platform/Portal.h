@@ -1,0 +1,24 @@
+#pragma once
+
+#include <Async/Task.h>
+
+#include <QVariantMap>
+
+namespace Platform {
+
+/// A question that the desktop's portal puts to the user, such as "Which program?".
+struct PortalQuestion {
+    QString interface;  ///< without "org.freedesktop.portal."
+    QString method;
+    QVariantList arguments;  ///< between the parent window and the options
+    QVariantMap options;
+};
+
+/// Ends when the user has answered, whatever he wants. False when the desktop has nobody who can ask him. Main thread.
+Async::Task<bool> AskPortalAsync(PortalQuestion question, std::stop_token token);
+
+/// For desktops without a portal: one of the commands that lead to the user's own programs, such as "xdg-open". False
+/// when it is missing or fails soon; it may go on for as long as the program is open. Main thread.
+Async::Task<bool> RunDesktopCommandAsync(QString name, QStringList arguments, std::stop_token token);
+
+}  // namespace Platform
