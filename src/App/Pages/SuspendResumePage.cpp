@@ -218,6 +218,7 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
     do {
         LogExceptionIfThrown([&] { (this->*hooks.begin)(); });
         failure = co_await TryAsync(work, failure);
+        if (Token().stop_requested()) co_return;  // nobody has this page any more, and what it works with may have gone
         LogExceptionIfThrown([&] { (this->*(failure ? hooks.error : hooks.end))(); });
     } while (failure && co_await RecoverAsync(failure));
 }

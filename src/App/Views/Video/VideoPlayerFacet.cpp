@@ -168,7 +168,9 @@ void VideoPlayerFacet::Start(ServerDecision serverDecision) {
 Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::stop_token token) {
     const Data data = GetData();
     if (!player_ || !data || !data->IsDataLoaded()) co_return;
-    const auto kept = TimelineSenderManager::Current()->KeepAlive();  // when Tavu ends, it goes a moment before us
+    const auto* reports = TimelineSenderManager::Current();
+    if (!reports) co_return;                 // Tavu ends
+    const auto kept = reports->KeepAlive();  // then it goes a moment before us
     stopReason_ = MediaStopReason::Unknown;
     // From now on: the window may close before there is anything to play.
     suspension_.emplace(AppLifetimeStatus::Current()->CancellationToken(), [this] { OnSuspending(); });
