@@ -50,8 +50,7 @@ int main(int argc, char** argv) {
     const QStringList arguments = QCoreApplication::arguments();
     if (arguments.size() != 4) return 2;
     MyTavuHosts::Initialize({.accountServices = {arguments[1]}});
-    QMetaObject::invokeMethod(
-        qApp, [&] { static_cast<void>(SyncAsync(&process, arguments)); }, Qt::QueuedConnection);
+    QMetaObject::invokeMethod(qApp, [&] { static_cast<void>(SyncAsync(&process, arguments)); }, Qt::QueuedConnection);
     QCoreApplication::exec();
     return process.End().empty() ? 0 : 1;
 }

@@ -20,8 +20,8 @@ public:
     virtual Async::Task<> LookForServersAsync() = 0;
     /// Tries the known servers that nobody has reached yet, for people who want to see what each of them has.
     virtual Async::Task<> TryTestServerConnectionsAsync(std::stop_token token) = 0;
-    /// For people who are choosing a player. Servers are asked, and known players that nobody has reached yet are tried,
-    /// at once.
+    /// For people who are choosing a player. Servers are asked, and known players that nobody has reached yet are
+    /// tried, at once.
     virtual Async::Task<> LookForPlayersAsync(std::stop_token token) = 0;
     /// Only at the account service, for when it has news.
     virtual Async::Task<> AskAccountServiceAsync() = 0;
