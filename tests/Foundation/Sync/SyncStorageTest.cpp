@@ -140,7 +140,7 @@ TEST_F(SyncStorageTest, TellsHowMuchARunMayWrite) {
     auto& limit = process->preferences->SyncStorageLimit;
     constexpr quint64 megabyte = 1 << 20;
     const quint64 free = storage.GetBufferedFreeDiskSpace();
-    ASSERT_GT(free, megabyte);
+    ASSERT_GT(free, 2 * megabyte);
     const struct {
         std::optional<quint64> used;
         quint64 limit, space;
@@ -155,7 +155,8 @@ TEST_F(SyncStorageTest, TellsHowMuchARunMayWrite) {
         const auto available = storage.GetSyncAvailableDiskSpace();
         EXPECT_TRUE(available.space == space && available.isUserLimited == isUserLimited) << used.value_or(0);
     }
-    limit.Set(free * 4);
+    const bool isDiskKnown = free != SyncStorage::Unavailable;  // not in every container
+    limit.Set(isDiskKnown ? free * 4 : free);
     storage.SetUsedSyncStorageSpace(std::nullopt);
     storage.AddUsedSyncStorageSpace(5);
     EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "nobody has counted what was there before";
