@@ -68,8 +68,8 @@ bool LocalMediaStore::Use(Work work) {
         if (!failure.isDamaged) return false;
         // Most of it can be read again from the files themselves, but not by every look at each of them.
         database_.reset();
-        hasFailed_ = !QFile::rename(file_, file_ + ".damaged") && !QFile::remove(file_);
-        for (const char* log : {"-wal", "-shm"}) QFile::remove(file_ + log);
+        Platform::PutAside(file_);
+        hasFailed_ = QFile::exists(file_);
         return false;
     }
 }

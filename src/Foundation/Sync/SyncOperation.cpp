@@ -54,6 +54,12 @@ std::function<void()> EndWhenSuspended(std::stop_source end) {
     };
 }
 
+void CountTransfer(SyncTransferOutcome outcome, int& successes, int& failures) {
+    using enum SyncTransferOutcome;
+    if (outcome == Success || outcome == AlreadyTransferred) ++successes;
+    else if (IsLocalError(outcome) && outcome != FileTooLarge && outcome != MaxPathError) ++failures;
+}
+
 }  // namespace
 
 SyncOperation::SyncOperation(MediaResolution screen)
@@ -242,17 +248,13 @@ bool SyncOperation::AddValidLocalPath(const QString& localPath) {
 }
 
 void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome) {
-    using enum SyncTransferOutcome;
     auto& server = results_.FindOrCreate(serverId);
-    if (outcome == Success || outcome == AlreadyTransferred) ++server.successCount;
-    else if (IsLocalError(outcome) && outcome != FileTooLarge && outcome != MaxPathError) ++server.metadataFailureCount;
+    CountTransfer(outcome, server.successCount, server.metadataFailureCount);
 }
 
 void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome) {
-    using enum SyncTransferOutcome;
     auto& server = results_.FindOrCreate(serverId);
-    if (outcome == Success || outcome == AlreadyTransferred) ++server.successCount;
-    else if (IsLocalError(outcome) && outcome != FileTooLarge && outcome != MaxPathError) ++server.resourceFailureCount;
+    CountTransfer(outcome, server.successCount, server.resourceFailureCount);
 }
 
 void SyncOperation::ReportMediaFound(const std::shared_ptr<TavuItem>& item, const std::shared_ptr<TavuMedia>& media) {
