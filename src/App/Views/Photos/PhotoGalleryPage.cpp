@@ -228,17 +228,17 @@ void PhotoGalleryPage::OpenShareMenu(const QRectF& button) {
     OpenFlyout(MakePhotoShareMenu(*this, DataSource().GetSelectedItem()), button);
 }
 
-QUrl PhotoGalleryPage::SuggestedFile() const {
-    const auto photo = DataSource().GetSelectedItem();
+QUrl PhotoGalleryPage::BeginSaving() {
+    photoToSave_ = DataSource().GetSelectedItem();
     const QString pictures = QStandardPaths::writableLocation(QStandardPaths::PicturesLocation);
     const QDir folder(QFileInfo::exists(pictures) ? pictures : QDir::homePath());
-    return photo ? QUrl::fromLocalFile(folder.filePath(SuggestFileName(*photo))) : QUrl();
+    return photoToSave_ ? QUrl::fromLocalFile(folder.filePath(SuggestFileName(*photoToSave_))) : QUrl();
 }
 
 void PhotoGalleryPage::Save(const QUrl& file) { LogExceptionIfFaulted(SaveAsync(file.toLocalFile())); }
 
 Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
-    const auto photo = DataSource().GetSelectedItem();
+    const auto photo = photoToSave_;
     if (!photo || isSaving_) co_return;
     SetProperty(isSaving_, true, &PhotoGalleryPage::isSavingChanged);
     const auto end = qScopeGuard([this] { SetProperty(isSaving_, false, &PhotoGalleryPage::isSavingChanged); });

@@ -48,8 +48,8 @@ public:
 
     Q_INVOKABLE void ShowRelatedPhotos();
     Q_INVOKABLE void OpenShareMenu(const QRectF& button);
-    /// Where the user is asked to save the photo.
-    Q_INVOKABLE QUrl SuggestedFile() const;
+    /// Where the user is asked to save the photo on show. That one is meant, whatever follows it while he thinks.
+    Q_INVOKABLE QUrl BeginSaving();
     Q_INVOKABLE void Save(const QUrl& file);
 
     // What controllers want. What is not for photos, or not for them alone, the base carries out.
@@ -111,6 +111,7 @@ private:
     std::optional<DisplayActiveScope> display_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the first photo that was shown; its server hears of all
     bool isInteractive_ = true;
+    std::shared_ptr<TavuNet::TavuItem> photoToSave_;
     bool isSaving_ = false;
     Async::Latest rest_{Token()};
 };

@@ -152,7 +152,7 @@ FocusScope {
         // Made anew each time: it keeps what was chosen.
         function ask() {
             source = ""
-            setSource("SavePhotoDialog.qml", { page: gallery.page, gallery: gallery, visible: true })
+            setSource("SavePhotoDialog.qml", { page: gallery.page, gallery: gallery, suggestion: gallery.page.BeginSaving(), visible: true })
         }
     }
     MessageBar {

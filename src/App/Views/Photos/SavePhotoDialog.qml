@@ -10,7 +10,7 @@ FileDialog {
     required property PhotoGalleryPage page
     required property Item gallery
     readonly property Item focused: gallery.Window.activeFocusItem
-    readonly property url suggestion: page.SuggestedFile()
+    required property url suggestion
     readonly property string type: String(suggestion).match(/[^./]*$/)[0]
 
     fileMode: FileDialog.SaveFile

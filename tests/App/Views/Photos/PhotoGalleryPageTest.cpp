@@ -10,7 +10,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
 
-#include <QImageReader>
+#include <QImage>
 #include <QTemporaryDir>
 
 using namespace Tavu;
@@ -179,10 +179,21 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     OpenAlbum(2, "Home before dark");
     TakeFinishedPicture("photo");
     const QTemporaryDir folder;
-    const QString file = folder.filePath("Home before dark.jpeg");
-    Gallery()->Save(QUrl::fromLocalFile(file));
-    EXPECT_TRUE(Eventually([] { return !Gallery()->property("isSaving").toBool(); }));
-    EXPECT_EQ(QImageReader(file).size(), QSize(1600, 1000));
+    const auto save = [&](const char* name) {
+        const QString file = folder.filePath(name);
+        Gallery()->Save(QUrl::fromLocalFile(file));
+        EXPECT_TRUE(Eventually([] { return !Gallery()->property("isSaving").toBool(); }));
+        return QImage(file);
+    };
+    EXPECT_EQ(Gallery()->BeginSaving().fileName(), "Home before dark.jpeg");
+    const QImage photo = save("Home before dark.jpeg");
+    EXPECT_EQ(photo.size(), QSize(1600, 1000));
+
+    Gallery()->BeginSaving();
+    Data().MoveNext();  // as a slideshow does while the user looks for a folder
+    EXPECT_EQ(save("again.jpeg"), photo);
+    Gallery()->BeginSaving();
+    EXPECT_NE(save("next.jpeg"), photo);
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
     EXPECT_TRUE(Shows("The photo was not saved"));
 }
