@@ -288,6 +288,7 @@ void MusicPlayerFacet::SetVolume(double volume) {
     preferences_.MusicPlayerVolume.Set(double(percent));
     Player().SetVolume(percent / 100.0);
     dataSource_->SetVolume(percent, dataSource_->IsMuted());
+    if (percent > 0 && dataSource_->IsMuted()) SetMuted(false);  // who chooses a volume wants to hear it
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
