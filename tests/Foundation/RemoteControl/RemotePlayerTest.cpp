@@ -115,6 +115,17 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     EXPECT_EQ(changes.back(), "Den -> none");
 }
 
+TEST_F(RemotePlayerTest, ShowsTheNextUserOnlyWhatTheServerShowsHim) {
+    Await(players->SubscribeAsync(Known(*den)));
+    Play("/library/sections/1/all?type=1", 3);
+    EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Video) != nullptr; }));
+    attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 403}; });
+    process.serverManager->SetMyTavuAccount({.accessToken = "mia-1", .id = 1003}, AccountChange::Switched);
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
+    Await(Async::Emitted(mirror.get(), &RemotePlayQueueManager::mirroringFailed));
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
+}
+
 TEST_F(RemotePlayerTest, LeavesAPlayerThatDoesNotAnswerAnyMore) {
     Await(players->SubscribeAsync(Known(*den)));
     const auto isRenewed = [&](std::size_t times) {

@@ -107,6 +107,11 @@ void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
     if (isProcessInitialized_ && isActive) player_->OnActivated();
 }
 
+void MusicPlayerApplicationBehavior::OnCurrentUserChanged() {
+    player_->Shutdown();
+    LogExceptionIfFaulted(remote_->LoadStateAsync());  // what it shows was fetched for somebody else
+}
+
 void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player_->LoadStateAsync()); }
 
 // The queue.
