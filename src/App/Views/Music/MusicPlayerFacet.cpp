@@ -107,6 +107,11 @@ void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
     if (isProcessInitialized_ && isActive) player_->OnActivated();
 }
 
+void MusicPlayerApplicationBehavior::OnCurrentUserChanged() {
+    player_->Shutdown();
+    LogExceptionIfFaulted(remote_->LoadStateAsync());  // what it shows was fetched for somebody else
+}
+
 void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player_->LoadStateAsync()); }
 
 // The queue.
@@ -288,6 +293,7 @@ void MusicPlayerFacet::SetVolume(double volume) {
     preferences_.MusicPlayerVolume.Set(double(percent));
     Player().SetVolume(percent / 100.0);
     dataSource_->SetVolume(percent, dataSource_->IsMuted());
+    if (percent > 0 && dataSource_->IsMuted()) SetMuted(false);  // who chooses a volume wants to hear it
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
