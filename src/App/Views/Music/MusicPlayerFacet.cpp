@@ -384,10 +384,15 @@ void MusicPlayerFacet::OnStatusChanged() {
 }
 
 void MusicPlayerFacet::OnPlayingChanged() {
-    if (IsPlaying()) trouble_ = Trouble::None;
-    else if (trouble_ == Trouble::None && Player().IsConnected())
+    if (IsPlaying()) {
+        trouble_ = Trouble::None;
+        // The desktop's widget can begin it during a film, and who wants to hear it means it.
+        if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
+            LogExceptionIfFaulted(page->PauseAsync(MediaType::Video));
+    } else if (trouble_ == Trouble::None && Player().IsConnected()) {
         // TODO(desktop): ask the user to rate the application when enough went well.
         preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
+    }
 }
 
 void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
