@@ -84,7 +84,7 @@ std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpReque
                            request.url);
         return 403;
     }
-    if (path.contains("..")) {
+    if (PathParser(path).Segments().contains("..")) {  // files may have more dots in their names
         TavuTrace::Error("[{0}] - rejecting request containing dots", serverTag);
         return 400;
     }
