@@ -152,6 +152,15 @@ quint64 Mpv::Load(const QUrl& address, const QByteArray& proxy, Options options)
     return Command({"loadfile", file, "replace", ToText(options)});
 }
 
+quint64 Mpv::Append(const QUrl& address, const QByteArray& proxy) {
+    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, proxy))});
+}
+
+bool Mpv::IsAlike(const QUrl& address, const QUrl& other) {
+    constexpr auto place = QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment;
+    return !address.isLocalFile() && address.matches(other, place) && !IsList(address) && !IsList(other);
+}
+
 quint64 Mpv::Command(const std::vector<QByteArray>& arguments) {
     std::vector<const char*> texts;
     for (const QByteArray& argument : arguments) texts.push_back(argument.constData());

@@ -76,12 +76,13 @@ bool TryDisconnect(const QString& playerId) {
 }
 
 bool TryReceive(const QString& playerId, const TimelineDataContainer& timelines) {
-    if (!IsControlled(playerId)) return false;
+    auto* players = PlayerSubscriptionManager::Current();
+    if (!players || !players->ListensTo(playerId)) return false;
     for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
         if (const auto& timeline = timelines.GetTimeline(type); timeline && timeline->playState)
             TavuTrace::Debug("[{0}] - Player {1} reported {2} state for {3}", handlerTag, playerId,
                              EnumName(*timeline->playState), EnumName(type));
-    PlayerSubscriptionManager::Current()->Receive(timelines);
+    players->Receive(playerId, timelines);
     return true;
 }
 

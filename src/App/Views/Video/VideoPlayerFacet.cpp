@@ -477,8 +477,11 @@ void VideoPlayerFacet::SeekTo(Time position) {
     emit changed();
 }
 
+/// Who chooses a volume wants to hear it, also from another device, which knows of no silence here.
 void VideoPlayerFacet::SetVolume(double volume) {
-    if (player_) player_->SetVolume(volume);
+    if (!player_) return;
+    player_->SetVolume(volume);
+    if (volume > 0) player_->SetMuted(false);
 }
 
 Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamIds ids, std::stop_token token) {
