@@ -68,7 +68,8 @@ protected:
 
     const QTemporaryDir home;
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
-    const HttpListener listener{{Async::Make<HttpSecondaryServerRequestHandler>(*process.preferences)}, 0};
+    const HttpListener listener{
+        {Async::Make<HttpSecondaryServerRequestHandler>(*process.preferences, *process.syncStorage)}, 0};
 };
 
 }  // namespace
