@@ -131,7 +131,8 @@ void Application::OpenListener() {
         Async::Make<HttpProxyRequestHandler>(),
         Async::Make<HttpPlayerRequestHandler>(player_),
         Async::Make<HttpWebRequestHandler>(),
-        Async::Make<HttpSecondaryServerRequestHandler>(*process_.preferences),  // all that is left
+        // All that is left.
+        Async::Make<HttpSecondaryServerRequestHandler>(*process_.preferences, *process_.syncStorage),
     };
     try {
         listener_.emplace(handlers);

@@ -39,8 +39,10 @@ QByteArray ToText(const Mpv::Options& options) {
     return text;
 }
 
-/// Names others, where the pieces of a film lie.
-bool IsList(const QUrl& address) { return address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"); }
+/// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
+bool IsList(const QUrl& address) {
+    return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
+}
 
 QVariant ToVariant(const mpv_node& node) {
     switch (node.format) {

@@ -95,9 +95,9 @@ int SyncListManager::GetItemsCount() const {
 
 // Whose it is.
 
-bool SyncListManager::IsOwnerSignedIn() const {
-    const qint64 owner = preferences_.SyncCurrentUserId();
-    return owner == MyTavuAccount::InvalidUserId || owner == serverManager_.MyTavuAccount().id;
+bool SyncListManager::IsOwnerSignedIn() {
+    const qint64 owner = Preferences::Current()->SyncCurrentUserId();
+    return owner == MyTavuAccount::InvalidUserId || owner == TavuServerManager::Published()->MyTavuAccount().id;
 }
 
 void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {

@@ -46,8 +46,8 @@ public:
     bool IsSyncServer(const QString& serverId) const;
     /// How many films, tracks and pictures there are in all items.
     int GetItemsCount() const;
-    /// The user who is signed in has something here, or nobody has.
-    bool IsOwnerSignedIn() const;
+    /// The user who is signed in has something here, or nobody has. Any thread.
+    static bool IsOwnerSignedIn();
 
     /// Asks the account service. False when that was not possible; the list stays as it was.
     Async::Task<bool> TryRefreshAsync();

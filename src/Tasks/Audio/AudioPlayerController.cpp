@@ -224,6 +224,7 @@ Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetWindowAsync
                 "[{0}] - Not using locally synced media for {1} because not all parts have been "
                 "transferred",
                 audioControllerTag, item->GetTitle());
+        if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
         tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
     }
     co_return tracks;
