@@ -345,8 +345,8 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePlaylists(*this, library);
     if (QVersionNumber::fromString(Version()) >= QVersionNumber{0, 9, 9, 11}) queues->Serve(*this);
     ServePictures(*this, library);
-    ServeSyncTree(*this, library, syncLists_, traits_.convertedFilm);
-    ServeSyncLists(*this, syncLists_, Identifier());
+    ServeSyncLists(*this, syncLists_, Identifier(),
+                   ServeSyncTree(*this, Identifier(), library, syncLists_, instructions_, traits_.convertedFilm));
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
         instructions->Give(request.target.mid(10));
         return HttpAnswer();

@@ -44,6 +44,8 @@ void Write(pugi::xml_node parent, const SyncLists::Item& item, const QByteArray&
     Add(element.append_child("Server"), {{"machineIdentifier", server}});
     pugi::xml_node status = element.append_child("Status");
     for (const auto& [name, value] : item.status) Add(status, {{name.constData(), value}});
+    for (const auto& [name, value] : item.found)
+        if (!item.status.contains(name)) Add(status, {{name.constData(), value}});
     for (const char* part : {"MediaSettings", "Policy", "Location"}) {
         pugi::xml_node child = element.append_child(part);
         const QByteArray begin = QByteArray(part) + '/';
@@ -58,20 +60,26 @@ pugi::xml_node AppendSyncList(pugi::xml_document& document, const QByteArray& de
     return root.append_child("SyncItems");
 }
 
-void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier) {
+void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier,
+                    const std::function<void()>& look) {
     server.On("GET /sync/*/status", [=](const HttpRequest& request) {
+        look();
         pugi::xml_document document;
         pugi::xml_node items = AppendSyncList(document, request.wildcards[0]);
         for (const auto& item : lists->Items(request.wildcards[0])) Write(items, item, identifier);
         return Answer(document);
     });
     server.On("GET /sync/items/*/status", [=](const HttpRequest& request) {
+        look();
         pugi::xml_document document;
         lists->Change(request.wildcards[0].toInt(), [&](const auto& item) { Write(document, item, identifier); });
         return document.first_child() ? Answer(document) : HttpAnswer{.status = 404};
     });
-    server.On("PUT /sync/refreshSynclists", HttpAnswer());
-    server.On("PUT /sync/uploadStatus", HttpAnswer());
+    for (const char* order : {"PUT /sync/refreshSynclists", "PUT /sync/uploadStatus"})
+        server.On(order, [=](const HttpRequest&) {
+            look();
+            return HttpAnswer();
+        });
 }
 
 }  // namespace StandIn

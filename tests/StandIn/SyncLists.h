@@ -2,6 +2,7 @@
 
 #include "Documents.h"
 
+#include <chrono>
 #include <functional>
 #include <map>
 #include <mutex>
@@ -17,7 +18,9 @@ public:
         int version = 1;
         QByteArray user, device;
         std::map<QByteArray, QByteArray> wish;    // "Policy/scope": "count", as the user's device put it
-        std::map<QByteArray, QByteArray> status;  // "itemsReadyCount": "3", as the server says
+        std::map<QByteArray, QByteArray> status;  // "itemsReadyCount": "3", as a test wants it
+        std::map<QByteArray, QByteArray> found;   // the same as the server found it, where no test says otherwise
+        std::chrono::steady_clock::time_point addedAt = std::chrono::steady_clock::now();
 
         QByteArray Wish(const QByteArray& name) const { return wish.contains(name) ? wish.at(name) : QByteArray(); }
     };
@@ -40,7 +43,8 @@ void Write(pugi::xml_node parent, const SyncLists::Item& item, const QByteArray&
 /// Appends the place for the items.
 pugi::xml_node AppendSyncList(pugi::xml_document& document, const QByteArray& device);
 
-/// The side of the media server.
-void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier);
+/// The side of the media server. `look` brings up to date what it found.
+void ServeSyncLists(HttpServer& server, std::shared_ptr<SyncLists> lists, const QByteArray& identifier,
+                    const std::function<void()>& look);
 
 }  // namespace StandIn

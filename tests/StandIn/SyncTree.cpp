@@ -31,31 +31,96 @@ Items Wanted(Library& library, const SyncLists::Item& wish) {
     return leaves;
 }
 
-/// For one device: which playable items it wants, and for which wish.
-std::map<Item, int> WantedBy(Library& library, const SyncLists& lists, const QByteArray& device) {
-    std::map<Item, int> wanted;
-    for (const auto& wish : lists.Items(device))
-        for (Item item : Wanted(library, wish)) wanted.emplace(item, wish.id);
-    return wanted;
-}
+/// How far the server is with one of them.
+struct Preparation {
+    Item item;
+    int wish = 0;
+    double progress = 1;  // to 1
+    bool hasFailed = false;
+    bool isDownloaded = false;
+
+    const char* State() const {
+        return isDownloaded    ? "transcodedComplete"
+               : hasFailed     ? "failed"
+               : progress >= 1 ? "transcoded"
+               : progress > 0  ? "transcoding"
+                               : "pending";
+    }
+};
+using Preparations = std::vector<Preparation>;
+
+/// The server's side of all wishes: what devices have, and the time that it takes.
+struct SyncServer {
+    std::shared_ptr<Library> library;
+    std::shared_ptr<SyncLists> lists;
+    std::shared_ptr<Instructions> instructions;
+    QByteArray identifier;
+    qint64 convertedFilm = 0;
+    std::map<QByteArray, std::set<QByteArray>> downloaded = {};  // items, by device
+
+    Preparations Prepare(const SyncLists::Item& wish) const {
+        const Address pace = instructions->Take("conversion");
+        const double seconds = pace.Value("seconds").toDouble();
+        const std::chrono::duration<double> age = std::chrono::steady_clock::now() - wish.addedAt;
+        const auto there = downloaded.find(wish.device);
+        Preparations preparations;
+        for (Item leaf : Wanted(*library, wish)) {
+            const QByteArray key = Text(leaf, "ratingKey");
+            const double done = seconds > 0 ? age.count() / seconds - double(preparations.size()) : 1;
+            preparations.push_back({.item = leaf,
+                                    .wish = wish.id,
+                                    .progress = std::clamp(done, 0.0, 1.0),
+                                    .hasFailed = done >= 1 && key == pace.Value("fails"),
+                                    .isDownloaded = there != downloaded.end() && there->second.contains(key)});
+        }
+        return preparations;
+    }
+
+    /// By the keys of the items.
+    std::map<QByteArray, Preparation> WantedBy(const QByteArray& device) const {
+        std::map<QByteArray, Preparation> wanted;
+        for (const auto& wish : lists->Items(device))
+            for (const auto& preparation : Prepare(wish))
+                wanted.emplace(Text(preparation.item, "ratingKey"), preparation);
+        return wanted;
+    }
+
+    void Look() const {
+        for (const auto& wish : lists->Items()) {
+            const Preparations preparations = Prepare(wish);
+            const auto count = [&](const auto& is) { return qint64(std::ranges::count_if(preparations, is)); };
+            const qint64 all = qint64(preparations.size());
+            const qint64 complete = count([](const Preparation& each) { return each.progress >= 1; });
+            const qint64 failed = count([](const Preparation& each) { return each.hasFailed; });
+            const qint64 downloads = count([](const Preparation& each) { return each.isDownloaded; });
+            lists->Change(wish.id, [&](auto& item) {
+                item.found = {{"state", complete == all ? "complete" : "processing"},
+                              {"itemsCount", Number(all)},
+                              {"itemsCompleteCount", Number(complete)},
+                              {"itemsSuccessfulCount", Number(complete - failed)},
+                              {"itemsReadyCount", Number(complete - failed - downloads)},
+                              {"itemsDownloadedCount", Number(downloads)}};
+            });
+        }
+    }
+};
 
 /// All addresses in the document lead into the device's tree; what stands for files says how far the server is.
-void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, int>& wishes,
-           const std::set<QByteArray>& downloaded, qint64 convertedFilm) {
+void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, Preparation>& wanted,
+           qint64 convertedFilm) {
     for (auto attribute : element.attributes())
         if (attribute.value()[0] == '/') attribute.set_value((root + attribute.value()).constData());
     if (element.name() == std::string_view("Part")) {
-        const QByteArray id = Text(element, "id");
-        const auto wish = wishes.find(Text(element.parent().parent(), "ratingKey"));
-        const bool isThere = downloaded.contains(id);
+        const QByteArray key = Text(element.parent().parent(), "ratingKey");
         if (element.parent().attribute("videoCodec"))
             element.attribute("size").set_value(std::min(element.attribute("size").as_llong(), convertedFilm));
-        if (wish != wishes.end())
-            Add(element, {{"syncId", id},
-                          {"syncItemId", Number(wish->second)},
-                          {"transcodeState", isThere ? "transcodedComplete" : "transcoded"}});
+        if (const auto preparation = wanted.find(key); preparation != wanted.end())
+            Add(element, {{"syncId", key},
+                          {"syncItemId", Number(preparation->second.wish)},
+                          {"transcodeState", preparation->second.State()},
+                          {"transcodeStateContext", preparation->second.hasFailed ? "transcoderError" : ""}});
     }
-    for (pugi::xml_node child : element.children()) Adapt(child, root, wishes, downloaded, convertedFilm);
+    for (pugi::xml_node child : element.children()) Adapt(child, root, wanted, convertedFilm);
 }
 
 class Beginning : public HttpContent, public Async::Object {
@@ -72,55 +137,58 @@ private:
     const qint64 size_;
 };
 
+/// The library once more, with nothing else in it than what the device wants.
+HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpRequest& request) {
+    const QByteArray root = "/sync/" + request.wildcards[0] + '/' + request.wildcards[1];
+    HttpRequest inner = request;
+    inner.target = request.target.mid(root.size());
+    HttpAnswer answer = server.Ask(inner);
+    pugi::xml_document document;
+    if (answer.content && inner.Path().endsWith(".mkv"))
+        answer.content = Async::Make<Beginning>(answer.content, sync.convertedFilm);
+    if (answer.content || !answer.file.isEmpty() || !document.load_string(answer.body.constData())) return answer;
+
+    const auto wanted = sync.WantedBy(request.wildcards[0]);
+    const auto isWanted = [&](Item element) {
+        const QByteArray key = Text(element, "ratingKey");
+        const Items leaves = key.isEmpty() ? sync.library->ItemsAt("/library/sections/" + Text(element, "key") + "/all")
+                                           : Items{sync.library->Find(key)};
+        return std::ranges::any_of(wanted, [&](const auto& leaf) {
+            return std::ranges::any_of(leaves, [&](Item item) {
+                for (Item above = leaf.second.item; above; above = above.parent())
+                    if (above == item) return true;
+                return false;
+            });
+        });
+    };
+    pugi::xml_node container = document.document_element();
+    for (pugi::xml_node child = container.first_child(); child;) {
+        pugi::xml_node next = child.next_sibling();
+        if (!isWanted(child)) container.remove_child(child);
+        else if (inner.Path() == "/library/sections")
+            child.attribute("key").set_value(("/library/sections/" + Text(child, "key")).constData());
+        child = next;
+    }
+    container.remove_attribute("size");
+    Add(container, {{"size", Number(std::distance(container.begin(), container.end()))}});
+    Adapt(container, root, wanted, sync.convertedFilm);
+    return Answer(document);
+}
+
 }  // namespace
 
-void ServeSyncTree(HttpServer& server, std::shared_ptr<Library> library, std::shared_ptr<SyncLists> lists,
-                   qint64 convertedFilm) {
-    const auto downloaded = std::make_shared<std::map<QByteArray, std::set<QByteArray>>>();  // parts, by device
+std::function<void()> ServeSyncTree(HttpServer& server, const QByteArray& identifier, std::shared_ptr<Library> library,
+                                    std::shared_ptr<SyncLists> lists, std::shared_ptr<Instructions> instructions,
+                                    qint64 convertedFilm) {
+    const auto sync = std::make_shared<SyncServer>(SyncServer{library, lists, instructions, identifier, convertedFilm});
     server.On("GET /sync/*/*", [](const HttpRequest& request) {
         pugi::xml_document document;
         pugi::xml_node root = AppendContainer(document, {{"size", "1"}});
         Add(root.append_child("Directory"), {{"key", request.Path() + "/library/sections"}, {"title", "Library"}});
         return Answer(document);
     });
-    server.On("GET /sync/*/*/**", [=, &server](const HttpRequest& request) {
-        const QByteArray device = request.wildcards[0], root = "/sync/" + device + '/' + request.wildcards[1];
-        HttpRequest inner = request;
-        inner.target = request.target.mid(root.size());
-        HttpAnswer answer = server.Ask(inner);
-        pugi::xml_document document;
-        if (answer.content && inner.Path().endsWith(".mkv"))
-            answer.content = Async::Make<Beginning>(answer.content, convertedFilm);
-        if (answer.content || !answer.file.isEmpty() || !document.load_string(answer.body.constData())) return answer;
-
-        const auto wanted = WantedBy(*library, *lists, device);
-        std::map<QByteArray, int> wishes;
-        for (const auto& [item, wish] : wanted) wishes.emplace(Text(item, "ratingKey"), wish);
-        const auto isWanted = [&](Item element) {
-            const QByteArray key = Text(element, "ratingKey");
-            const Items leaves = key.isEmpty() ? library->ItemsAt("/library/sections/" + Text(element, "key") + "/all")
-                                               : Items{library->Find(key)};
-            return std::ranges::any_of(wanted, [&](const auto& leaf) {
-                return std::ranges::any_of(leaves, [&](Item item) {
-                    for (Item above = leaf.first; above; above = above.parent())
-                        if (above == item) return true;
-                    return false;
-                });
-            });
-        };
-        pugi::xml_node container = document.document_element();
-        for (pugi::xml_node child = container.first_child(); child;) {
-            pugi::xml_node next = child.next_sibling();
-            if (!isWanted(child)) container.remove_child(child);
-            else if (inner.Path() == "/library/sections")
-                child.attribute("key").set_value(("/library/sections/" + Text(child, "key")).constData());
-            child = next;
-        }
-        container.remove_attribute("size");
-        Add(container, {{"size", Number(std::distance(container.begin(), container.end()))}});
-        Adapt(container, root, wishes, (*downloaded)[device], convertedFilm);
-        return Answer(document);
-    });
+    server.On("GET /sync/*/*/**",
+              [=, &server](const HttpRequest& request) { return ServeTree(server, *sync, request); });
     // Like a small server, the tree has a list for each order of a section.
     server.On("GET /sync/*/*/library/sections/*", [=](const HttpRequest& request) {
         const bool isMusic = Text(library->Section(request.wildcards[2]), "type") == "artist";
@@ -139,9 +207,39 @@ void ServeSyncTree(HttpServer& server, std::shared_ptr<Library> library, std::sh
                           return server.Ask(request);
                       });
     server.On("PUT /sync/*/*/files/*/downloaded", [=](const HttpRequest& request) {
-        (*downloaded)[request.wildcards[0]].insert(request.wildcards[2]);
+        sync->downloaded[request.wildcards[0]].insert(request.wildcards[2]);
         return HttpAnswer();
     });
+    server.On("GET /sync/items/*", [=](const HttpRequest& request) {
+        const auto wishes = lists->Items();
+        const auto wish = std::ranges::find(wishes, request.wildcards[0].toInt(), &SyncLists::Item::id);
+        if (wish == wishes.end()) return HttpAnswer{.status = 404};
+        pugi::xml_document document;
+        pugi::xml_node root = AppendContainer(document);
+        std::map<QByteArray, Preparation> wanted;
+        for (const auto& preparation : sync->Prepare(*wish)) {
+            ItemWriter{Address(request.target)}.Write(root, preparation.item);
+            wanted.emplace(Text(preparation.item, "ratingKey"), preparation);
+        }
+        Adapt(root, "/sync/" + wish->device + '/' + identifier, wanted, convertedFilm);
+        return Answer(document);
+    });
+    server.On("GET /sync/transcodeQueue", [=](const HttpRequest&) {
+        pugi::xml_document document;
+        pugi::xml_node root = AppendContainer(document);
+        for (const auto& wish : lists->Items())
+            for (const auto& preparation : sync->Prepare(wish))
+                if (preparation.progress < 1)
+                    Add(root.append_child("TranscodeJob"), {{"type", "transcode"},
+                                                            {"syncItemId", Number(wish.id)},
+                                                            {"ratingKey", Text(preparation.item, "ratingKey")},
+                                                            {"title", Text(preparation.item, "title")},
+                                                            {"progress", Number(qint64(preparation.progress * 100))},
+                                                            {"partIndex", "0"},
+                                                            {"partCount", "1"}});
+        return Answer(document);
+    });
+    return [sync] { sync->Look(); };
 }
 
 }  // namespace StandIn

@@ -58,6 +58,7 @@ int main(int argc, char** argv) {
     std::optional<StandIn::AccountService> home;
     std::optional<StandIn::MediaServer> cellar;
     if (options.isSet(account)) {
+        server.Instruct("conversion?seconds=5");  // for devices, so that there is something to watch
         cabin.emplace(at("127.0.0.4", port), StandIn::Traits{.name = "Cabin"});
         home.emplace(at("127.0.0.3", account));
         home->List(server);
