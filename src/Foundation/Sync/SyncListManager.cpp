@@ -165,7 +165,8 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
     co_await TryWriteSyncListAsync();
     co_await TryRefreshServerOfAsync(item);
     TavuTrace::Debug("[{0}] - {1} sync item {2}", managerTag, item.HasValidId() ? "Edited" : "Added", id);
-    if (!item.HasValidId()) emit syncItemAdded(item);
+    if (item.HasValidId()) emit syncListUpdated();
+    else emit syncItemAdded(item);
 }
 
 Async::Task<> SyncListManager::EnsureListIsKnownAsync() {

@@ -38,6 +38,8 @@ public:
 
     QList<TavuSyncItem> SyncItems() const { return list_ ? list_->syncItems : QList<TavuSyncItem>(); }
     bool HasSyncItems() const { return list_ && !list_->syncItems.isEmpty(); }
+    /// Somebody has read the list: from the disk, or from the account service.
+    bool IsKnown() const { return list_.has_value(); }
     std::optional<TavuSyncItem> GetSyncItem(qint64 id) const;
     /// By its content.
     std::optional<TavuSyncItem> GetSyncItem(const OriginalPath& content) const;

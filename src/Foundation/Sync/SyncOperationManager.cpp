@@ -120,9 +120,20 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     if (!thread_) thread_.emplace("sync");
     const MediaResolution screen = ServiceRepository::Get<IDisplayInfoService>()->ScreenResolution();
     operation_ = co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
+    PassOn(*operation_);
     emit operationStarted(operation_);
     if (isCancelled_) operation_->Cancel();
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
+}
+
+void SyncOperationManager::PassOn(const SyncOperation& operation) {
+    const auto pass = [&](auto signal, auto ownSignal) { connect(&operation, signal, this, ownSignal); };
+    pass(&SyncOperation::stateChanged, &SyncOperationManager::stateChanged);
+    pass(&SyncOperation::mediaTransferCompleted, &SyncOperationManager::mediaTransferCompleted);
+    pass(&SyncOperation::partTransferBeginning, &SyncOperationManager::partTransferBeginning);
+    pass(&SyncOperation::partTransferProgress, &SyncOperationManager::partTransferProgress);
+    pass(&SyncOperation::partTransferCompleted, &SyncOperationManager::partTransferCompleted);
+    pass(&SyncOperation::diskSpaceUtilizationChanged, &SyncOperationManager::diskSpaceUtilizationChanged);
 }
 
 Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Deferral deferral) {

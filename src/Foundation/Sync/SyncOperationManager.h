@@ -48,9 +48,19 @@ signals:
     void operationStarted(const std::shared_ptr<Tavu::SyncOperation>& operation);
     void idle();
 
+    // What each run tells on its own thread, told here once more, in its order.
+
+    void stateChanged(Tavu::SyncOperationState previous, Tavu::SyncOperationState state);
+    void mediaTransferCompleted(const Tavu::SyncedMedia& media, Tavu::SyncTransferOutcome outcome);
+    void partTransferBeginning(const Tavu::SyncedPart& part);
+    void partTransferProgress(const Tavu::PartTransferProgress& progress);
+    void partTransferCompleted(const Tavu::SyncedPart& part, Tavu::SyncTransferOutcome outcome);
+    void diskSpaceUtilizationChanged(qint64 bytes);
+
 private:
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
+    void PassOn(const SyncOperation& operation);
     /// Nobody may write to a storage that moves.
     Async::Task<> LetItChangeAsync(Async::Deferral deferral);
 

@@ -27,7 +27,9 @@ Async::Task<> TranscodeQueueClient::PollAsync(Server server, std::stop_token tok
 Async::Task<> TranscodeQueueClient::TryAskAsync(Server server, std::stop_token token) {
     const auto client = TavuClient::FromDevice(server);
     try {
-        emit transcodeQueueUpdated(server, co_await client->GetContainerAsync("/sync/transcodeQueue", token));
+        const auto jobs = co_await client->GetContainerAsync("/sync/transcodeQueue", token);
+        co_await Async::RunInBackground([jobs] { return jobs->Children().size(); });  // there may be very many
+        emit transcodeQueueUpdated(server, jobs);
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Warning("[{0}] - {1} getting transcode queue for {2}: {3}", "TranscodeQueueClient",

@@ -16,6 +16,7 @@ class TranscodeQueueClient : public QObject, public Async::Object {
 public:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
     using Jobs = std::shared_ptr<TavuNet::TavuContainer>;
+    static constexpr std::chrono::seconds UsualFrequency{2};
 
     TranscodeQueueClient(QList<Server> servers, std::chrono::milliseconds frequency,
                          Async::Clock& clock = Async::Clock::Current())
