@@ -52,6 +52,9 @@
     <message><source>MediaPreferencesFlyoutDataSource_availableSubtitleBurnLevels_Always</source><translation>Always</translation></message>
     <message><source>MediaPreferencesFlyoutDataSource_availableMusicTranscodeBitrates_Original</source><translation>Original</translation></message>
 
+    <message><source>DeleteAllSyncContent_Dialog_Title</source><translation>Delete everything that was synced?</translation></message>
+    <message><source>DeleteAllSyncContent_Dialog_Message</source><translation>All sync items of this device go, with their files. What is on your servers stays.</translation></message>
+
     <!-- Commands that many pages have, and their tool tips -->
     <message><source>PageBase_AddNowPlayingButton_Now_Playing</source><translation>Now playing</translation></message>
     <message><source>PageBase_AddRemoteControlButton_Players</source><translation>Players</translation></message>

@@ -43,6 +43,7 @@ KeyboardScroller {
             Loader {
                 required property SettingLine item
                 width: list.width
+                visible: item.isVisible
                 Component.onCompleted: setSource(item.view, { line: item })
             }
         }

@@ -4,11 +4,18 @@ import Tavu.App
 Setting {
     id: setting
 
-    required property SettingValue line
+    required property SettingRange line
 
     title: line.title
     hint: line.hint
     enabled: line.isEnabled
 
-    Range { width: Math.min(216, setting.width / 2); to: 100; stepSize: 1; value: setting.line.value; onMoved: setting.line.value = value }
+    Range {
+        width: Math.min(216, setting.width / 2)
+        from: setting.line.from
+        to: setting.line.to
+        stepSize: Math.max(1, Math.round((to - from) / 100))
+        value: Math.max(from, Math.min(to, setting.line.value))    // it follows them, too
+        onMoved: setting.line.value = value
+    }
 }

@@ -11,8 +11,8 @@ bool SettingLine::IsEnabled() const {
     return std::ranges::all_of(conditions_, [](const auto& holds) { return holds(); });
 }
 
-SettingLine& SettingLine::Explain(QString hint) {
-    hint_ = std::move(hint);
+SettingLine& SettingLine::Explain(const QString& hint) {
+    SetProperty(hint_, hint, &SettingLine::titleChanged);
     return *this;
 }
 
@@ -24,6 +24,11 @@ SettingLine& SettingLine::EnableWhile(std::function<bool()> condition) {
 SettingLine& SettingLine::EnableWhile(const ReadOnlyPreference<bool>& preference) {
     preference.Follow(this, [this] { OnPropertiesChanged(); });
     return EnableWhile([&preference] { return preference(); });
+}
+
+SettingLine& SettingLine::ShowWhile(std::function<bool()> condition) {
+    isWanted_ = std::move(condition);
+    return *this;
 }
 
 SettingLine& SettingLine::Protect() {

@@ -17,8 +17,9 @@ class SettingLine : public BindableBase {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QUrl view MEMBER view_ CONSTANT)
     Q_PROPERTY(QString title READ Title NOTIFY titleChanged)
-    Q_PROPERTY(QString hint READ Hint CONSTANT)
+    Q_PROPERTY(QString hint READ Hint NOTIFY titleChanged)
     Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isVisible READ IsVisible NOTIFY propertiesChanged)
 
 public:
     explicit SettingLine(QString title, const QString& view = "SettingHeading")
@@ -28,15 +29,18 @@ public:
     void SetTitle(const QString& title) { SetProperty(title_, title, &SettingLine::titleChanged); }
     const QString& Hint() const { return hint_; }
     bool IsEnabled() const;
+    bool IsVisible() const { return !isWanted_ || isWanted_(); }
 
     // For the section that makes it.
 
     /// What the title alone does not say.
-    SettingLine& Explain(QString hint);
+    SettingLine& Explain(const QString& hint);
     /// Grey at all other times. All conditions count; the section says when one of them may have changed.
     SettingLine& EnableWhile(std::function<bool()> condition);
     /// The same; the line looks by itself.
     SettingLine& EnableWhile(const ReadOnlyPreference<bool>& preference);
+    /// Not there at all other times. The section says when that may have changed.
+    SettingLine& ShowWhile(std::function<bool()> condition);
     /// Not for restricted or locked users.
     SettingLine& Protect();
 
@@ -48,6 +52,7 @@ private:
     QString title_;
     QString hint_;
     std::vector<std::function<bool()>> conditions_;
+    std::function<bool()> isWanted_;
 };
 
 /// A line with a control that changes something at once.
@@ -76,6 +81,32 @@ public:
 private:
     const Binding binding_;
     const QStringList choices_;
+};
+
+/// A line with a whole number, and how far it can go.
+class SettingRange : public Tavu::SettingValue {  // qmllint finds no base without its namespace
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(int from READ From NOTIFY propertiesChanged)
+    Q_PROPERTY(int to READ To NOTIFY propertiesChanged)
+
+public:
+    SettingRange(QString title, Binding binding, int from, int to)
+        : SettingValue(std::move(title), "RangeSetting", std::move(binding)), from_(from), to_(to) {}
+
+    int From() const { return from_; }
+    int To() const { return to_; }
+    /// Changes no value.
+    void SetLimits(int from, int to) {
+        from_ = from;
+        to_ = to;
+        OnPropertiesChanged();
+    }
+
+private:
+    int from_;
+    int to_;
 };
 
 /// A line with a button.

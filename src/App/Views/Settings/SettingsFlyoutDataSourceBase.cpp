@@ -29,7 +29,7 @@ SettingLine& SettingsFlyoutDataSourceBase::AddPercentage(QString title, Preferen
         [&preference] { return QVariant(preference()); },
         [&preference](const QVariant& value) { preference.Set(value.toInt()); },
     };
-    return AddFollowing(preference, Async::Make<SettingValue>(std::move(title), "RangeSetting", binding));
+    return AddFollowing(preference, Async::Make<SettingRange>(std::move(title), binding, 0, 100));
 }
 
 SettingLine& SettingsFlyoutDataSourceBase::AddFollowing(const PreferenceRow& preference,

@@ -1,6 +1,7 @@
 #include "StatusPageDataSource.h"
 
 #include <App/Views/Friends/FriendsPageDataSource.h>
+#include <App/Views/Sync/SyncStatusPageDataSource.h>
 #include <Async/Together.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Net/Tools/EnumNames.h>
@@ -18,7 +19,7 @@ Async::Task<> FinishAsync(std::shared_ptr<StatusPane> pane, Async::Task<> load) 
 
 // In the order of `StatusPivot`.
 StatusPageDataSource::StatusPageDataSource() {
-    // TODO(status): the sync pane.
+    panes_->Append(Async::Make<SyncStatusPageDataSource>());
     // TODO(upload): the pane of the camera upload.
     panes_->Append(Async::Make<FriendsPageDataSource>());
 }

@@ -125,8 +125,9 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
     Press("More");
     Press("Recommend");
     EXPECT_TRUE(Shows("Has invited you"));
-    EXPECT_EQ(PageNavigation::Current()->GetMetricsPageProperties(),
-              (MetricsRecord{{"page", "status"}, {"pane", "friends"}}));
+    const MetricsRecord friends{{"page", "status"}, {"pane", "friends"}};
+    EXPECT_TRUE(Eventually([&] { return PageNavigation::Current()->GetMetricsPageProperties() == friends; }))
+        << "once the other panes are there, too";
 }
 
 TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {

@@ -1,0 +1,150 @@
+#include "SyncPreferencesFlyoutDataSource.h"
+
+#include "SyncStorageManagement.h"
+
+#include <App/Pages/IMusicPlayer.h>
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuClient.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr quint64 MiB = 1 << 20;
+constexpr quint64 leastLimit = 100;  // MiB
+
+/// What lies in a folder that is about to go cannot go on playing.
+void StopMusicFromHere() {
+    auto* player = IMusicPlayer::Current();
+    if (!player || !player->IsAvailable()) return;
+    const auto client = TavuClient::FromTimeline(player->GetMediaTimelineData(TimelineDataTarget::Controller));
+    if (client && client->IsSelf()) player->Stop();
+}
+
+bool IsAtHome() { return SyncStorage::Current()->IsSyncStorageOnDefaultLocation(); }
+
+/// What is here belongs to the user, or to nobody.
+bool CanDeleteAllContent() {
+    return TavuServerManager::Current()->MyTavuAccount().IsSignedIn() && SyncListManager::IsOwnerSignedIn();
+}
+
+}  // namespace
+
+SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
+    : SettingsFlyoutDataSourceBase(PreferencesPageSection::Sync, tr("Sync"), "cloud-arrow-down") {
+    auto& preferences = *Preferences::Current();
+    using Section = SyncPreferencesFlyoutDataSource;
+
+    AddHeading(tr("Room on this device"));
+    AddLimit();
+    AddChange(tr("In a folder of your choice"), tr("Choose"), &Section::MoveAsync)
+        .Explain(tr("On another disk, for example. What is here moves along."))
+        .ShowWhile(&IsAtHome);
+    AddChange(tr("In a folder of your choice"), tr("Move back"), &Section::ResetAsync)
+        .Explain(SyncStorage::Current()->BaseFolder())
+        .ShowWhile([] { return !IsAtHome(); });
+    AddChange(tr("Everything that was synced"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
+
+    AddHeading(tr("When it begins by itself"));
+    Add(tr("Once a server has something ready"), preferences.SyncWhenItemsReadyOnServer);
+    Add(tr("When Tavu starts"), preferences.SyncWhenAppStarts);
+    if (HasCellularNIC()) Add(tr("Also over mobile data"), preferences.SyncUseCellularData);
+
+    AddHeading(tr("When you play something"));
+    Add(tr("Take the copy on this device, if there is one"), preferences.SyncPreferSyncedContentForPlayback);
+}
+
+void SyncPreferencesFlyoutDataSource::AddLimit() {
+    auto& preference = Preferences::Current()->SyncStorageLimit;
+    const SettingValue::Binding binding{
+        [&preference] { return QVariant(int(preference() / MiB)); },
+        [&preference](const QVariant& value) { preference.Set(quint64(value.toInt()) * MiB); },
+    };
+    const int limit = int(preference() / MiB);
+    limit_ = &AddLine(Async::Make<SettingRange>(QString(), binding, 0, limit));
+    limit_->Protect();
+    preference.Follow(this, [this] { limit_->OnPropertiesChanged(); });
+    connect(limit_, &SettingLine::propertiesChanged, this, [this] {
+        const quint64 size = quint64(std::min(limit_->Value().toInt(), limit_->To())) * MiB;
+        limit_->SetTitle(tr("At most %1").arg(ToFriendlyFileSize(qint64(size))));
+    });
+    limit_->OnPropertiesChanged();
+}
+
+Async::Task<> SyncPreferencesFlyoutDataSource::LoadStateAsync(NavigationParameter, std::stop_token) {
+    limit_->Explain(tr("Calculating…"));
+    const auto* storage = SyncStorage::Current();
+    const quint64 free = co_await Async::RunInBackground([storage] { return storage->GetBufferedFreeDiskSpace(); });
+    if (free == SyncStorage::Unavailable) {
+        limit_->Explain(tr("Sync location not available"));
+        co_return;
+    }
+    const auto used = storage->UsedSyncStorageSpace();
+    const QString freeSize = ToFriendlyFileSize(qint64(free));
+    limit_->Explain(used ? tr("%1 used, %2 free").arg(ToFriendlyFileSize(qint64(*used)), freeSize)
+                         : tr("%1 free (sync to find used space)").arg(freeSize));
+    const quint64 most = (used.value_or(0) + free) / MiB;
+    limit_->SetLimits(int(std::min(leastLimit, most)), int(most));
+}
+
+// Changes of the storage.
+
+SettingLine& SyncPreferencesFlyoutDataSource::AddChange(const QString& title, const QString& label, Change change) {
+    const auto act = [this, change](std::stop_token) { return ChangeStorageAsync(change); };
+    return AddLine(Async::Make<SettingButton>(title, label, act))
+        .EnableWhile([this] { return !isStorageChanging_; })
+        .Protect();
+}
+
+Async::Task<> SyncPreferencesFlyoutDataSource::ChangeStorageAsync(Change change) {
+    isStorageChanging_ = true;
+    OnPropertiesChanged();
+    const auto end = qScopeGuard([this] {
+        isStorageChanging_ = false;
+        OnPropertiesChanged();
+    });
+    co_await (this->*change)();
+    co_await LoadStateAsync({}, Token());
+}
+
+Async::Task<> SyncPreferencesFlyoutDataSource::MoveAsync() {
+    folder_.emplace();
+    emit folderWanted();
+    const QUrl folder = co_await folder_->Awaited(Token());
+    if (folder.isEmpty()) co_return;
+    if (!folder.isLocalFile())
+        co_return co_await ShowSimpleDialogAsync(tr("Error"), tr("Failed to access selected folder!"));
+    StopMusicFromHere();
+    co_await MoveSyncStorageFolderAsync(folder.toLocalFile());
+}
+
+void SyncPreferencesFlyoutDataSource::OnFolderPicked(const QUrl& folder) {
+    if (folder_) folder_->Set(folder);
+}
+
+Async::Task<> SyncPreferencesFlyoutDataSource::ResetAsync() {
+    const auto question =
+        SimpleYesNoDialog(tr("Move synced media back?"), tr("They will lie in the folder of Tavu again."));
+    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return;
+    StopMusicFromHere();
+    co_await ResetSyncStorageFolderAsync();
+}
+
+Async::Task<> SyncPreferencesFlyoutDataSource::DeleteAllAsync() {
+    auto question = SimpleYesNoDialog(Resources::GetString("DeleteAllSyncContent_Dialog_Title"),
+                                      Resources::GetString("DeleteAllSyncContent_Dialog_Message"));
+    question.destructive = SimpleYesNoDialogOutcome::Yes;
+    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes && CanDeleteAllContent())
+        co_await DeleteAllSyncContentAsync();
+}
+
+}  // namespace Tavu

@@ -1,0 +1,51 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// The sync pane of the status page: how far all of it is, and a line for each thing that the user takes along.
+FocusScope {
+    id: pane
+
+    required property StatusPage page
+    required property SyncStatusPageDataSource dataSource
+    readonly property bool isUsers: dataSource.isSignedIn && dataSource.isOwnerAccount
+
+    SyncLines {
+        id: list
+        anchors.fill: parent
+        focus: visible
+        visible: pane.isUsers && pane.dataSource.items.count > 0
+        clip: true
+        model: pane.dataSource.items
+        onItemClicked: item => pane.dataSource.Open(item)
+        onMenuRequested: (item, tile, place) => pane.dataSource.OpenMenu(item, tile.mapToItem(null, place))
+
+        head: ProgressHead {
+            x: Theme.s2
+            width: list.width - 2 * Theme.pageMargin
+            value: pane.dataSource.syncProgress
+            isComplete: pane.dataSource.isComplete
+            title: Texts.capitalised(pane.dataSource.subtitle)
+            titleColor: pane.dataSource.isSyncing || pane.dataSource.isSubtitleHighlighted ? Theme.text : Theme.textSoft
+            text: Texts.capitalised(pane.dataSource.storageFree)
+            Accessible.role: Accessible.StaticText
+            Accessible.name: Texts.capitalised(pane.dataSource.summary)
+        }
+    }
+    PageMessage {
+        id: notice
+        anchors.centerIn: parent
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        focus: visible
+        visible: !pane.dataSource.isSignedIn || pane.dataSource.showNoItemsNotice
+        glyph: "download"
+        title: !pane.dataSource.isSignedIn ? qsTr("Take your media along")
+             : !pane.dataSource.isOwnerAccount ? qsTr("Synced by %1").arg(pane.dataSource.syncCurrentUserName)
+             : qsTr("Nothing synced yet")
+        text: !pane.dataSource.isSignedIn ? qsTr("Sign in to keep films, shows, music and photos on this device.")
+            : !pane.dataSource.isOwnerAccount ? qsTr("What is on this device belongs to another user. It has to be deleted before you can sync.")
+            : qsTr("Choose “Sync” on the page of a film, a season, an album or a playlist to have it here without a network.")
+        action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
+        onActionRequested: pane.dataSource.SignIn()
+    }
+}

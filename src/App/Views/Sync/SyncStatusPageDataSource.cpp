@@ -1,0 +1,318 @@
+#include "SyncStatusPageDataSource.h"
+
+#include "SyncActions.h"
+#include "SyncItemCommands.h"
+#include "SyncItemDetailsPage.h"
+
+#include <App/Model/Lists/SmartRefresh.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/PageBase.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <Async/Sampling.h>
+#include <Async/Thread.h>
+#include <Async/Together.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/ServerSyncClient.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace std::chrono_literals;
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto paneTag = "SyncStatusPageDataSource";
+constexpr double smallestStep = 0.005;  // of the whole progress, for a long film
+
+std::shared_ptr<TavuItem> First(const std::shared_ptr<TavuContainer>& container) {
+    return container->Children().empty() ? nullptr : container->Children().front();
+}
+
+/// The first thing in a sync item, as it lies here. Null while there is none.
+Async::Task<std::shared_ptr<TavuItem>> TryFindCopyAsync(TavuSyncItem item) {
+    const bool isList = item.location && item.location->path.contains('?');  // nobody has that as a whole
+    if (!item.location || (isList && item.location->source == SyncLocationSource::Library)) co_return nullptr;
+    try {
+        co_return First(co_await GetSyncedContainerAsync(GetServerPathForSyncItem(item)));
+    } catch (const TavuException&) {
+        co_return nullptr;
+    }
+}
+
+/// The same from its server.
+Async::Task<std::shared_ptr<TavuItem>> TryFindOnServerAsync(TavuSyncItem item, std::stop_token token) {
+    const auto client = TavuClient::FromServer(item.serverId);
+    if (!client || !item.location) co_return nullptr;
+    try {
+        co_return First(co_await client->GetContainerAsync(item.location->path, 0, 1, token));
+    } catch (const TavuException& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Warning("[{0}] - {1} getting thumbnail for sync item {2} from server {3}: {4}", paneTag,
+                           GetInnerExceptionChainText(std::current_exception()), item.id, client->DeviceName(),
+                           failure.what());
+    }
+    co_return nullptr;
+}
+
+}  // namespace
+
+SyncStatusPageDataSource::SyncStatusPageDataSource()
+    : StatusPane(StatusPivot::Sync, tr("Sync"), QUrl("qrc:/qt/qml/Tavu/App/Views/Sync/SyncStatusControl.qml")) {
+    const auto settings = Async::Make<Command>("syncSettings", tr("Sync settings"), "gear");
+    for (const auto& command : {sync_, cancel_, settings}) AddCommand(command);
+    connect(sync_.get(), &Command::triggered, this, [] { LogExceptionIfFaulted(StartSyncOperationAsync()); });
+    connect(cancel_.get(), &Command::triggered, this, [this] {
+        SyncOperationManager::Current()->CancelSync();
+        OnPropertiesChanged();
+    });
+    connect(settings.get(), &Command::triggered, this,
+            [this] { PreferencesPageDataSource::Show(PreferencesPageSection::Sync, Page()->PageScope().Token()); });
+}
+
+// Loads.
+
+Async::Task<> SyncStatusPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
+    return RefreshStateAsync(std::move(token));
+}
+
+Async::Task<> SyncStatusPageDataSource::RefreshStateAsync(std::stop_token) {
+    RefreshItems(SyncListManager::Current()->SyncItems());
+    co_await SyncListManager::Current()->TryRefreshAsync();  // it tells what is new
+}
+
+void SyncStatusPageDataSource::OnLoadedState() {
+    StatusPane::OnLoadedState();
+    OnPropertiesChanged();
+}
+
+void SyncStatusPageDataSource::RefreshItems(const QList<TavuSyncItem>& syncItems, const QString& serverId) {
+    const Merge merge{
+        .key = [](const TavuSyncItem& item) { return item.id; },
+        .rowKey = [](const SyncStatusPageItemDataSource& row) { return row.SyncItem().id; },
+        .make =
+            [](const TavuSyncItem& item) {
+                const auto row = Async::Make<SyncStatusPageItemDataSource>(item);
+                LogExceptionIfFaulted(row->RefreshWorstTransferOutcomeAsync());
+                return row;
+            },
+        .update = [](SyncStatusPageItemDataSource& row, const TavuSyncItem& item) { row.Update(item); },
+    };
+    if (serverId.isEmpty()) SmartRefresh(*items_, syncItems, merge);
+    else
+        SmartRefreshPartial(*items_, syncItems, merge,
+                            [&](const auto& row) { return row.SyncItem().serverId == serverId; });
+    OnPropertiesChanged();
+    StartQueueClient();
+    const auto token = thumbnails_.Begin();
+    for (const auto& row : *items_)
+        if (!row->SubItem()) LogExceptionIfFaulted(LoadThumbnailAsync(row, token));
+}
+
+Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(std::stop_token token) {
+    const auto* lists = SyncListManager::Current();
+    items_->RemoveAll([&](const auto& row) { return !lists->IsSyncServer(row.SyncItem().serverId); });
+    std::vector<Async::Task<>> tasks;
+    for (const auto& server : lists->GetServers()) tasks.push_back(RefreshServerSyncListStatusAsync(server, token));
+    return Async::All(std::move(tasks));
+}
+
+Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(Server server, std::stop_token token) {
+    auto list = co_await SyncListManager::Current()->TryGetServerSyncListAsync(server, token);
+    if (!list) co_return;
+    list->syncItems.removeIf([&](const auto& item) { return item.serverId != server->id; });
+    if (!list->syncItems.isEmpty()) RefreshItems(list->syncItems, server->id);
+}
+
+/// After a conversion the server knows best.
+Async::Task<> SyncStatusPageDataSource::RefreshSyncItemStatusAsync(Row row, std::stop_token token) {
+    const TavuSyncItem item = row->SyncItem();
+    try {
+        row->Update(co_await ServerSyncClient(item.serverId).GetSyncItemStatusAsync(item.id, token));
+        row->OnPropertiesChanged();
+        OnPropertiesChanged();
+    } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Warning("[{0}] - {1} getting sync item {2} status from server {3}: {4}", paneTag,
+                           GetInnerExceptionChainText(std::current_exception()), item.id, item.serverId,
+                           failure.what());
+    }
+}
+
+Async::Task<> SyncStatusPageDataSource::LoadThumbnailAsync(Row row, std::stop_token token) {
+    const TavuSyncItem item = row->SyncItem();
+    Item first = co_await TryFindCopyAsync(item);
+    const char* place = first ? "Local" : "Remote";
+    if (!first) first = co_await TryFindOnServerAsync(item, token);
+    if (!first) co_return;
+    row->SetSubItem(first);
+    TavuTrace::Verbose("[{0}] - {1} thumbnail for sync item {2}: {3}", paneTag, place, item.id, first->Address());
+}
+
+Async::Task<> SyncStatusPageDataSource::CalculateAvailableStorageAsync(std::stop_token) {
+    const auto available =
+        co_await Async::RunInBackground([] { return SyncStorage::Current()->GetSyncAvailableDiskSpace(); });
+    const QString before = StorageFree();
+    bytesAvailable_ = available.space;
+    if (StorageFree() != before) OnPropertiesChanged();
+}
+
+// As long as the user is here.
+
+void SyncStatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    StatusPane::OnNavigatedTo(mode);
+    QObject* visit = PageScope().Context();
+    FollowRuns(visit);
+    FollowList(visit);
+    FollowUser(visit);
+    if (mode != NavigationMode::New) LogExceptionIfFaulted(ReturnAsync(PageScope().Token()));
+}
+
+void SyncStatusPageDataSource::OnNavigatedFrom(NavigationMode mode) {
+    StatusPane::OnNavigatedFrom(mode);
+    StopQueueClient();
+}
+
+Async::Task<> SyncStatusPageDataSource::ReturnAsync(std::stop_token token) {
+    const ProgressBarScope busy(Page());
+    inProgressTransfer_.reset();
+    for (const auto& row : *items_) {
+        row->EndTransfer(SyncTransferOutcome::Cancelled);  // the run tells soon what comes now
+        LogExceptionIfFaulted(row->RefreshWorstTransferOutcomeAsync());
+    }
+    OnPropertiesChanged();
+    StartQueueClient();
+    if (HasLocalConnectivity()) co_await RefreshServerSyncListStatusAsync(token);
+}
+
+void SyncStatusPageDataSource::FollowRuns(QObject* context) {
+    const auto follow = [&](auto signal, auto handler) {
+        connect(SyncOperationManager::Current(), signal, context,
+                [this, handler](const auto&... news) { (this->*handler)(news...); });
+    };
+    using Pane = SyncStatusPageDataSource;
+    const auto show = [this] { OnPropertiesChanged(); };
+    connect(SyncOperationManager::Current(), &SyncOperationManager::operationStarted, context, show);
+    connect(SyncOperationManager::Current(), &SyncOperationManager::idle, context, show);
+    follow(&SyncOperationManager::stateChanged, &Pane::OnSyncOperationStateChanged);
+    follow(&SyncOperationManager::partTransferProgress, &Pane::OnPartTransferProgress);
+    follow(&SyncOperationManager::mediaTransferCompleted, &Pane::OnMediaTransferCompleted);
+    connect(SyncOperationManager::Current(), &SyncOperationManager::partTransferBeginning, context,
+            [this](const SyncedPart& part) { OnPartTransferProgress({.part = part}); });
+}
+
+void SyncStatusPageDataSource::FollowList(QObject* context) {
+    const auto* lists = SyncListManager::Current();
+    const auto refresh = [this, lists] { RefreshItems(lists->SyncItems()); };
+    connect(lists, &SyncListManager::syncListUpdated, context, refresh);
+    connect(lists, &SyncListManager::syncItemAdded, context, refresh);
+    connect(lists, &SyncListManager::syncItemDeleted, context, refresh);
+
+    const auto calculate = [this] { LogExceptionIfFaulted(CalculateAvailableStorageAsync(storage_.Begin())); };
+    connect(SyncStorage::Current(), &SyncStorage::storageLocationChanged, context, [this, calculate] {
+        bytesAvailable_.reset();
+        OnPropertiesChanged();
+        calculate();
+    });
+    connect(SyncOperationManager::Current(), &SyncOperationManager::diskSpaceUtilizationChanged, context,
+            Async::Sampled(500ms, Async::Clock::Current(), calculate));
+    Preferences::Current()->SyncStorageLimit.Follow(context, calculate);
+}
+
+void SyncStatusPageDataSource::FollowUser(QObject* context) {
+    const auto* events = EventManager::Current();
+    connect(events, &EventManager::myTavuSignIn, context,
+            [] { LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync()); });
+    connect(events, &EventManager::myTavuSignOut, context, [this] { StopQueueClient(); });
+    connect(events, &EventManager::anyMyTavuAccountEvent, context, [this] { OnPropertiesChanged(); });
+    Preferences::Current()->SyncCurrentUserId.Follow(context, [this] { OnPropertiesChanged(); });
+}
+
+// What happens meanwhile.
+
+void SyncStatusPageDataSource::OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state) {
+    if (previous == SyncOperationState::WalkingTree)
+        LogExceptionIfFaulted(RefreshServerSyncListStatusAsync(PageScope().Token()));
+    if (state == SyncOperationState::TransferringMedia)  // what earlier runs could not do is tried again
+        for (const auto& row : *items_) row->SetWorstTransferOutcome(SyncTransferOutcome::Success);
+    OnPropertiesChanged();
+}
+
+void SyncStatusPageDataSource::OnPartTransferProgress(const PartTransferProgress& progress) {
+    if (const auto row = GetSyncItemData(progress.part.media.syncItemId)) row->ShowTransfer(progress);
+    const bool isNew = std::exchange(inProgressTransfer_, progress.part) != progress.part;
+    if (isNew || std::abs(SyncProgress() - displayedSyncProgress_) >= smallestStep) OnPropertiesChanged();
+}
+
+void SyncStatusPageDataSource::OnMediaTransferCompleted(const SyncedMedia& media, SyncTransferOutcome outcome) {
+    inProgressTransfer_.reset();
+    if (const auto row = GetSyncItemData(media.syncItemId)) row->EndTransfer(outcome);
+    OnPropertiesChanged();
+}
+
+void SyncStatusPageDataSource::OnTranscodeQueueUpdated(const Server& server, const Jobs& jobs) {
+    std::map<qint64, Item> active;
+    for (const auto& job : jobs->Children())
+        if (IsActiveConversionJob(*job)) active[job->Get<qint64>("syncItemId")] = job;
+    for (const auto& row : *items_) {
+        if (row->SyncItem().serverId != server->id) continue;
+        const auto job = active.find(row->SyncItem().id);
+        if (row->SetConvertingJob(job == active.end() ? nullptr : job->second))
+            LogExceptionIfFaulted(RefreshSyncItemStatusAsync(row, PageScope().Token()));
+    }
+    const auto relevant = std::ranges::find_if(
+        jobs->Children(), [&](const Item& job) { return GetSyncItemData(job->Get<qint64>("syncItemId")) != nullptr; });
+    conversions_[server->id] = relevant == jobs->Children().end() ? nullptr : *relevant;
+    OnPropertiesChanged();
+}
+
+void SyncStatusPageDataSource::StartQueueClient() {
+    const auto servers = SyncListManager::Current()->GetServers();
+    if (queueClient_ && servers == askedServers_ && !items_->IsEmpty()) return;
+    StopQueueClient();
+    if (items_->IsEmpty() || !Page() || !Page()->IsInPage()) return;
+    askedServers_ = servers;
+    queueClient_ = Async::Make<TranscodeQueueClient>(servers, TranscodeQueueClient::UsualFrequency);
+    connect(queueClient_.get(), &TranscodeQueueClient::transcodeQueueUpdated, this,
+            &SyncStatusPageDataSource::OnTranscodeQueueUpdated);
+    queueClient_->Start();
+}
+
+SyncStatusPageDataSource::Row SyncStatusPageDataSource::GetSyncItemData(qint64 id) const {
+    const auto row = std::ranges::find(*items_, id, [](const auto& row) { return row->SyncItem().id; });
+    return row == items_->end() ? nullptr : *row;
+}
+
+// What the user does with a line.
+
+void SyncStatusPageDataSource::Open(SyncStatusPageItemDataSource* row) {
+    Page()->SetSelectedItem(row);
+    LogExceptionIfFaulted(NavigationHelper::NavigateSafelyAsync<SyncItemDetailsPage>(*Page(), row->SyncItem()));
+}
+
+void SyncStatusPageDataSource::OpenMenu(SyncStatusPageItemDataSource* row, QPointF place) {
+    const auto edit = Async::Make<Command>("edit", tr("Edit"), "pencil");
+    const auto remove = Async::Make<Command>("delete", tr("Delete"), "trash");
+    const TavuSyncItem item = row->SyncItem();
+    connect(edit.get(), &Command::triggered, this, [this, item] { EditSyncItem(*Page(), item); });
+    connect(remove.get(), &Command::triggered, this,
+            [this, item] { LogExceptionIfFaulted(TryDeleteSyncItemAsync(Page(), item)); });
+    Page()->OpenFlyout({edit, remove}, {place, QSizeF()});
+}
+
+void SyncStatusPageDataSource::SignIn() {
+    PreferencesPageDataSource::Show(PreferencesPageSection::MyTavu, Page()->PageScope().Token());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,135 @@
+#include "SyncStatusPageDataSource.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/Invariant.h>
+
+/// What the sync pane says above its lines. All of it is worked out anew whenever something happens.
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+const std::shared_ptr<SyncOperation>& Operation() { return SyncOperationManager::Current()->Operation(); }
+const MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
+
+/// What the last run could not do; the first counts. Empty when all went well.
+QString GetFailureOfLastRun() {
+    const auto& preferences = *Preferences::Current();
+    using Pane = SyncStatusPageDataSource;
+    if (preferences.SyncLastSyncOperationDiskFull()) return Pane::tr("sync is out of disk space");
+    if (preferences.SyncLastSyncOperationDiskQuotaReached())
+        return Pane::tr("sync has reached the configured storage limit");
+    if (preferences.SyncLastSyncOperationDiskUnavailable())
+        return Pane::tr("sync cannot access the sync storage location");
+    if (preferences.SyncLastSyncOperationMetadataFailed()) return Pane::tr("a server error occurred during sync");
+    if (preferences.SyncLastSyncOperationResourceDownloadFailed())
+        return Pane::tr("some server resources could not be synced");
+    return {};
+}
+
+}  // namespace
+
+void SyncStatusPageDataSource::OnPropertiesChanged() {
+    displayedSyncProgress_ = SyncProgress();
+    sync_->SetHidden(IsSyncing());
+    cancel_->SetHidden(!IsSyncing());
+    cancel_->SetEnabled(!IsCancelling());
+    StatusPane::OnPropertiesChanged();
+}
+
+QString SyncStatusPageDataSource::Summary() const {
+    const int total = items_->Count();
+    const auto synced = std::ranges::count_if(
+        *items_, [](const auto& row) { return row->SyncItem().IsComplete() && row->SyncItem().IsDownloaded(); });
+    if (total == 0) return tr("no sync items");
+    if (synced == total) return total == 1 ? tr("synced 1 item") : tr("synced %1 items").arg(total);
+    return total == 1 ? tr("synced 0 of 1 item") : tr("synced %1 of %2 items").arg(synced).arg(total);
+}
+
+QString SyncStatusPageDataSource::Subtitle() const {
+    if (!Operation()) {
+        const QString failure = GetFailureOfLastRun();
+        if (!failure.isEmpty()) return failure;
+        if (const auto job = FindRelevantTranscodeJob()) return tr("converting %1").arg(job->Get("title"));
+        return IsAwaitingTransfer() ? tr("sync now to transfer your media") : tr("idle");
+    }
+    using enum SyncOperationState;
+    switch (Operation()->State()) {
+        case Starting:
+        case CalculatingAvailableDiskSpace:
+        case RefreshingSyncList:
+        case RefreshingServers:
+        case WalkingTree: return tr("preparing to sync");
+        case CleaningBeforeMediaSync: return tr("cleaning sync storage");
+        case TransferringMedia:
+            return inProgressTransfer_ ? tr("transferring %1").arg(inProgressTransfer_->title)
+                                       : tr("preparing to transfer");
+        case UploadingServerStatus:
+        case Complete: return tr("finishing sync");
+        case Cancelling:
+        case Cancelled: return tr("cancelling");
+    }
+    Invariant::Assert(false, "Subtitle");
+    return tr("syncing");
+}
+
+bool SyncStatusPageDataSource::IsSubtitleHighlighted() const {
+    if (IsSyncing()) return false;
+    return !GetFailureOfLastRun().isEmpty() || (!FindRelevantTranscodeJob() && IsAwaitingTransfer());
+}
+
+SyncStatusPageDataSource::Item SyncStatusPageDataSource::FindRelevantTranscodeJob() const {
+    for (const auto& [server, job] : conversions_)
+        if (job && GetSyncItemData(job->Get<qint64>("syncItemId"))) return job;
+    return nullptr;
+}
+
+double SyncStatusPageDataSource::SyncProgress() const {
+    double done = 0;
+    double total = 0;
+    for (const auto& row : *items_) {
+        const double weight = static_cast<int>(row->SyncItem().metadataType);
+        done += row->Progress() * weight;
+        total += row->ProgressMaximum() * weight;
+    }
+    return total > 0 ? done / total : 0;
+}
+
+bool SyncStatusPageDataSource::IsSyncing() const { return Operation() != nullptr; }
+
+bool SyncStatusPageDataSource::IsCancelling() const {
+    using enum SyncOperationState;
+    return IsSyncing() && (Operation()->State() == Cancelling || Operation()->State() == Cancelled);
+}
+
+QString SyncStatusPageDataSource::StorageFree() const {
+    return bytesAvailable_ ? tr("%1 available").arg(ToFriendlyFileSize(qint64(*bytesAvailable_)))
+                           : tr("calculating available storage…");
+}
+
+bool SyncStatusPageDataSource::IsAwaitingTransfer() const {
+    return std::ranges::any_of(*items_, [](const auto& row) { return row->IsAwaitingTransfer(); });
+}
+
+bool SyncStatusPageDataSource::IsSignedIn() const { return Account().IsSignedIn(); }
+
+bool SyncStatusPageDataSource::IsOwnerAccount() const {
+    const qint64 owner = Preferences::Current()->SyncCurrentUserId();
+    return IsSignedIn() && (owner == MyTavuAccount::InvalidUserId || owner == Account().id);
+}
+
+QString SyncStatusPageDataSource::SyncCurrentUserName() const {
+    const auto& preferences = *Preferences::Current();
+    return preferences.SyncCurrentUserId() == MyTavuAccount::InvalidUserId ? Account().title
+                                                                           : preferences.SyncCurrentUsername();
+}
+
+bool SyncStatusPageDataSource::ShowNoItemsNotice() const {
+    return IsDataLoaded() && (items_->IsEmpty() || !IsOwnerAccount());
+}
+
+}  // namespace Tavu

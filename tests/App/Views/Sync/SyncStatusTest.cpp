@@ -1,0 +1,157 @@
+#include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <App/Views/Status/StatusPage.h>
+#include <App/Views/Sync/SyncItemDetailsPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane takes things along, and looks at how far they are.
+class SyncStatusTest : public WindowTest {
+protected:
+    void SetUp() override {
+        UseAccountService(account);
+        account.List(attic);
+        Start();
+        program->process.preferences->SyncWhenItemsReadyOnServer.Set(false);
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+        LaunchShell();
+        ASSERT_TRUE(Eventually([&] { return Lists().IsKnown(); }));
+    }
+    void TearDown() override {
+        attic.EndDisturbances();
+        if (Lists().HasSyncItems()) Await(Lists().DeleteAllSyncItemsAsync());
+        Await(SyncStorage::Current()->DeleteAllContentAsync());
+        WindowTest::TearDown();
+    }
+
+    static SyncListManager& Lists() { return *SyncListManager::Current(); }
+    /// So many songs of the first album.
+    void Want(int count) {
+        const auto albums =
+            Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/3/all?type=9"));
+        const auto& album = *albums->Children().front();
+        TavuSyncItem item{.rootTitle = album.GetTitle(),
+                          .title = album.GetTitle(),
+                          .metadataType = TavuSyncItemMetadataType::Track,
+                          .serverId = attic.Identifier()};
+        item.location = TavuSyncLocation::FromUri("library://7/directory/%2Flibrary%2Fmetadata%2F" +
+                                                  album.Get("ratingKey") + "%2Fchildren");
+        item.SetLimit(SyncItemLimit{.count = count});
+        Await(Lists().AddOrUpdateSyncItemAsync(item));
+        title = item.title;
+    }
+    void OpenStatus() {
+        Press("More");
+        Press("Status");
+        ASSERT_TRUE(Shows("Sync now"));
+    }
+    std::size_t Questions() const { return attic.Log("/sync/transcodeQueue").size(); }
+    /// Once more, within the next seconds.
+    bool IsAsked() {
+        const std::size_t before = Questions();
+        return Eventually([&] { return Questions() > before; });
+    }
+
+    StandIn::AccountService account;
+    StandIn::MediaServer attic;
+    QString title;
+};
+
+TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
+    Want(3);
+    OpenStatus();
+    ASSERT_TRUE(Shows("Sync now to transfer your media"));
+    EXPECT_TRUE(Shows("Awaiting transfer"));
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 5'000'000; });
+    Press("Sync now");
+    ASSERT_TRUE(Shows("Transferring"));
+    EXPECT_FALSE(IsShown("Sync now"));
+    TakeFinishedPicture("status-sync");
+    Window().resize(420, 860);
+    TakeFinishedPicture("status-sync-narrow");
+    Window().resize(1440, 900);
+    Press("Cancel sync");
+    EXPECT_TRUE(Shows("Sync now")) << "though the server says nothing";
+
+    attic.EndDisturbances();
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Sync now");
+    EXPECT_TRUE(Shows("Transfer failed: server error"));
+    attic.EndDisturbances();
+    ASSERT_TRUE(Shows("Sync now"));
+    Press("Sync now");
+    EXPECT_TRUE(Shows("Sync complete"));
+    EXPECT_TRUE(Shows("Idle"));
+}
+
+TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
+    attic.Instruct("conversion?seconds=1000");
+    Want(2);
+    OpenStatus();
+    EXPECT_TRUE(IsAsked());
+    Press(title);
+    ASSERT_TRUE(Shows("Synced 0 of 2 items"));
+    ASSERT_TRUE(Shows("Pending")) << "the server has answered";
+    EXPECT_TRUE(IsAsked()) << "there, too";
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Sync now"));
+    PageNavigation::Current()->GoBack();
+    Async::Home::Settle();
+    attic.ClearLog();
+    program->clock.Turn(5s);
+    EXPECT_EQ(Questions(), 0);
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    EXPECT_TRUE(IsAsked());
+}
+
+TEST_F(SyncStatusTest, LeadsToEachOfItAndToItsEnd) {
+    Want(2);
+    OpenStatus();
+    Press("Sync now");
+    ASSERT_TRUE(Shows("Sync complete"));
+    Press(title);
+    ASSERT_TRUE(Shows("Synced 2 items"));
+    TakeFinishedPicture("sync-item-details");
+
+    auto& page = dynamic_cast<SyncItemDetailsPage&>(*PageNavigation::Current());
+    const auto copy = Await(page.DataSource().GetNavigationItemAsync(page.DataSource().Items()[0], {}));
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(copy->Address().startsWith("/sync/")) << "it is here";
+
+    Press("Delete");
+    Press("Yes");
+    EXPECT_TRUE(Shows("Nothing synced yet")) << "there is nothing left to show";
+    EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->CanGoForward());
+}
+
+TEST_F(SyncStatusTest, DeletesNothingWhileTheAccountServiceIsAway) {
+    Want(1);
+    OpenStatus();
+    Press("Sync now");
+    ASSERT_TRUE(Shows("Sync complete"));
+    Press("Sync settings");
+    ASSERT_TRUE(Shows("Everything that was synced"));
+    TakeFinishedPicture("settings-sync");
+    account.Disturb("DELETE /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Delete");
+    Press("Yes");
+    ASSERT_TRUE(Shows("Unable to delete all sync items from 127.0.0.3"));
+    Press("OK");
+    EXPECT_TRUE(Lists().HasSyncItems());
+    EXPECT_FALSE(SyncStorage::Current()->GetServers().isEmpty());
+
+    account.EndDisturbances();
+    ASSERT_TRUE(Eventually([&] { return Find("Delete")->isEnabled(); }));
+    Press("Delete");
+    Press("Yes");
+    EXPECT_TRUE(Eventually([&] { return !Lists().HasSyncItems() && SyncStorage::Current()->GetServers().isEmpty(); }));
+}
