@@ -42,11 +42,12 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
     const auto queue = playing.queue;
     if (queue->IsSynthetic()) co_return Leave(page);  // only that player can reach it
     const MediaType type = queue->Type();
-    const auto question =
-        ResumePlaybackLocallyDialog(type, player->name, PlayerSubscriptionManager::Current()->ReasonOfLoss());
+    const QString reason = PlayerSubscriptionManager::Current()->ReasonOfLoss();
+    const auto question = ResumePlaybackLocallyDialog(type, player->name, reason);
     if (co_await Dialogs::AskAsync(question) != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
 
-    co_await TrySendPlaybackCommandAsync(player, type, "stop");
+    const auto stop = TrySendPlaybackCommandAsync(player, type, "stop");
+    if (reason.isEmpty()) co_await stop;  // one that was lost may not answer
     deferral.reset();
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());
