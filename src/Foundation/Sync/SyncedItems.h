@@ -1,20 +1,60 @@
 #pragma once
 
 #include <Async/Task.h>
-#include <Net/Model/TavuItem.h>
+#include <Net/Model/TavuContainer.h>
 
-/// What this application's own server has: copies of other servers' items that the user took along, and the films,
-/// music and pictures of this device. For items with a client. Any thread.
+/// What a user can take along, and the copies that lie on this device. This application's own server has them at other
+/// addresses than the servers that they came from (see `SyncPaths.h`). For objects with a client. Any thread with an
+/// event loop.
 namespace Tavu {
 
-/// The item is such a copy.
+// Before: may he take it along?
+
+enum class SyncableStatus {
+    Syncable = 0,
+    SharedSectionSyncNotAllowed = 1,
+    ContentSourceNotSupported = 2,
+    TavuAccountSignInRequired = 3,
+    HomeUserNotAllowed = 4,
+    UserIsNotOwner = 5,  ///< somebody else has synced content on this device
+    ContentNotSyncable = 6,
+    SecondaryServersNotSyncable = 7,
+    ServerTavuAccountSignInRequired = 8,
+    UnknownServer = 9,
+    SyncNotSupported = 10,
+};
+/// Of an item, or of all that a container has.
+SyncableStatus GetSyncableStatusFor(const TavuNet::TavuAddressableObject& object);
+bool IsSyncable(const TavuNet::TavuAddressableObject& object);
+/// Also when the user cannot take it along, but may want to know why.
+bool IsSyncFunctionalityVisible(const TavuNet::TavuAddressableObject& object);
+/// Of the library section that the object is in or stands for; empty for none.
+QString GetLibrarySectionUuid(const TavuNet::TavuAddressableObject& object);
+
+// What this device has.
+
+/// The item is a copy.
 bool IsLocallySyncedItem(const TavuNet::TavuItem& item);
 /// The item is in the library of this device.
 bool IsItemFromLocalLibrary(const TavuNet::TavuItem& item);
 /// One or the other: its files need no server.
 bool IsOnThisDevice(const TavuNet::TavuItem& item);
 
-/// The copy of an item, which may be the item itself; null when there is none.
+/// The copy of an item, which may be the item itself; null when there is none. Its files may still be on their way:
+/// `IsAccessible` tells.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAsync(std::shared_ptr<TavuNet::TavuItem> item);
+/// What the copy of an item came in. Fails with a `TavuException` when there is none.
+Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(std::shared_ptr<TavuNet::TavuItem> item);
+/// The copy of any container, by its path on this device's own server: "/sync/d1/s1/library/sections/2/all". Its videos
+/// say what was watched here. Fails like the above.
+Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(QString serverPath);
+
+/// What the records of this device know a copy by.
+struct SyncedItemKey {
+    qint64 syncItemId = 0;
+    QString ratingKey;
+};
+/// None for what is no copy of an item in a library.
+std::optional<SyncedItemKey> GetPrimaryKey(const TavuNet::TavuItem& copy);
 
 }  // namespace Tavu

@@ -4,11 +4,13 @@
 #include <App/Popups/Dialogs.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -117,19 +119,34 @@ void VideoPreplayFacet::OpenVersions(const QRectF& button) {
     TavuMenuFlyout::Commands lines;
     for (const auto& version : Video().Versions()) {
         const auto line = Async::Make<Command>("version", version.title);
-        QObject::connect(line.get(), &Command::triggered, &page_, [this, version] { PlayVersion(version); });
+        QObject::connect(line.get(), &Command::triggered, &page_,
+                         [this, version] { LogExceptionIfFaulted(PlayVersionAsync(version)); });
         lines.push_back(line);
     }
     page_.OpenFlyout(std::move(lines), button);
 }
 
-void VideoPreplayFacet::PlayVersion(const VideoPreplayPageDataSource::Version& version) {
-    if (!Video().IsPlayable()) return;
-    // TODO(sync): a copy on this device is played from its own container.
-    LogExceptionIfFaulted(PlayMediaAsync(page_, {.container = Video().Container(),
-                                                 .selectedItem = version.item,
-                                                 .origin = origin,
-                                                 .mediaIndex = GetMediaIndex(*version.media)}));
+Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Version version) {
+    if (!Video().IsPlayable()) co_return;
+    const auto life = page_.KeepAlive();
+    auto container = Video().Container();
+    if (version.item != Item() && IsLocallySyncedItem(*version.item)) {
+        QString failure;
+        try {
+            container = co_await GetSyncedContainerAsync(version.item);
+        } catch (const TavuException& exception) {
+            failure = exception.what();
+            TavuTrace::Error("[{0}] - {1} retrieving synced container: {2}", page_.ClassName(),
+                             GetInnerExceptionChainText(std::current_exception()), failure);
+        }
+        if (!failure.isEmpty())
+            co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"),
+                                                     QObject::tr("Cannot play video: %1").arg(failure));
+    }
+    co_await PlayMediaAsync(page_, {.container = container,
+                                    .selectedItem = version.item,
+                                    .origin = origin,
+                                    .mediaIndex = GetMediaIndex(*version.media)});
 }
 
 void VideoPreplayFacet::OpenRatings(const QRectF& button) {

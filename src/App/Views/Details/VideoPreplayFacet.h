@@ -14,7 +14,7 @@ public:
     /// From the beginning, or where the user says.
     void Play() override;
     /// Another version than the usual one.
-    void PlayVersion(const VideoPreplayPageDataSource::Version& version);
+    Async::Task<> PlayVersionAsync(VideoPreplayPageDataSource::Version version);
 
     Async::Task<> ResumeAsync() override;
     Async::Task<> QueueAsync() override;

@@ -139,6 +139,19 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(Got("stop"));
 }
 
+/// It tells what it plays until it has taken the command, which may be long after the page has gone.
+TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    den->Disturb("/player/playback/stop", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Stop");
+    ASSERT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
+    Await(Async::Emitted(&Players(), &PlayerSubscriptionManager::timelineReceived));
+    den->Release();
+    EXPECT_TRUE(IsIdle());
+}
+
 TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Await(Players().SubscribeAsync(player));
@@ -215,7 +228,7 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
         };
         den->On("/player/timeline/poll", HttpAnswer::Xml(timelines("<Photo type='photo' ratingKey='" + title +
                                                                    "' key='/" + title + "' title='" + title + "'/>")));
-        Players().Receive(TimelineDataContainer::FromXml(timelines({})));
+        Players().Receive(player->id, TimelineDataContainer::FromXml(timelines({})));
     };
     show("Harbour");
     Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
@@ -242,7 +255,7 @@ TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
         video.controllable = PlayerControl::Volume | PlayerControl::SeekTo;
         video.position = position;
         video.volume = volume;
-        Players().Receive({.commandId = commandId, .video = video});
+        Players().Receive(player->id, {.commandId = commandId, .video = video});
         return std::pair(playback->Timeline().position.value(), playback->Volume());
     };
     using Told = std::pair<std::chrono::milliseconds, double>;

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "SyncItemPopupDataSource.h"
+
+#include <App/Binding/ProgressBarScope.h>
+#include <App/Popups/ModalDialog.h>
+
+namespace Tavu {
+
+enum class SyncItemPopupOutcome { Cancelled = 0, Created = 1, Edited = 2, Deleted = 3 };
+
+/// Asks how much of something is to be on this device, and how good, and sees to it. It has a copy of the sync item, so
+/// that nothing changes before the user saves it.
+///
+///     const auto popup = Async::Make<SyncItemPopup>(item);
+///     const SyncItemPopupOutcome outcome = co_await popup->ShowAsync(PageScope().Token());
+class SyncItemPopup : public ModalDialog<SyncItemPopupOutcome> {
+    Q_OBJECT
+    QML_ANONYMOUS
+    Q_PROPERTY(Tavu::SyncItemPopupDataSource* dataSource READ GetDataSource CONSTANT)
+    Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
+    Q_PROPERTY(bool canDelete MEMBER canDelete_ CONSTANT)
+    Q_PROPERTY(bool isWorking READ IsWorking NOTIFY isWorkingChanged)
+
+public:
+    /// Where the user sees a list of his sync items, he deletes them there.
+    enum class Deletion { Elsewhere, Here };
+
+    /// One that the account service does not know yet is created.
+    explicit SyncItemPopup(TavuSyncItem item, Deletion deletion = Deletion::Elsewhere);
+
+    QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Sync/SyncItemPopup.qml"); }
+
+    SyncItemPopupDataSource& DataSource() const { return *dataSource_; }
+    /// It saves or deletes. Who closes it meanwhile hears no more of that.
+    bool IsWorking() const { return isWorking_; }
+
+    Q_INVOKABLE void Save();
+    Q_INVOKABLE void Delete();
+
+signals:
+    void isWorkingChanged();
+
+protected:
+    SyncItemPopupOutcome GetOutcome() const override { return outcome_; }
+
+private:
+    SyncItemPopupDataSource* GetDataSource() const { return dataSource_.get(); }
+    ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
+
+    /// Closes the popup with `outcome` when the work is done.
+    Async::Task<> FinishAsync(Async::Task<bool> work, SyncItemPopupOutcome outcome, QString failureTitle);
+
+    const std::shared_ptr<SyncItemPopupDataSource> dataSource_;
+    const std::shared_ptr<ReferenceCountedProgressBar> progressBar_ = Async::Make<ReferenceCountedProgressBar>();
+    const bool canDelete_;
+    bool isWorking_ = false;
+    SyncItemPopupOutcome outcome_ = SyncItemPopupOutcome::Cancelled;
+};
+
+}  // namespace Tavu
