@@ -230,39 +230,10 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::LoadPlayQueueAsync(
     co_return GetPlayQueue(type);
 }
 
-// Edits.
-
-void RemotePlayQueueManager::TellPlayer(const Queue& queue) const {
-    if (!queue) return;
+void RemotePlayQueueManager::OnEdited(const Queue& queue) {
     Invariant::Assert(!queue->IsSynthetic(), "nobody edits what only the player knows");
     if (queue->IsOnServer())
         LogExceptionIfFaulted(Tavu::TryRefreshPlayQueueAsync(players_.Player(), queue->Type(), *queue->Id()));
-}
-
-Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
-                                                                                    std::optional<int> afterItemId) {
-    const Queue queue = co_await PlayQueueManager::MovePlayQueueItemAsync(type, playQueueItemId, afterItemId);
-    TellPlayer(queue);
-    co_return queue;
-}
-
-Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::DeletePlayQueueItemAsync(MediaType type,
-                                                                                      int playQueueItemId) {
-    const Queue queue = co_await PlayQueueManager::DeletePlayQueueItemAsync(type, playQueueItemId);
-    TellPlayer(queue);
-    co_return queue;
-}
-
-Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::ShufflePlayQueueAsync(MediaType type, bool shuffle) {
-    const Queue queue = co_await PlayQueueManager::ShufflePlayQueueAsync(type, shuffle);
-    TellPlayer(queue);
-    co_return queue;
-}
-
-Async::Task<bool> RemotePlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) {
-    const bool isSet = co_await PlayQueueManager::TrySetPlayQueueOwnershipAsync(queue, ownerId);
-    if (isSet) TellPlayer(queue);
-    co_return isSet;
 }
 
 }  // namespace Tavu

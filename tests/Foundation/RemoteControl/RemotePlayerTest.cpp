@@ -104,9 +104,14 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     const int next = *queue->SelectedItemId();
     EXPECT_EQ(queue->GetIndexOfItem(*queue->SelectedItem()), 4);
 
-    // An edit here reaches the player.
+    // Edits here reach the player.
+    const auto isTold = [&](std::size_t times) {
+        return Eventually([&] { return den->Log("/player/playback/refreshPlayQueue").size() == times; });
+    };
     Await(mirror->DeletePlayQueueItemAsync(MediaType::Video, next + 1));
-    EXPECT_TRUE(Eventually([&] { return !den->Log("/player/playback/refreshPlayQueue").empty(); }));
+    EXPECT_TRUE(isTold(1));
+    Await(mirror->AddToPlayQueueAsync(queue->SelectedItem(), MediaType::Video, false, PlayQueueClient::Place::Next));
+    EXPECT_TRUE(isTold(2));
 
     Await(players->UnsubscribeAsync());
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);

@@ -38,6 +38,9 @@ RemotePlayback::RemotePlayback(MediaType type)
             [this](MediaType type, const QString& failure) {
                 if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(failure));
             });
+    connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
+        if (type == type_) SetFailure({});  // its server may have had trouble for a moment only
+    });
 }
 
 RemotePlayback::~RemotePlayback() = default;

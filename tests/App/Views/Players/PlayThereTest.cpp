@@ -109,6 +109,21 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Eventually([&] { return data.Volume() == 30; }));
 }
 
+TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+    attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    den->PlayNext();
+    const QString trouble = "Error: content unavailable: HTTP error code 500";
+    ASSERT_TRUE(Shows(trouble));
+    attic.EndDisturbances();
+    den->PlayNext();
+    EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); }));
+}
+
 TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
