@@ -85,7 +85,7 @@ std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpReque
                            request.url);
         return 403;
     }
-    if (path.contains("..")) {
+    if (PathParser(path).Segments().contains("..")) {  // files may have more dots in their names
         TavuTrace::Error("[{0}] - rejecting request containing dots", serverTag);
         return 400;
     }
@@ -96,7 +96,8 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAs
                                                                                     QString path,
                                                                                     std::stop_token token) {
     const auto is = [path](std::initializer_list<const char*> names) {
-        return std::ranges::any_of(names, [&](const char* name) { return path == name || path.chopped(1) == name; });
+        return std::ranges::any_of(
+            names, [&](const char* name) { return path == name || path == name + QStringLiteral("/"); });
     };
     if (path == "/") co_return HandleRootRequest();
     if (path == "/identity") co_return HandleIdentityRequest();

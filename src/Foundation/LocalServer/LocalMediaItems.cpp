@@ -6,8 +6,6 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/MediaFiles.h>
 
-#include <QFileInfo>
-
 #include <cmath>
 
 namespace Tavu {
@@ -49,15 +47,15 @@ std::shared_ptr<TavuItem> CreateTavuItem(const TavuContainer& container, TavuIte
     const char* prefix =
         isVideo ? LocalMediaItems::LocalVideoRatingKeyPrefix : LocalMediaItems::LocalPhotoRatingKeyPrefix;
     const QString ratingKey = QStringLiteral("%1/%2").arg(prefix, EscapeDataString(file.filePath()));
-    const QDateTime created = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    const qint64 created = LocalMediaItems::GetCreationDate(file).toSecsSinceEpoch();
 
     const auto item = std::make_shared<TavuItem>(container, type);
     item->Set("ratingKey", ratingKey);
     item->Set("type", isVideo ? "movie" : "photo");
     item->Set("key", "/library/metadata/" + ratingKey);
     item->Set("thumb", "/library/metadata/" + ratingKey + "/thumb");
-    item->Set("addedAt", created.toSecsSinceEpoch());
-    item->Set("updatedAt", created.toSecsSinceEpoch());
+    item->Set("addedAt", created);
+    item->Set("updatedAt", created);
     return item;
 }
 
@@ -122,12 +120,16 @@ void Describe(const VideoFacts::Sound& sound, TavuMedia& media, TavuPart& part) 
 
 }  // namespace
 
+QDateTime LocalMediaItems::GetCreationDate(const QFileInfo& file) {
+    return file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+}
+
 std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& container, const QString& path,
-                                                           CameraAttributes camera) {
+                                                           Facts facts) {
     const QFileInfo file(path);
     std::optional<PhotoFacts> photo;
     try {
-        photo = Platform::ReadPhotoFacts(path);
+        if (facts != Facts::Name) photo = Platform::ReadPhotoFacts(path);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} getting image properties for {2}: {3}", itemTag,
                          GetInnerExceptionChainText(std::current_exception()), path, failure.what());
@@ -142,7 +144,7 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
     }
     // PNG files, too: players ask what kind of thing it is, and not how it is packed.
     media->Set("container", "jpeg");
-    if (photo && camera == CameraAttributes::Included) {
+    if (photo && facts == Facts::Complete) {
         SetUnlessEmpty(*media, "make", photo->make);
         SetUnlessEmpty(*media, "model", photo->model);
         SetUnlessEmpty(*media, "aperture", photo->aperture);
@@ -156,11 +158,12 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
     return item;
 }
 
-std::shared_ptr<TavuItem> LocalMediaItems::CreateVideoItem(const TavuContainer& container, const QString& path) {
+std::shared_ptr<TavuItem> LocalMediaItems::CreateVideoItem(const TavuContainer& container, const QString& path,
+                                                           Facts facts) {
     const QFileInfo file(path);
     std::optional<VideoFacts> video;
     try {
-        video = Platform::ReadVideoFacts(path);
+        if (facts != Facts::Name) video = Platform::ReadVideoFacts(path);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} getting file properties: {2}", itemTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());

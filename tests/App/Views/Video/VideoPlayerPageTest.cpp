@@ -67,6 +67,7 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     TakePicture(Window(), "player");
     WaitForControlsToGo();
     EXPECT_FALSE(HasPointer());
+    EXPECT_EQ(Page().Wishes().GetTitleBar(), PageWishes::TitleBar::Away);
 
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(Shows("Pause"));
