@@ -117,6 +117,7 @@ int main(int argc, char** argv) {
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
+    application.setDesktopFileName("com.tavuapp.Tavu");  // under Wayland the window's icon comes from there
     const QString arguments = application.arguments().value(1);
     if (const auto status = CommandLine::Refuse(arguments)) return *status;
     auto share = ShareOperation::FromArgument(arguments);
