@@ -6,8 +6,6 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/MediaFiles.h>
 
-#include <QFileInfo>
-
 #include <cmath>
 
 namespace Tavu {
@@ -49,15 +47,15 @@ std::shared_ptr<TavuItem> CreateTavuItem(const TavuContainer& container, TavuIte
     const char* prefix =
         isVideo ? LocalMediaItems::LocalVideoRatingKeyPrefix : LocalMediaItems::LocalPhotoRatingKeyPrefix;
     const QString ratingKey = QStringLiteral("%1/%2").arg(prefix, EscapeDataString(file.filePath()));
-    const QDateTime created = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    const qint64 created = LocalMediaItems::GetCreationDate(file).toSecsSinceEpoch();
 
     const auto item = std::make_shared<TavuItem>(container, type);
     item->Set("ratingKey", ratingKey);
     item->Set("type", isVideo ? "movie" : "photo");
     item->Set("key", "/library/metadata/" + ratingKey);
     item->Set("thumb", "/library/metadata/" + ratingKey + "/thumb");
-    item->Set("addedAt", created.toSecsSinceEpoch());
-    item->Set("updatedAt", created.toSecsSinceEpoch());
+    item->Set("addedAt", created);
+    item->Set("updatedAt", created);
     return item;
 }
 
@@ -121,6 +119,10 @@ void Describe(const VideoFacts::Sound& sound, TavuMedia& media, TavuPart& part) 
 }
 
 }  // namespace
+
+QDateTime LocalMediaItems::GetCreationDate(const QFileInfo& file) {
+    return file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+}
 
 std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& container, const QString& path,
                                                            Facts facts) {

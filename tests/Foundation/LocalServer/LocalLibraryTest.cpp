@@ -163,7 +163,8 @@ TEST_F(LocalLibraryTest, SendsWindowsOfWhatIsThereNow) {
     EXPECT_EQ(Ask(all).Titles(), QStringList({"2", "1", "2", "3", "3"}));
     EXPECT_EQ(Ask("/library/sections/1/recentlyAdded").Items().front()->Get("key"),
               "/library/metadata/localPhoto/" + Escaped(Path("Pictures/a/3.jpg")));
-    for (const char* other : {"/library/sections/4/all", "/library/sections/1/unwatched", "/library/x", "/nothing"})
+    for (const char* other :
+         {"/library/sections/4/all", "/library/sections/1/unwatched", "/library/x", "/library/sections1", "/nothing"})
         EXPECT_EQ(Ask(other).status, 404) << other;
     EXPECT_THROW(Ask(all + "?X-Tavu-Container-Size=x"), TavuException);
     EXPECT_EQ(Ask("/identity").status, 200);
