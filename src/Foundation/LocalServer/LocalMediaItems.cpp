@@ -42,6 +42,11 @@ void SetAspectRatio(TavuMedia& media, const QSize& size) {
     if (size.height() > 0) media.Set("aspectRatio", fmt::format("{:.2f}", double(size.width()) / size.height()));
 }
 
+/// Ends the address of a picture. Clients keep one for as long as it has the same address.
+QString PictureVersion(const QFileInfo& file) {
+    return QStringLiteral("?changed=%1").arg(file.lastModified().toMSecsSinceEpoch());
+}
+
 std::shared_ptr<TavuItem> CreateTavuItem(const TavuContainer& container, TavuItemType type, const QFileInfo& file) {
     const bool isVideo = type == TavuItemType::ClipItem;
     const char* prefix =
@@ -53,7 +58,7 @@ std::shared_ptr<TavuItem> CreateTavuItem(const TavuContainer& container, TavuIte
     item->Set("ratingKey", ratingKey);
     item->Set("type", isVideo ? "movie" : "photo");
     item->Set("key", "/library/metadata/" + ratingKey);
-    item->Set("thumb", "/library/metadata/" + ratingKey + "/thumb");
+    item->Set("thumb", "/library/metadata/" + ratingKey + "/thumb" + PictureVersion(file));
     item->Set("addedAt", created);
     item->Set("updatedAt", created);
     return item;
@@ -151,6 +156,7 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
         SetUnlessEmpty(*media, "iso", photo->sensitivity);
     }
     const auto part = CreateMediaPart(*media, file);
+    part->Set("key", part->Get("key") + PictureVersion(file));
     part->Set("container", "jpeg");
     if (!photo) return item;
     SetUnlessZero(*part, "orientation", ToRotationValue(*photo));

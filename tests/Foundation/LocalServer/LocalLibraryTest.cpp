@@ -117,6 +117,12 @@ TEST_F(LocalLibraryTest, TurnsPhotosIntoItems) {
         EXPECT_EQ(Ask(part->Get("key")).body.size(), part->Get<int>("size")) << item->Get("title").toStdString();
     }
     EXPECT_EQ(Ask("/library/parts/" + Escaped(Escaped(harbour))).status, 200) << "some clients escape once more";
+
+    QFile edited(harbour);
+    ASSERT_TRUE(edited.open(QIODevice::ReadWrite));
+    edited.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime);
+    EXPECT_NE(Ask("/library/sections/1/all").Items().back()->Get("thumb"), photo->Get("thumb"))
+        << "clients keep pictures by their address";
 }
 
 TEST_F(LocalLibraryTest, TurnsVideosIntoItems) {
