@@ -63,7 +63,9 @@ Difference Compare(const PlayQueue* queue, const TimelineData& timeline) {
     if (queue->IsLocal()) {
         const QString address = queue->OriginatingContainerAddress();
         const bool isSameList = IsSameContainer(ContainerKeyOf(timeline), address, ContainerSource::Other);
-        return timeline.playQueueId || !isSameList ? AnotherQueue : None;
+        if (timeline.playQueueId || !isSameList) return AnotherQueue;
+        const auto selected = queue->SelectedItem();
+        return selected && selected->Get("key") == timeline.key ? None : AnotherItem;
     }
     const QString server = queue->ServerId();
     const bool isSameServer =
@@ -121,6 +123,12 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
     }
     const auto difference = Compare(queue.get(), timeline);
     if (difference == Difference::None) co_return;
+    if (difference == Difference::AnotherItem && queue->IsLocal()) {
+        const Item item = FindItem(*queue->GetContainer(), timeline);
+        if (!item) co_return;
+        queue->SetSelectedItemId(item->Get<std::optional<int>>("playQueueItemID"));
+        co_return SetCurrentPlayQueue(queue);
+    }
 
     const auto now = Async::Clock::Current().Uptime();
     const auto last = attempts_.find(type);

@@ -8,11 +8,12 @@ PreferencesContent {
 
     readonly property SyncPreferencesFlyoutDataSource sync: section as SyncPreferencesFlyoutDataSource
 
-    Component.onDestruction: sync.OnFolderPicked("")       // nobody answers any more
+    function pickFolder() { folder.open() }
 
-    Connections {
-        target: content.sync
-        function onFolderWanted() { folder.open() }
+    Component.onCompleted: sync.folderWanted.connect(pickFolder)
+    Component.onDestruction: {
+        sync.folderWanted.disconnect(pickFolder)
+        sync.OnFolderPicked("")        // nobody answers any more
     }
     FolderDialog {
         id: folder

@@ -128,6 +128,11 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
     const MetricsRecord friends{{"page", "status"}, {"pane", "friends"}};
     EXPECT_TRUE(Eventually([&] { return PageNavigation::Current()->GetMetricsPageProperties() == friends; }))
         << "once the other panes are there, too";
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Vanishes("Has invited you"));
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    EXPECT_TRUE(Shows("Has invited you")) << "not the first pane";
 }
 
 TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {
