@@ -3,6 +3,7 @@
 #include "Pictures/ManageMemoryPressure.h"
 #include "Views/Music/MusicPlayerFacet.h"
 #include "Views/Music/RemoteControlMusicPlayerFacet.h"
+#include "Views/Sync/SyncStorageManagement.h"
 #include "Window/AutoHideCursor.h"
 #include "Window/DisplayMetrics.h"
 #include "Window/GamePadKeys.h"
@@ -68,6 +69,8 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     LogWhenShown("window");
     AddBehaviors(window, serverFinder);
     core_->FollowSleep(*sleep_);
+    QObject::connect(&process.events, &EventManager::applicationLaunched, core_.get(),
+                     [] { TavuNet::LogExceptionIfFaulted(ResumeSuspendedSyncCacheMoveProcessAsync()); });
     FollowVisibility(window);
     OpenListener();
     TavuNet::LogExceptionIfFaulted(LoadPlayerAsync(core_->Token()));
@@ -130,7 +133,8 @@ void Application::OpenListener() {
         Async::Make<HttpProxyRequestHandler>(),
         Async::Make<HttpPlayerRequestHandler>(player_),
         Async::Make<HttpWebRequestHandler>(),
-        Async::Make<HttpSecondaryServerRequestHandler>(*process_.preferences),  // all that is left
+        // All that is left.
+        Async::Make<HttpSecondaryServerRequestHandler>(*process_.preferences, *process_.syncStorage),
     };
     try {
         listener_.emplace(handlers);

@@ -10,6 +10,8 @@
 #include "Window/WindowState.h"
 
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -29,10 +31,16 @@ namespace {
 
 const QString rootFrameKey = QStringLiteral("AppFrame");
 
+QString FindSyncedFile(const QString& serverPath) {
+    const auto* storage = SyncStorage::Current();
+    return SyncListManager::IsOwnerSignedIn() ? storage->TryGetFile(serverPath).value_or(QString()) : QString();
+}
+
 }  // namespace
 
 UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& window)
-    : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"))),
+    : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"),
+                                          FindSyncedFile)),
       toast_(Async::Make<Toast>(Async::Clock::Current())) {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks

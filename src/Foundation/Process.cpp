@@ -5,6 +5,7 @@
 #include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/CommonPreferenceTasks.h>
 #include <Foundation/Requests/DefaultHttpHeaders.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
@@ -120,7 +121,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
     helpPages = {QUrl(installation.feedbackPage), QUrl(installation.relayPage),
-                 QUrl(installation.dnsRebindingProtectionPage)};
+                 QUrl(installation.dnsRebindingProtectionPage), QUrl(installation.accountWebSite)};
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 
@@ -133,6 +134,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     serverStorage = Async::Make<ServerManagerStorage>(*serverManager);
     syncStorage = Async::Make<SyncStorage>(*preferences);
     syncLists = Async::Make<SyncListManager>(*preferences, *serverManager, *syncStorage, localDatabase);
+    viewStates = Async::Make<LocalViewStateManager>(localDatabase, *serverManager, *syncLists, Async::Clock::Current());
     metrics = Async::Make<TavuMetricsClient>(display, Async::Clock::Current());
     preferences->EnableAnalytics.Follow(metrics.get(), [metrics = metrics.get(), preferences = preferences.get()] {
         metrics->SetEnabled(preferences->EnableAnalytics());
@@ -169,13 +171,14 @@ std::vector<std::string> Process::End() {
     std::vector<std::string> hanging;
     {
         // Their work ends now. They themselves stay until the last coroutine that may use them is over.
-        const std::shared_ptr<const void> kept[] = {preferences->KeepAlive(),     network->KeepAlive(),
-                                                    accountFollower->KeepAlive(), serverStorage->KeepAlive(),
-                                                    syncStorage->KeepAlive(),     syncLists->KeepAlive()};
+        const std::shared_ptr<const void> kept[] = {
+            preferences->KeepAlive(), network->KeepAlive(),   accountFollower->KeepAlive(), serverStorage->KeepAlive(),
+            syncStorage->KeepAlive(), syncLists->KeepAlive(), viewStates->KeepAlive()};
         LogExceptionIfFaulted(metrics->FlushMetricsAsync());  // into their file: nobody waits for the service any more
         metrics.reset();
         networkLogging->SetValue(false);
         QObject::disconnect(&*serverManager, nullptr, serverStorage.get(), nullptr);  // what it put off is saved now
+        viewStates.reset();
         syncLists.reset();
         syncStorage.reset();
         serverStorage.reset();

@@ -11,6 +11,7 @@
 
 namespace Tavu {
 
+class LocalViewStateManager;
 class PapertrailManager;
 class SyncListManager;
 class SyncStorage;
@@ -58,6 +59,7 @@ public:
     LocalDatabase localDatabase;
     std::shared_ptr<SyncStorage> syncStorage;
     std::shared_ptr<SyncListManager> syncLists;
+    std::shared_ptr<LocalViewStateManager> viewStates;
     std::shared_ptr<TavuMetricsClient> metrics;
 
 private:

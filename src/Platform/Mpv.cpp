@@ -39,8 +39,10 @@ QByteArray ToText(const Mpv::Options& options) {
     return text;
 }
 
-/// Names others, where the pieces of a film lie.
-bool IsList(const QUrl& address) { return address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"); }
+/// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
+bool IsList(const QUrl& address) {
+    return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
+}
 
 QVariant ToVariant(const mpv_node& node) {
     switch (node.format) {
@@ -148,6 +150,15 @@ quint64 Mpv::Load(const QUrl& address, const QByteArray& proxy, Options options)
     options.insert(options.end(), confinement.begin(), confinement.end());
     const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
     return Command({"loadfile", file, "replace", ToText(options)});
+}
+
+quint64 Mpv::Append(const QUrl& address, const QByteArray& proxy) {
+    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, proxy))});
+}
+
+bool Mpv::IsAlike(const QUrl& address, const QUrl& other) {
+    constexpr auto place = QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment;
+    return !address.isLocalFile() && address.matches(other, place) && !IsList(address) && !IsList(other);
 }
 
 quint64 Mpv::Command(const std::vector<QByteArray>& arguments) {

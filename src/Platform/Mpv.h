@@ -49,6 +49,11 @@ public:
     /// Opens `address` instead of what is open, with `options` that hold for it alone. `proxy` is an address, too;
     /// empty for the direct way.
     quint64 Load(const QUrl& address, const QByteArray& proxy, Options options);
+    /// It follows what is open, which was loaded with the same `proxy`. With the option "prefetch-playlist" it is
+    /// opened before that, but with the options of what is open: so it has to be a file of the same server, as
+    /// `IsAlike` says.
+    quint64 Append(const QUrl& address, const QByteArray& proxy);
+    static bool IsAlike(const QUrl& address, const QUrl& other);
 
     // None of these waits. Numbers come back with the event that answers.
 

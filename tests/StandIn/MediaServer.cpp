@@ -360,7 +360,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePlaylists(*this, library);
     if (QVersionNumber::fromString(Version()) >= QVersionNumber{0, 9, 9, 11}) queues->Serve(*this);
     ServePictures(*this, library);
-    ServeSyncTree(*this, library, syncLists_);
+    ServeSyncTree(*this, library, syncLists_, traits_.convertedFilm);
     ServeSyncLists(*this, syncLists_, Identifier());
     ServeUploads(*this, library, uploads_);
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {

@@ -17,6 +17,7 @@ struct Traits {
     QByteArray name = "Attic";        // each name is another server
     QByteArray version = "3.2.0.14";  // before 0.9.13 it has no rows, before 0.9.9.11 no play queues
     int queueWindow = 100;            // so many entries of a play queue come at once
+    qint64 convertedFilm = 2 << 20;   // so much of a video is there for devices that take it along
     // It belongs to nobody until this says that it belongs to the account which gave out the token
     // (`AccountService::Register`).
     std::function<bool(const MediaServer& server, const QByteArray& claimToken)> registration = {};

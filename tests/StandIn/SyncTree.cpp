@@ -7,6 +7,15 @@ namespace StandIn {
 
 namespace {
 
+/// Their names in the tree, and where the library has them.
+struct SectionList {
+    const char *name, *title, *list;
+};
+constexpr SectionList sectionLists[] = {{"all", "All", "all"},
+                                        {"recentlyAdded", "Recently Added", "all?sort=addedAt:desc"},
+                                        {"newest", "Recently Released", "all?sort=originallyAvailableAt:desc"},
+                                        {"albums", "By Album", "all?type=9"}};
+
 /// What may be played of an item of the list, and how much of it the user wants.
 Items Wanted(Library& library, const SyncLists::Item& wish) {
     // "library://<uuid>/directory/%2Flibrary%2Fmetadata%2F7%2Fchildren"
@@ -32,24 +41,41 @@ std::map<Item, int> WantedBy(Library& library, const SyncLists& lists, const QBy
 
 /// All addresses in the document lead into the device's tree; what stands for files says how far the server is.
 void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, int>& wishes,
-           const std::set<QByteArray>& downloaded) {
+           const std::set<QByteArray>& downloaded, qint64 convertedFilm) {
     for (auto attribute : element.attributes())
         if (attribute.value()[0] == '/') attribute.set_value((root + attribute.value()).constData());
     if (element.name() == std::string_view("Part")) {
         const QByteArray id = Text(element, "id");
         const auto wish = wishes.find(Text(element.parent().parent(), "ratingKey"));
         const bool isThere = downloaded.contains(id);
+        if (element.parent().attribute("videoCodec"))
+            element.attribute("size").set_value(std::min(element.attribute("size").as_llong(), convertedFilm));
         if (wish != wishes.end())
             Add(element, {{"syncId", id},
                           {"syncItemId", Number(wish->second)},
                           {"transcodeState", isThere ? "transcodedComplete" : "transcoded"}});
     }
-    for (pugi::xml_node child : element.children()) Adapt(child, root, wishes, downloaded);
+    for (pugi::xml_node child : element.children()) Adapt(child, root, wishes, downloaded, convertedFilm);
 }
+
+class Beginning : public HttpContent, public Async::Object {
+public:
+    Beginning(std::shared_ptr<HttpContent> whole, qint64 size) : whole_(std::move(whole)), size_(size) {}
+
+    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
+        return whole_->ReadAsync(position, std::min(limit, size_ - position), token);
+    }
+
+private:
+    const std::shared_ptr<HttpContent> whole_;
+    const qint64 size_;
+};
 
 }  // namespace
 
-void ServeSyncTree(HttpServer& server, std::shared_ptr<Library> library, std::shared_ptr<SyncLists> lists) {
+void ServeSyncTree(HttpServer& server, std::shared_ptr<Library> library, std::shared_ptr<SyncLists> lists,
+                   qint64 convertedFilm) {
     const auto downloaded = std::make_shared<std::map<QByteArray, std::set<QByteArray>>>();  // parts, by device
     server.On("GET /sync/*/*", [](const HttpRequest& request) {
         pugi::xml_document document;
@@ -63,6 +89,8 @@ void ServeSyncTree(HttpServer& server, std::shared_ptr<Library> library, std::sh
         inner.target = request.target.mid(root.size());
         HttpAnswer answer = server.Ask(inner);
         pugi::xml_document document;
+        if (answer.content && inner.Path().endsWith(".mkv"))
+            answer.content = Async::Make<Beginning>(answer.content, convertedFilm);
         if (answer.content || !answer.file.isEmpty() || !document.load_string(answer.body.constData())) return answer;
 
         const auto wanted = WantedBy(*library, *lists, device);
@@ -85,14 +113,31 @@ void ServeSyncTree(HttpServer& server, std::shared_ptr<Library> library, std::sh
             pugi::xml_node next = child.next_sibling();
             if (!isWanted(child)) container.remove_child(child);
             else if (inner.Path() == "/library/sections")
-                child.attribute("key").set_value(("/library/sections/" + Text(child, "key") + "/all").constData());
+                child.attribute("key").set_value(("/library/sections/" + Text(child, "key")).constData());
             child = next;
         }
         container.remove_attribute("size");
         Add(container, {{"size", Number(std::distance(container.begin(), container.end()))}});
-        Adapt(container, root, wishes, (*downloaded)[device]);
+        Adapt(container, root, wishes, (*downloaded)[device], convertedFilm);
         return Answer(document);
     });
+    // Like a small server, the tree has a list for each order of a section.
+    server.On("GET /sync/*/*/library/sections/*", [=](const HttpRequest& request) {
+        const bool isMusic = Text(library->Section(request.wildcards[2]), "type") == "artist";
+        pugi::xml_document document;
+        pugi::xml_node root = AppendContainer(document, {{"content", "secondary"}});
+        for (const auto& [name, title, list] : sectionLists)
+            if (isMusic || name != std::string_view("albums"))
+                Add(root.append_child("Directory"), {{"key", request.Path() + '/' + name}, {"title", title}});
+        return Answer(document);
+    });
+    for (const auto& [name, title, list] : sectionLists)
+        if (name != std::string_view(list))
+            server.On(QString("GET /sync/*/*/library/sections/*/%1").arg(name),
+                      [list = QByteArray(list), &server](HttpRequest request) {
+                          request.target = request.Path().left(request.Path().lastIndexOf('/') + 1) + list;
+                          return server.Ask(request);
+                      });
     server.On("PUT /sync/*/*/files/*/downloaded", [=](const HttpRequest& request) {
         (*downloaded)[request.wildcards[0]].insert(request.wildcards[2]);
         return HttpAnswer();

@@ -116,6 +116,32 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
     EXPECT_TRUE(Plays(*other->Children()[0])) << "another list takes the place of the first";
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, OpensTheNextTrackEarlyAndStillChangesItsMind) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    const auto address = [&](int track) {
+        return tracks[std::size_t(track)]->Media().front()->Parts().front()->Get("key").toUtf8();
+    };
+    auto definition = Define(*queue, 0);
+    definition.playProgress = tracks[0]->Duration() - 8s;
+    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    EXPECT_TRUE(Eventually([&] { return !server.Log(address(1)).empty(); }));
+    EXPECT_TRUE(Plays(*tracks[0])) << "and goes on with the present one until then";
+
+    definition.flags = PlaylistFlag::RepeatOne;
+    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    server.ClearLog();
+    window->Player().SetPosition(tracks[0]->Duration() - 1s);
+    EXPECT_TRUE(Eventually([&] { return window->Player().Position() < 5s; }));
+    EXPECT_TRUE(Plays(*tracks[0])) << "the track repeats";
+
+    definition.flags = {};
+    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    window->Player().SetPosition(tracks[0]->Duration() - 1s);
+    EXPECT_TRUE(Plays(*tracks[1]));
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
     const auto once = MakeQueue("Night Bus");
     const TavuItem& song = *once->Children().front();

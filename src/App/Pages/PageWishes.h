@@ -2,6 +2,7 @@
 
 #include "PageCommands.h"
 #include "PageTrail.h"
+#include "SyncableContent.h"
 #include "TavuMenuFlyout.h"
 
 #include <App/Binding/ProgressBarScope.h>
@@ -84,6 +85,12 @@ public:
         SetProperty(section_, std::move(section), &PageWishes::sectionChanged);
     }
 
+    /// What the command "Sync" takes along; none for nothing. Whether the user may is for the command to know.
+    const std::optional<SyncableContent>& Syncable() const { return syncable_; }
+    void SetSyncable(std::optional<SyncableContent> content) {
+        SetProperty(syncable_, std::move(content), &PageWishes::syncableChanged);
+    }
+
 signals:
     /// What the page shows cannot be refreshed alone: the account, the server and the menu have to be up to date first.
     void refreshOfAllRequested();
@@ -99,6 +106,7 @@ signals:
     void menuChanged();
     void titleBarChanged();
     void sectionChanged();
+    void syncableChanged();
 
 private:
     PageTrail* GetTrail() const { return trail_.get(); }
@@ -112,6 +120,7 @@ private:
     std::shared_ptr<TavuMenuFlyout> flyout_;
     QString backgroundArt_;
     std::shared_ptr<TavuNet::TavuItem> section_;
+    std::optional<SyncableContent> syncable_;
     MenuState menu_ = MenuState::Open;
     TitleBar titleBar_ = TitleBar::Above;
     bool isHeaderVisible_ = true;

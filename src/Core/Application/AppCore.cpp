@@ -9,6 +9,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
@@ -105,6 +106,7 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     sync_ = Async::Make<SyncOperationManager>(preferences_, serverManager_, *process_.syncLists, *process_.syncStorage);
     process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_));
     co_await OpenLocalDatabaseAsync();
+    process_.viewStates->Follow(*sync_);
     // The music players load (tracked).
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);

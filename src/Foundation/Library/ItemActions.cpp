@@ -1,18 +1,33 @@
 #include "ItemActions.h"
 
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Tools/Cancellation.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
 
 Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuItem> item, bool isWatched, std::stop_token token) {
-    // TODO(sync): keep it for the copy on this device, too.
-    if (!TavuClient::FromItem(*item)->IsSecondaryServer())
-        co_await ItemOperationClient(item).MarkWatchedAsync(isWatched, token);
+    using enum LocalViewStateManager::ServerKnows;
+    const auto copy = co_await GetLocallySyncedItemAsync(item);
+    auto serverKnows = No;
+    try {
+        if (!TavuClient::FromItem(*item)->IsSecondaryServer()) {
+            co_await ItemOperationClient(item).MarkWatchedAsync(isWatched, token);
+            serverKnows = Yes;
+        }
+    } catch (const TavuHttpException&) {
+        throw;
+    } catch (const TavuException&) {
+        if (!copy || IsOperationCanceledException(std::current_exception())) throw;
+    }
+    if (copy) co_await LocalViewStateManager::Current()->SetItemWatchedAsync(copy, isWatched, serverKnows);
     auto* events = EventManager::Current();
     emit events->itemWatched(item, isWatched ? item->ViewCount() + 1 : 0);
 }

@@ -7,7 +7,8 @@
 namespace Tavu {
 
 /// Tells everybody who needs to know: the server, the copy on this device, and at last the pages that show the item
-/// (`EventManager::itemWatched`). Fails, and tells nobody here, when the server refuses.
+/// (`EventManager::itemWatched`). Fails, and tells nobody here, when the server refuses; one that cannot be reached is
+/// told later, if there is a copy.
 Async::Task<> SetItemWatchedAsync(std::shared_ptr<TavuNet::TavuItem> item, bool isWatched, std::stop_token token = {});
 
 /// The next season or episode with an offset of 1, the one before with -1. Behind the last comes the first.

@@ -1,11 +1,17 @@
 #include "HttpSecondaryServerRequestHandler.h"
 
+#include "LocalServerAccess.h"
+
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Listener/RangedAnswer.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/ExceptionText.h>
 
 #include <QFile>
 
@@ -18,12 +24,6 @@ using namespace TavuNet;
 namespace {
 
 constexpr auto serverTag = "HttpSecondaryServerRequestHandler";
-
-/// Browsers say it of every request but those for what the user typed.
-bool IsFromWebPage(const TavuHttpRequest& request) {
-    const QByteArray site = request.headers.Get("Sec-Fetch-Site");
-    return request.headers.Has("Origin") || !(site.isEmpty() || site == "none");
-}
 
 void SetUnlessEmpty(XmlWriter& writer, const char* name, const QString& value) {
     if (!value.isEmpty()) writer.Attribute(name, value.toStdString());
@@ -56,8 +56,11 @@ TavuHttpAnswer AnswerWithFavIcon() {
 
 }  // namespace
 
-HttpSecondaryServerRequestHandler::HttpSecondaryServerRequestHandler(const Preferences& preferences)
-    : preferences_(preferences), localLibraryRequestHelper_(Async::Make<LocalLibraryRequestHelper>(preferences)) {}
+HttpSecondaryServerRequestHandler::HttpSecondaryServerRequestHandler(const Preferences& preferences,
+                                                                     const SyncStorage& storage)
+    : preferences_(preferences),
+      storage_(storage),
+      localLibraryRequestHelper_(Async::Make<LocalLibraryRequestHelper>(preferences)) {}
 
 bool HttpSecondaryServerRequestHandler::SupportsCorsRequests() const { return preferences_.ActAsSecondaryServer(); }
 
@@ -73,18 +76,16 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRequestAsyn
 
 std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpRequest& request,
                                                              const QString& path) const {
-    const bool isFromHere = request.info.remoteAddress == request.info.localAddress && !IsFromWebPage(request);
-    if (!preferences_.ActAsSecondaryServer() && !isFromHere && path != "/favicon.ico") {
+    if (!MayUseLocalServer(request, preferences_) && path != "/favicon.ico") {
         TavuTrace::Warning("[{0}] - rejecting external request: {1}", serverTag, request.url);
         return 403;
     }
-    // TODO(sync): unless something of other servers lies here.
-    if (!preferences_.ShowLocalMedia()) {
+    if (!preferences_.ShowLocalMedia() && GetSyncServers().isEmpty()) {
         TavuTrace::Warning("[{0}] - rejecting request since local server has no content to serve: {1}", serverTag,
                            request.url);
         return 403;
     }
-    if (path.contains("..")) {
+    if (PathParser(path).Segments().contains("..")) {  // files may have more dots in their names
         TavuTrace::Error("[{0}] - rejecting request containing dots", serverTag);
         return 400;
     }
@@ -103,7 +104,8 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAs
     if (is({"/library"})) co_return AnswerWithDirectory(LibraryIdentifier, "sections", "Sections");
     if (is({"/library/sections", "/library/sections/all"})) co_return co_await HandleLibrarySectionsRequestAsync();
     if (is({"/channels"})) co_return AnswerWithDirectory({}, "all", "All");
-    if (is({"/channels/all", "/channels/recentlyViewed"})) co_return HandleAllChannelsRequest();
+    if (is({"/channels/all"})) co_return co_await HandleAllChannelsRequestAsync(ChannelOrder::AsStored);
+    if (is({"/channels/recentlyViewed"})) co_return co_await HandleAllChannelsRequestAsync(ChannelOrder::LastUsedFirst);
     if (is({"/photo/:/transcode"})) co_return co_await HandlePhotoTranscodeRequestAsync(request, token);
     if (is({"/:/rate"})) co_return co_await HandleRateRequestAsync(request);
     co_return co_await HandleFileRequestAsync(request, path, token);
@@ -138,19 +140,20 @@ TavuHttpAnswer HttpSecondaryServerRequestHandler::HandleIdentityRequest() const 
 }
 
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleLibrarySectionsRequestAsync() {
-    // TODO(sync): begin with the synced sections of all servers, merged from their folders.
-    const auto sections = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, "/library/sections");
+    const auto sections = co_await GetSyncContainerAsync("/library/sections");
     sections->SetLibraryContainer(true);
     if (preferences_.ShowLocalMedia()) co_await localLibraryRequestHelper_->AppendLocalLibrariesAsync(sections);
+    sections->Set("size", sections->Children().size());
     co_return TavuHttpAnswer::FromContainer(*sections);
 }
 
-/// Of its own it has none.
-TavuHttpAnswer HttpSecondaryServerRequestHandler::HandleAllChannelsRequest() const {
-    // TODO(sync): those of all servers, merged like the sections; "recentlyViewed" by `lastAccessedAt`.
-    TavuContainer channels(nullptr, TavuItemType::MediaContainer, "/channels/all");
-    channels.Set("content", "plugins");
-    return TavuHttpAnswer::FromContainer(channels);
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannelsRequestAsync(ChannelOrder order) {
+    const auto channels = co_await GetSyncContainerAsync("/channels/all");
+    const auto lastUse = [](const auto& channel) { return channel->template Get<qint64>("lastAccessedAt"); };
+    if (order == ChannelOrder::LastUsedFirst) std::ranges::stable_sort(channels->Children(), std::greater(), lastUse);
+    channels->Set("size", channels->Children().size());
+    channels->Set("content", "plugins");
+    co_return TavuHttpAnswer::FromContainer(*channels);
 }
 
 /// Our own pictures come as they are; for others it shows the way.
@@ -182,11 +185,42 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleRateRequest
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleFileRequestAsync(TavuHttpRequest request,
                                                                                       QString path,
                                                                                       std::stop_token token) {
-    // TODO(sync): what begins with "/sync" is a file or list that was taken along.
+    if (IsServerPath(path)) co_return co_await HandleSyncFileRequestAsync(request, path);
     if (LocalLibraryRequestHelper::IsLocalLibraryPath(path))
         co_return co_await localLibraryRequestHelper_->HandleFileRequestAsync(request, path, token);
     TavuTrace::Error("[{0}] - Not a server path: {1}", serverTag, path);
     co_return TavuHttpAnswer(404);
+}
+
+Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileRequestAsync(TavuHttpRequest request,
+                                                                                          QString path) {
+    if (!SyncListManager::IsOwnerSignedIn()) co_return TavuHttpAnswer(404);
+    if (const auto file = storage_.TryGetFile(path)) co_return AnswerWithFile(request, *file);
+    try {
+        co_return TavuHttpAnswer::FromContainer(*co_await GetSyncedContainerAsync(path));
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} reading file {2}: {3}", serverTag,
+                         GetInnerExceptionChainText(std::current_exception()), path, failure.what());
+        co_return TavuHttpAnswer(404);
+    }
+}
+
+QStringList HttpSecondaryServerRequestHandler::GetSyncServers() const {
+    return SyncListManager::IsOwnerSignedIn() ? storage_.GetServers() : QStringList();
+}
+
+Async::Task<std::shared_ptr<TavuContainer>> HttpSecondaryServerRequestHandler::GetSyncContainerAsync(QString path) {
+    const auto merged = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, path);
+    for (const QString& serverId : GetSyncServers()) {
+        try {
+            const auto container = co_await GetSyncedContainerAsync(OriginalServerPathToServerPath(serverId, path));
+            std::ranges::copy(container->Children(), std::back_inserter(merged->Children()));
+        } catch (const TavuException& failure) {
+            TavuTrace::Error("[{0}] - {1} getting {2} from {3}: {4}", serverTag,
+                             GetInnerExceptionChainText(std::current_exception()), path, serverId, failure.what());
+        }
+    }
+    co_return merged;
 }
 
 }  // namespace Tavu

@@ -6,12 +6,14 @@
 
 namespace Tavu {
 
-/// This device as a small media server, "This device" among the others: its own photos and videos, for our own pages
-/// and, when the user wishes, for other devices of the house. It answers whatever no other handler claims, so it comes
-/// last among them.
+class SyncStorage;
+
+/// This device as a small media server, "This device" among the others: its own photos and videos, and what was taken
+/// along from other servers; for our own pages and, when the user wishes, for other devices of the house. It answers
+/// whatever no other handler claims, so it comes last among them.
 class HttpSecondaryServerRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
-    explicit HttpSecondaryServerRequestHandler(const Preferences& preferences);
+    HttpSecondaryServerRequestHandler(const Preferences& preferences, const SyncStorage& storage);
 
     const char* Name() const override { return "HttpSecondaryServerRequestHandler"; }
     /// Web pages are strangers, too: they get something when the whole network does.
@@ -30,12 +32,20 @@ private:
     TavuNet::TavuHttpAnswer HandleRootRequest() const;
     TavuNet::TavuHttpAnswer HandleIdentityRequest() const;
     Answer HandleLibrarySectionsRequestAsync();
-    TavuNet::TavuHttpAnswer HandleAllChannelsRequest() const;
+    enum class ChannelOrder { AsStored, LastUsedFirst };
+    Answer HandleAllChannelsRequestAsync(ChannelOrder order);
     Answer HandlePhotoTranscodeRequestAsync(TavuNet::TavuHttpRequest request, std::stop_token token);
     Answer HandleRateRequestAsync(TavuNet::TavuHttpRequest request);
     Answer HandleFileRequestAsync(TavuNet::TavuHttpRequest request, QString path, std::stop_token token);
+    Answer HandleSyncFileRequestAsync(TavuNet::TavuHttpRequest request, QString path);
+
+    /// The servers of whom the signed-in user has something here.
+    QStringList GetSyncServers() const;
+    /// What all of them have at `path`, in one container.
+    Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncContainerAsync(QString path);
 
     const Preferences& preferences_;
+    const SyncStorage& storage_;
     const std::shared_ptr<LocalLibraryRequestHelper> localLibraryRequestHelper_;
 };
 

@@ -23,7 +23,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
-using LocalMediaItems::CameraAttributes;
+using LocalMediaItems::Facts;
 
 namespace {
 
@@ -33,6 +33,8 @@ constexpr int thumbnailSize = 500;
 // Larger photos are scaled down to what screens can show.
 constexpr int largestPhoto = 4096;
 constexpr int scaledPhotoSize = 1920;
+/// In a longer list, like that of all photos for the one who goes through them, nobody could wait for the rest.
+constexpr qsizetype mostFilesOpened = 1000;
 
 template <std::size_t count>
 bool EndsWithOneOf(std::string_view name, const std::string_view (&endings)[count]) {
@@ -70,9 +72,12 @@ int GetWindowValue(const TavuHttpRequest& request, const char* name) {
                                                                 : value);
 }
 
+/// Beside photos and videos lies what nobody wanted to show.
 bool IsInLibrary(const QString& file) {
     const auto contains = [&file](const QString& folder) { return !folder.isEmpty() && file.startsWith(folder + '/'); };
-    return contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder());  // the camera's is among them
+    const std::string name = file.toStdString();
+    return (IsCompatibleLocalPhoto(name) || IsCompatibleLocalVideo(name)) &&
+           (contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder()));  // the camera's is among them
 }
 
 /// The file that an address means; empty when there is none in the library.
@@ -145,8 +150,8 @@ QByteArray ToXml(const TavuItem& item) {
     return writer.Text();
 }
 
-/// In the order of the files, those that have changed since the last time from the files themselves.
-TavuContainer::Items CreateItems(const QStringList& files, LocalMediaStore& store, std::stop_token token) {
+/// In the order of the files, those that have changed since the last time with these facts.
+TavuContainer::Items CreateItems(const QStringList& files, LocalMediaStore& store, Facts facts, std::stop_token token) {
     const TavuContainer container(nullptr, TavuItemType::MediaContainer, {});
     TavuContainer::Items items;
     std::vector<LocalMediaStore::Item> fresh;
@@ -157,9 +162,9 @@ TavuContainer::Items CreateItems(const QStringList& files, LocalMediaStore& stor
             items.push_back(TavuContainer::FromXml(nullptr, {}, xml)->Children().front());
         } else {
             items.push_back(IsCompatibleLocalVideo(file.toStdString())
-                                ? LocalMediaItems::CreateVideoItem(container, file)
-                                : LocalMediaItems::CreatePhotoItem(container, file, CameraAttributes::LeftOut));
-            fresh.push_back({version, ToXml(*items.back())});
+                                ? LocalMediaItems::CreateVideoItem(container, file, facts)
+                                : LocalMediaItems::CreatePhotoItem(container, file, facts));
+            if (facts != Facts::Name) fresh.push_back({version, ToXml(*items.back())});
         }
         SetItemRating(*items.back(), file, store);
     }
@@ -273,10 +278,12 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::ListFilesAsync(TavuHttpRe
     container->Set("librarySectionID", sections[section].key);
     // Half of the pool: the window needs it, too.
     const qsizetype share = std::max<qsizetype>(1, (files.size() + 3) / 4);
+    const Facts facts = files.size() > mostFilesOpened ? Facts::Name : Facts::Media;
     std::vector<Async::Task<TavuContainer::Items>> parts;
     for (qsizetype place = 0; place < files.size(); place += share)
-        parts.push_back(Async::RunInBackground(
-            [files = files.mid(place, share), store = store_, token] { return CreateItems(files, *store, token); }));
+        parts.push_back(Async::RunInBackground([files = files.mid(place, share), store = store_, facts, token] {
+            return CreateItems(files, *store, facts, token);
+        }));
     co_await Async::All(parts);
     for (const auto& part : parts) {
         const auto items = part.Get();
@@ -301,8 +308,8 @@ Async::Task<TavuHttpAnswer> LocalLibraryRequestHelper::HandleLibraryMetadataRequ
         if (isThumbnail) return CreateThumbnailHttpResponse(request, file, thumbnailSize);
 
         const auto container = CreateTavuContainer(path);
-        const auto item = isVideo ? LocalMediaItems::CreateVideoItem(*container, file)
-                                  : LocalMediaItems::CreatePhotoItem(*container, file, CameraAttributes::Included);
+        const auto item = isVideo ? LocalMediaItems::CreateVideoItem(*container, file, Facts::Complete)
+                                  : LocalMediaItems::CreatePhotoItem(*container, file, Facts::Complete);
         SetItemRating(*item, file, *store);
         container->Children().push_back(item);
         container->Set("librarySectionID", isVideo ? "2" : "1");

@@ -123,11 +123,11 @@ void Describe(const VideoFacts::Sound& sound, TavuMedia& media, TavuPart& part) 
 }  // namespace
 
 std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& container, const QString& path,
-                                                           CameraAttributes camera) {
+                                                           Facts facts) {
     const QFileInfo file(path);
     std::optional<PhotoFacts> photo;
     try {
-        photo = Platform::ReadPhotoFacts(path);
+        if (facts != Facts::Name) photo = Platform::ReadPhotoFacts(path);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} getting image properties for {2}: {3}", itemTag,
                          GetInnerExceptionChainText(std::current_exception()), path, failure.what());
@@ -142,7 +142,7 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
     }
     // PNG files, too: players ask what kind of thing it is, and not how it is packed.
     media->Set("container", "jpeg");
-    if (photo && camera == CameraAttributes::Included) {
+    if (photo && facts == Facts::Complete) {
         SetUnlessEmpty(*media, "make", photo->make);
         SetUnlessEmpty(*media, "model", photo->model);
         SetUnlessEmpty(*media, "aperture", photo->aperture);
@@ -156,11 +156,12 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
     return item;
 }
 
-std::shared_ptr<TavuItem> LocalMediaItems::CreateVideoItem(const TavuContainer& container, const QString& path) {
+std::shared_ptr<TavuItem> LocalMediaItems::CreateVideoItem(const TavuContainer& container, const QString& path,
+                                                           Facts facts) {
     const QFileInfo file(path);
     std::optional<VideoFacts> video;
     try {
-        video = Platform::ReadVideoFacts(path);
+        if (facts != Facts::Name) video = Platform::ReadVideoFacts(path);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} getting file properties: {2}", itemTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());

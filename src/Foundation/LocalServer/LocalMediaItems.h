@@ -11,12 +11,17 @@ namespace Tavu::LocalMediaItems {
 inline constexpr char LocalPhotoRatingKeyPrefix[] = "localPhoto";
 inline constexpr char LocalVideoRatingKeyPrefix[] = "localVideo";
 
-/// What is known of the camera is for who looks at one photo.
-enum class CameraAttributes { LeftOut, Included };
+/// What an item says of its file.
+enum class Facts {
+    Name,     ///< and size and date, for which nobody opens it
+    Media,    ///< also what is in it
+    Complete  ///< also the camera, for who looks at one photo
+};
 
 // With all but its rating, in `container`. What cannot be read is logged and left out: also a damaged file is an item.
 std::shared_ptr<TavuNet::TavuItem> CreatePhotoItem(const TavuNet::TavuContainer& container, const QString& path,
-                                                   CameraAttributes camera);
-std::shared_ptr<TavuNet::TavuItem> CreateVideoItem(const TavuNet::TavuContainer& container, const QString& path);
+                                                   Facts facts);
+std::shared_ptr<TavuNet::TavuItem> CreateVideoItem(const TavuNet::TavuContainer& container, const QString& path,
+                                                   Facts facts);
 
 }  // namespace Tavu::LocalMediaItems

@@ -5,6 +5,7 @@
 #include <QFile>
 
 #include <algorithm>
+#include <cerrno>
 #include <chrono>
 #include <cstring>
 
@@ -42,7 +43,11 @@ MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted
         return {};
     }
     Entries entries;
-    while (const dirent* entry = ::readdir(folder.get())) {
+    const auto next = [&folder] {
+        errno = 0;  // which alone tells a failure from the end
+        return ::readdir(folder.get());
+    };
+    while (const dirent* entry = next()) {
         const std::string_view name = entry->d_name;
         if (name.starts_with('.')) continue;  // hidden
         auto kind = entry->d_type;
@@ -58,6 +63,7 @@ MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted
             TavuTrace::Debug("[{0}] - Skipping {1} directory", folderTag, entry->d_name);
         else entries.folders.push_back(path + '/' + entry->d_name);
     }
+    entries.isComplete = errno == 0;
     std::ranges::sort(entries.files);
     std::ranges::sort(entries.folders);
     return entries;
@@ -80,6 +86,7 @@ MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted
         now.files_ = before->files_;
     } else {
         Entries entries = Read(path, isWanted);
+        if (!entries.isComplete) now.changed_ = 0;  // it may be readable next time, and says nothing of that
         now.files_ = std::move(entries.files);
         for (const QByteArray& folder : entries.folders) {
             Pointer known;

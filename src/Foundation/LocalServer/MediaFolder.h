@@ -33,6 +33,7 @@ private:
     struct Entries {
         std::vector<QByteArray> files;
         std::vector<QByteArray> folders;  ///< with their paths
+        bool isComplete = false;          ///< otherwise the disk did not tell all
     };
     static Entries Read(const QByteArray& path, IsWanted isWanted);
 

@@ -1,5 +1,6 @@
 #include "PartPlaybackQuality.h"
 
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/AccessToken.h>
@@ -33,6 +34,14 @@ QString Describe(const TavuItem& item) {
     return texts.join(", ");
 }
 
+/// Players read it themselves: music goes on when our own server has closed with the window.
+Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
+    const auto file = co_await Async::RunInBackground(
+        [serverPath, storage = SyncStorage::Current()] { return storage->TryGetFile(serverPath); });
+    if (!file) throw TavuFileNotFoundException(serverPath);
+    co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
+}
+
 }  // namespace
 
 Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality::GetMediaSourceAndClientAsync(
@@ -41,7 +50,8 @@ Async::Task<std::optional<PartPlaybackQuality::MediaSource>> PartPlaybackQuality
         TavuTrace::Debug("[{0}] - Play is false", planTag);
         co_return std::nullopt;
     }
-    if (IsLocallySyncedItem(*decision->item)) co_return MediaSource{decision->part->Address(), TavuClient::FromSelf()};
+    if (IsLocallySyncedItem(*decision->item))
+        co_return MediaSource{co_await GetFileOfCopyAsync(decision->part->Address()), TavuClient::FromSelf()};
     if (decision->directPlay) {
         const QString address = GetDirectPlayPartUri();
         if (address.isEmpty()) co_return std::nullopt;

@@ -17,10 +17,11 @@ public:
     std::optional<ServerMediaDecision> serverMediaDecision;  ///< after a check that the server agreed to
 
     struct MediaSource {
-        QString address;  ///< complete, or a path into the synced files; may hold an access token
+        QString address;  ///< complete; may hold an access token. A copy on this device is a file.
         TavuNet::TavuClient::Pointer client;
     };
-    /// None when nothing is to be played, or nobody can convert it; the log says which.
+    /// None when nothing is to be played, or nobody can convert it; the log says which. Fails when the file of a copy
+    /// is not here.
     Async::Task<std::optional<MediaSource>> GetMediaSourceAndClientAsync(QString session,
                                                                          std::chrono::milliseconds offset,
                                                                          std::stop_token token);

@@ -2,6 +2,7 @@
 
 #include "LocalPlayQueues.h"
 
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Net/Http/Paths.h>
@@ -79,12 +80,14 @@ Difference Compare(const PlayQueue* queue, const TimelineData& timeline) {
 RemotePlayQueueManager::RemotePlayQueueManager(PlayerSubscriptionManager& players, EventManager& events)
     : players_(players) {
     connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayQueueManager::OnTimelineReceived);
-    connect(&events, &EventManager::selectedPlayerChanged, this, &RemotePlayQueueManager::OnSelectedPlayerChanged);
+    connect(&events, &EventManager::selectedPlayerChanged, this, &RemotePlayQueueManager::BeginAnew);
+    // The next user may not be allowed to see what the player plays: he asks its server himself.
+    connect(Preferences::Current(), &Preferences::storeChanged, this, &RemotePlayQueueManager::BeginAnew);
 }
 
 // What the player reports.
 
-void RemotePlayQueueManager::OnSelectedPlayerChanged() {
+void RemotePlayQueueManager::BeginAnew() {
     following_.End();
     follower_.reset();
     reported_.clear();

@@ -44,7 +44,7 @@ protected:
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
 
 private:
-    void OnSelectedPlayerChanged();
+    void BeginAnew();
     void OnTimelineReceived(const TavuNet::TimelineDataContainer& timelines);
     Async::Task<> FollowAsync(std::stop_token token);
     Async::Task<> RefreshFromTimelineAsync(Timeline timeline, std::stop_token token);

@@ -2,6 +2,7 @@
 
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
@@ -12,6 +13,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/LenientNumber.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
@@ -154,6 +156,14 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, std::stop_token token) {
     else Refuse("[{0}] - Invalid item for play request: {1}", EnumName(item->Type()));
 }
 
+/// The controller has changed the queue on its server. It does not wait until we have it.
+void RefreshPlayQueue(const QueryStringBuilder& query) {
+    auto* queues = ApplicationPlayQueueManager::Current();
+    for (const MediaType type : PlayQueueManager::HandledMediaTypes)
+        if (const auto queue = queues->GetPlayQueue(type); queue && queue->Id() == GetInteger(query, "playQueueID"))
+            LogExceptionIfFaulted(queues->TryRefreshPlayQueueAsync(type, PlayQueueManager::Related::Include));
+}
+
 Async::Task<> ShowDetailsAsync(QueryStringBuilder query, std::stop_token token) {
     QString key = query.Get("key");
     if (key.isEmpty()) Refuse("[{0}] - Invalid {1} parameter", "key");
@@ -228,6 +238,8 @@ Async::Task<> ExecutePlaybackAsync(QString name, QueryStringBuilder query, std::
         co_await SetParametersAsync(query, type);
     } else if (name == "setStreams") {
         co_await SetStreamsAsync(query, type);
+    } else if (name == "refreshPlayQueue") {
+        RefreshPlayQueue(query);
     } else if (name == "playMedia") {
         co_await PlayMediaAsync(query, token);
     } else {

@@ -10,8 +10,8 @@ namespace Tavu {
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
-TimelineSendContext::TimelineSendContext(TimelineSenderManager& sender, std::shared_ptr<TavuItem> item)
-    : sender_(&sender), item_(std::move(item)) {}
+TimelineSendContext::TimelineSendContext(TimelineSenderManager& sender, Item item, Item copy)
+    : sender_(&sender), item_(std::move(item)), copy_(std::move(copy)) {}
 
 TimelineSendContext::~TimelineSendContext() {
     if (sender_) sender_->OnTargetsChanged();

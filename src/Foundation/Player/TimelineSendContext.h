@@ -13,13 +13,14 @@ class TimelineSenderManager;
 /// `TimelineSenderManager::AddContext`. Main thread only.
 class TimelineSendContext {
 public:
-    TimelineSendContext(TimelineSenderManager& sender, std::shared_ptr<TavuNet::TavuItem> item);
+    using Item = std::shared_ptr<TavuNet::TavuItem>;
+
+    TimelineSendContext(TimelineSenderManager& sender, Item item, Item copy);
     TimelineSendContext(const TimelineSendContext&) = delete;
     ~TimelineSendContext();
 
     /// A server hears less of what stands still.
     void SetIsPaused(bool isPaused);
-    // TODO(sync): NotifyItemWatched, and what plays from this device's own server, go into the offline view state.
 
     /// The way to its server as it is now; null when there is none.
     TavuNet::TavuClient::Pointer Client() const;
@@ -32,7 +33,8 @@ private:
     friend TimelineSenderManager;
 
     const QPointer<TimelineSenderManager> sender_;  ///< null when the process ends while something plays
-    const std::shared_ptr<TavuNet::TavuItem> item_;
+    const Item item_;
+    const Item copy_;  ///< that plays in its place; null for none
     bool isPaused_ = false;
     std::optional<TavuNet::TimelineData> lastTimeline_;  ///< that its server got
     std::chrono::milliseconds lastSendTimeline_{};       ///< by the clock's `Uptime`

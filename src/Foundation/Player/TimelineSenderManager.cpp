@@ -4,6 +4,8 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/RemoteControl/TimelineClient.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -21,14 +23,29 @@ namespace {
 
 constexpr auto senderTag = "TimelineSenderManager";
 
+using Item = std::shared_ptr<TavuItem>;
+using ServerKnows = LocalViewStateManager::ServerKnows;
+
 /// Null when the server has nothing to say, or cannot be reached.
-Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointer client, TimelineData timeline) {
+Async::Task<std::shared_ptr<TavuContainer>> SendToServerAsync(TavuClient::Pointer client, TimelineData timeline,
+                                                              Item copy) {
+    std::shared_ptr<TavuContainer> answer;
+    auto serverKnows = ServerKnows::No;
     try {
-        co_return co_await TimelineClient(client).SendTimelineAsync(timeline);
+        answer = co_await TimelineClient(client).SendTimelineAsync(timeline);
+        serverKnows = ServerKnows::Yes;
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} sending timeline to server {2}: {3}", senderTag,
                          GetInnerExceptionChainText(std::current_exception()), client->Address(), failure.what());
     }
+    if (copy) co_await LocalViewStateManager::Current()->SendTimelineAsync(copy, timeline, serverKnows);
+    co_return answer;
+}
+
+/// What plays from this device's own server. Nobody keeps how far this device's own library was watched.
+Async::Task<std::shared_ptr<TavuContainer>> KeepAsync(Item item, TimelineData timeline) {
+    if (IsLocallySyncedItem(*item))
+        co_await LocalViewStateManager::Current()->SendTimelineAsync(item, timeline, ServerKnows::No);
     co_return nullptr;
 }
 
@@ -52,10 +69,11 @@ TimelineSenderManager::TimelineSenderManager(std::shared_ptr<ControllerSubscript
 
 // Who is to know.
 
-std::shared_ptr<TimelineSendContext> TimelineSenderManager::AddContext(std::shared_ptr<TavuItem> item) {
+std::shared_ptr<TimelineSendContext> TimelineSenderManager::AddContext(std::shared_ptr<TavuItem> item,
+                                                                       std::shared_ptr<TavuItem> copy) {
     const auto client = item->Client();
     if (!client || (!client->Server() && !client->IsMyTavu())) return nullptr;
-    const auto context = std::make_shared<TimelineSendContext>(*this, std::move(item));
+    const auto context = std::make_shared<TimelineSendContext>(*this, std::move(item), std::move(copy));
     contexts_.push_back(context);
     OnTargetsChanged();
     return context;
@@ -158,12 +176,11 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     for (const auto& context : GetContexts()) {
         if (!isNews(context)) continue;
         const auto client = context->Client();
-        // TODO(sync): what plays from this device's own server goes into the offline view state.
-        if (client->IsSelf()) continue;
         TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);
         context->lastTimeline_ = timeline;
         context->lastSendTimeline_ = clock_.Uptime();
-        const auto sent = SendToServerAsync(client, timeline);
+        const auto sent = client->IsSelf() ? KeepAsync(context->item_, timeline)
+                                           : SendToServerAsync(client, timeline, context->copy_);
         // Music behind another page says less of itself.
         if (timeline.machineIdentifier.isEmpty() || client->DeviceId() == timeline.machineIdentifier) answer = sent;
         LogExceptionIfFaulted(sent);

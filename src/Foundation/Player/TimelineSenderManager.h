@@ -33,8 +33,10 @@ public:
     TimelineSenderManager(std::shared_ptr<ControllerSubscriptions> subscriptions, EventManager& events,
                           const AppLifetimeStatus& lifetime, Async::Clock& clock);
 
-    /// Null for an item whose server does not want to know.
-    std::shared_ptr<TimelineSendContext> AddContext(std::shared_ptr<TavuNet::TavuItem> item);
+    /// Null for an item whose server does not want to know. When a copy on this device plays in its place, that keeps
+    /// what the server does not hear.
+    std::shared_ptr<TimelineSendContext> AddContext(std::shared_ptr<TavuNet::TavuItem> item,
+                                                    std::shared_ptr<TavuNet::TavuItem> copy = nullptr);
 
     /// Tells whoever is to know. Ends after `answered`. Fails only by cancellation.
     Async::Task<> TrySendTimelineAsync(Force force, std::stop_token token);

@@ -3,7 +3,10 @@
 #include "PlayerSubscriptionManager.h"
 
 #include <Async/Thread.h>
+#include <Foundation/LocalServer/LocalServerAccess.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Net/Http/TavuHeaders.h>
 #include <Net/Model/Document.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -73,12 +76,13 @@ bool TryDisconnect(const QString& playerId) {
 }
 
 bool TryReceive(const QString& playerId, const TimelineDataContainer& timelines) {
-    if (!IsControlled(playerId)) return false;
+    auto* players = PlayerSubscriptionManager::Current();
+    if (!players || !players->ListensTo(playerId)) return false;
     for (const MediaType type : TimelineDataContainer::SupportedMediaTypes)
         if (const auto& timeline = timelines.GetTimeline(type); timeline && timeline->playState)
             TavuTrace::Debug("[{0}] - Player {1} reported {2} state for {3}", handlerTag, playerId,
                              EnumName(*timeline->playState), EnumName(type));
-    PlayerSubscriptionManager::Current()->Receive(timelines);
+    players->Receive(playerId, timelines);
     return true;
 }
 
@@ -92,7 +96,7 @@ Async::Task<TavuHttpAnswer> HttpTimelineRequestHandler::HandleRequestAsync(TavuH
     TavuTrace::Debug("[{0}] - Received {1} timeline request from {2}", handlerTag, ToText(request.method),
                      request.info.remoteAddress.toString());
     switch (request.method) {
-        case HttpVerb::Get: co_return TavuHttpAnswer(ReceiveProgress(request));
+        case HttpVerb::Get: co_return TavuHttpAnswer(co_await ReceiveProgressAsync(request));
         case HttpVerb::Post: co_return TavuHttpAnswer(co_await ReceiveTimelinesAsync(request));
         default:
             TavuTrace::Error("[{0}] - Invalid timeline method: {1}", handlerTag, ToText(request.method));
@@ -124,23 +128,30 @@ Async::Task<int> HttpTimelineRequestHandler::ReceiveTimelinesAsync(TavuHttpReque
     co_return 404;
 }
 
-/// How far a player got with something that it plays from here.
-int HttpTimelineRequestHandler::ReceiveProgress(const TavuHttpRequest& request) {
+Async::Task<int> HttpTimelineRequestHandler::ReceiveProgressAsync(TavuHttpRequest request) {
+    if (!MayUseLocalServer(request, *Preferences::Current())) {
+        TavuTrace::Warning("[{0}] - rejecting external request: {1}", handlerTag, request.url);
+        co_return 403;
+    }
     const auto timeline = TimelineData::FromTimelineParameters(request.Query());
     if (!timeline) {
         TavuTrace::Error("[{0}] - Timeline request has invalid content", handlerTag);
-        return 400;
+        co_return 400;
     }
     if (timeline->key.isEmpty()) {
         TavuTrace::Error("[{0}] - Invalid timeline request, missing key parameter", handlerTag);
-        return 400;
+        co_return 400;
     }
     if (IsBehindItsEnd(*timeline)) {
         TavuTrace::Error("[{0}] - Invalid timeline request, time parameter > duration parameter", handlerTag);
-        return 400;
+        co_return 400;
     }
-    // TODO(sync): keep it, from whoever may use our server, and pass it on to where the item came from.
-    return 404;
+    const auto keep = [timeline = *timeline] {
+        return LocalViewStateManager::Current()->SendSecondaryTimelineAsync(timeline);
+    };
+    if (co_await Async::RunAt(Async::Home::Main(), keep)) co_return 200;
+    TavuTrace::Error("[{0}] - Failed to process timeline request", handlerTag);
+    co_return 400;
 }
 
 }  // namespace Tavu

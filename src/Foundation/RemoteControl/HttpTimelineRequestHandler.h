@@ -4,7 +4,8 @@
 
 namespace Tavu {
 
-/// "/:/timeline": the controlled player tells what it plays (see `PlayerSubscriptionManager`).
+/// "/:/timeline": the controlled player tells what it plays (see `PlayerSubscriptionManager`), and whoever plays a copy
+/// that lies here tells how far he is.
 class HttpTimelineRequestHandler : public TavuNet::IHttpRequestHandler {
 public:
     const char* Name() const override { return "HttpTimelineRequestHandler"; }
@@ -15,7 +16,7 @@ public:
 private:
     /// Both answer with a status.
     Async::Task<int> ReceiveTimelinesAsync(TavuNet::TavuHttpRequest request);
-    int ReceiveProgress(const TavuNet::TavuHttpRequest& request);
+    Async::Task<int> ReceiveProgressAsync(TavuNet::TavuHttpRequest request);
 };
 
 }  // namespace Tavu

@@ -7,6 +7,8 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -27,8 +29,9 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
         if (hasRemoteController) LogExceptionIfFaulted(UnsubscribeAsync());
     });
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
-            [this](const auto& device, const auto&, ConnectionState, ConnectionState now) {
-                if (device == Player() && (now == ConnectionState::Unavailable || now == ConnectionState::Unauthorized))
+            [this](const auto& device) {
+                // As it is now: one that has moved to another address was away for a moment in between.
+                if (device == Player() && device->IsUnavailable())
                     LogExceptionIfFaulted(GiveUpAsync(tr("The player is no longer available")));
             });
 }
@@ -44,15 +47,13 @@ Async::Task<> PlayerSubscriptionManager::SubscribeAsync(RemotePlayer player) {
     const SharedSubscription previous = subscription_;
     if (previous && previous->client->GetPlayer()->id == player->id) co_return;
 
-    // What the player tells may come before its answer to the request.
     const auto next = std::make_shared<Subscription>(CreateRemoteControlClient(player));
-    subscription_ = next;
-    try {
+    {
+        asked_ = next;
+        const auto answered = qScopeGuard([this] { asked_.reset(); });
         co_await SendSubscribeAsync(next);
-    } catch (...) {
-        subscription_ = previous;
-        throw;
     }
+    subscription_ = next;
     LogExceptionIfFaulted(RenewAsync(next, renewal_.Begin()));
     if (previous) LogExceptionIfFaulted(TryUnsubscribeAsync(previous));  // it would tell us more for a while
     co_await events_.NotifySelectedPlayerChangedAsync(previous ? previous->client->GetPlayer() : nullptr, player);
@@ -145,10 +146,21 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
     }
 }
 
-void PlayerSubscriptionManager::Receive(TimelineDataContainer timelines) {
-    if (!subscription_) return;
-    subscription_->lastTimeline = std::make_shared<const TimelineDataContainer>(std::move(timelines));
-    const auto received = subscription_->lastTimeline;  // who hears of it may select another player
+bool PlayerSubscriptionManager::ListensTo(const QString& playerId) const {
+    const auto isFrom = [&](const auto& subscription) {
+        return subscription && subscription->client->GetPlayer()->id == playerId;
+    };
+    return isFrom(subscription_) || isFrom(asked_);
+}
+
+void PlayerSubscriptionManager::Receive(const QString& playerId, TimelineDataContainer timelines) {
+    if (!ListensTo(playerId)) return;
+    const auto received = std::make_shared<const TimelineDataContainer>(std::move(timelines));
+    if (!subscription_ || Player()->id != playerId) {
+        asked_->lastTimeline = received;
+        return;
+    }
+    subscription_->lastTimeline = received;
     emit timelineReceived(*received);
 }
 

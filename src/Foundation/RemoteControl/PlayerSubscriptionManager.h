@@ -40,8 +40,9 @@ public:
     /// Why the last player was left; empty when the user wanted that. For those who hear of it.
     const QString& ReasonOfLoss() const { return reasonOfLoss_; }
 
-    /// The player has something to tell.
-    void Receive(TavuNet::TimelineDataContainer timelines);
+    /// Whether this player may tell what it plays. One that the user has just chosen may do so before it answers.
+    bool ListensTo(const QString& playerId) const;
+    void Receive(const QString& playerId, TavuNet::TimelineDataContainer timelines);
 
     // What belongs to the present player, and goes with it.
 
@@ -97,6 +98,7 @@ private:
     Async::Clock& clock_;
     Async::Lock lock_;  ///< held while another player is selected, or none
     SharedSubscription subscription_;
+    SharedSubscription asked_;  ///< of a player that has not answered yet
     QString reasonOfLoss_;
     Async::Latest renewal_{Token()};
 };

@@ -173,14 +173,18 @@ Async::Task<> LocalDatabase::ChangeLocalViewStateAsync(qint64 syncItemId, QStrin
     });
 }
 
-Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync() {
-    return RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM LocalViewState WHERE IsDirty = 0"); });
+Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
+    return DeleteLocalViewStatesAsync(ids, "DELETE FROM LocalViewState WHERE Id = ?");
 }
 
-Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids) {
-    return RunAsync([ids](SqliteDatabase& database) {
+Async::Task<> LocalDatabase::DeleteCleanLocalViewStatesAsync(QList<qint64> ids) {
+    return DeleteLocalViewStatesAsync(ids, "DELETE FROM LocalViewState WHERE Id = ? AND IsDirty = 0");
+}
+
+Async::Task<> LocalDatabase::DeleteLocalViewStatesAsync(QList<qint64> ids, const char* statement) {
+    return RunAsync([=](SqliteDatabase& database) {
         Platform::SqliteTransaction transaction(database);
-        auto remove = database.Prepare("DELETE FROM LocalViewState WHERE Id = ?");
+        auto remove = database.Prepare(statement);
         for (const qint64 id : ids) {
             remove.Bind(1, id);
             remove.Run();

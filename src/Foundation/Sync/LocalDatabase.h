@@ -62,9 +62,9 @@ public:
     /// in between. `change` runs on the thread pool.
     Async::Task<> ChangeLocalViewStateAsync(qint64 syncItemId, QString ratingKey,
                                             std::function<bool(LocalViewState&)> change);
-    /// Those that their servers know.
-    Async::Task<> DeleteCleanLocalViewStatesAsync();
     Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids);
+    /// Leaves out those that their servers do not know.
+    Async::Task<> DeleteCleanLocalViewStatesAsync(QList<qint64> ids);
 
     /// All of both, when nothing is synced any more.
     Async::Task<> DeleteSyncContentAsync();
@@ -81,6 +81,8 @@ public:
     }
 
 private:
+    Async::Task<> DeleteLocalViewStatesAsync(QList<qint64> ids, const char* statement);
+
     struct File {
         Async::Lock lock;  ///< guards the rest
         std::optional<Platform::SqliteDatabase> database;

@@ -67,10 +67,11 @@ std::optional<TavuSyncItem> SyncListManager::GetSyncItem(qint64 id) const {
     return found == items.end() ? std::nullopt : std::optional(*found);
 }
 
-std::optional<TavuSyncItem> SyncListManager::GetSyncItem(const QString& path) const {
+std::optional<TavuSyncItem> SyncListManager::GetSyncItem(const OriginalPath& content) const {
     const auto items = SyncItems();
-    const auto found =
-        std::ranges::find_if(items, [&](const auto& item) { return item.location && item.location->path == path; });
+    const auto found = std::ranges::find_if(items, [&](const auto& item) {
+        return item.serverId == content.serverId && item.location && item.location->path == content.path;
+    });
     return found == items.end() ? std::nullopt : std::optional(*found);
 }
 
@@ -94,9 +95,9 @@ int SyncListManager::GetItemsCount() const {
 
 // Whose it is.
 
-bool SyncListManager::IsOwnerSignedIn() const {
-    const qint64 owner = preferences_.SyncCurrentUserId();
-    return owner == MyTavuAccount::InvalidUserId || owner == serverManager_.MyTavuAccount().id;
+bool SyncListManager::IsOwnerSignedIn() {
+    const qint64 owner = Preferences::Current()->SyncCurrentUserId();
+    return owner == MyTavuAccount::InvalidUserId || owner == TavuServerManager::Published()->MyTavuAccount().id;
 }
 
 void SyncListManager::SetCurrentSyncUser(const MyTavuAccount& account) {
@@ -159,13 +160,17 @@ Async::Task<> SyncListManager::AddOrUpdateSyncItemAsync(TavuSyncItem item) {
         throw TavuException(tr("User %1 has synced content on this device. That content must be deleted before you can "
                                "sync with your current account.")
                                 .arg(preferences_.SyncCurrentUsername()));
-    if (!list_) co_await TryRefreshAsync();
-    if (!list_) throw TavuException(tr("Unable to read current sync list"));
+    co_await EnsureListIsKnownAsync();
     const qint64 id = co_await SendAsync(item);
     co_await TryWriteSyncListAsync();
     co_await TryRefreshServerOfAsync(item);
     TavuTrace::Debug("[{0}] - {1} sync item {2}", managerTag, item.HasValidId() ? "Edited" : "Added", id);
     if (!item.HasValidId()) emit syncItemAdded(item);
+}
+
+Async::Task<> SyncListManager::EnsureListIsKnownAsync() {
+    if (!list_) co_await TryRefreshAsync();
+    if (!list_) throw TavuException(tr("Unable to read current sync list"));
 }
 
 /// Returns the identifier that the service knows the item by.
@@ -219,7 +224,7 @@ Async::Task<> SyncListManager::DeleteAtServiceAsync(qint64 id) {
 
 Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
     TavuTrace::Debug("[{0}] - Deleting all sync items", managerTag);
-    if (!list_) co_return;
+    co_await EnsureListIsKnownAsync();
     QList<TavuSyncItem> items;
     QList<Server> servers;
     {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "TavuSyncItem.h"
+#include "SyncPaths.h"
 
 #include <Foundation/Storage/FileStorage.h>
 #include <Platform/Announcer.h>
@@ -39,15 +39,15 @@ public:
     QList<TavuSyncItem> SyncItems() const { return list_ ? list_->syncItems : QList<TavuSyncItem>(); }
     bool HasSyncItems() const { return list_ && !list_->syncItems.isEmpty(); }
     std::optional<TavuSyncItem> GetSyncItem(qint64 id) const;
-    /// By the key of its content on the server.
-    std::optional<TavuSyncItem> GetSyncItem(const QString& path) const;
+    /// By its content.
+    std::optional<TavuSyncItem> GetSyncItem(const OriginalPath& content) const;
     /// Those that have the content, as far as they are known.
     QList<Server> GetServers() const;
     bool IsSyncServer(const QString& serverId) const;
     /// How many films, tracks and pictures there are in all items.
     int GetItemsCount() const;
-    /// The user who is signed in has something here, or nobody has.
-    bool IsOwnerSignedIn() const;
+    /// The user who is signed in has something here, or nobody has. Any thread.
+    static bool IsOwnerSignedIn();
 
     /// Asks the account service. False when that was not possible; the list stays as it was.
     Async::Task<bool> TryRefreshAsync();
@@ -78,6 +78,7 @@ private:
     void SetCurrentSyncUser(const TavuNet::MyTavuAccount& account);
     void ForgetCurrentSyncUser();
     Async::Task<> RefreshAsync();
+    Async::Task<> EnsureListIsKnownAsync();
     Async::Task<qint64> SendAsync(TavuSyncItem item);
     Async::Task<> DeleteAtServiceAsync(qint64 id);
     Async::Task<> TryWriteSyncListAsync();

@@ -39,6 +39,15 @@ QStringList Shorten(QStringList names, const QString& serverPath) {
     throw SyncMaxPathException(serverPath);
 }
 
+/// Servers and channels choose their own.
+QString ToName(const QString& identifier) {
+    try {
+        return ToPathSegment(identifier);
+    } catch (const std::invalid_argument&) {
+        throw TavuException("No folder can be called so: " + identifier);
+    }
+}
+
 }  // namespace
 
 bool IsServerPath(QStringView text) { return text.startsWith(QLatin1StringView(SyncRootPath)); }
@@ -48,20 +57,26 @@ QString GetDevicePath() {
 }
 
 QString GetServerPath(const QString& serverId) {
-    return serverId.isEmpty() ? QString() : GetDevicePath() + '/' + ToPathSegment(serverId);
+    return serverId.isEmpty() ? QString() : GetDevicePath() + '/' + ToName(serverId);
 }
 
 QString GetServerPathForSyncItem(const TavuSyncItem& item) {
     const TavuSyncLocation location = item.location.value_or(TavuSyncLocation());
-    if (location.uri.startsWith("channel:"))
-        return GetServerPath(item.serverId) + "/channels/" + ToPathSegment(location.Host()) + "/key/" +
-               EscapeDataString(location.path);
-    return OriginalServerPathToServerPath(item.serverId, location.path);
+    return location.uri.startsWith("channel:") ? ChannelPathToServerPath(item.serverId, location.Host(), location.path)
+                                               : OriginalServerPathToServerPath(item.serverId, location.path);
+}
+
+QString ChannelPathToServerPath(const QString& serverId, const QString& channel, const QString& path) {
+    return GetServerPath(serverId) + "/channels/" + ToName(channel) + "/key/" + EscapeDataString(path);
 }
 
 QString OriginalServerPathToServerPath(const QString& serverId, const QString& originalPath) {
     Invariant::Assert(originalPath.startsWith('/') && !IsServerPath(originalPath), "a path on a server");
     return GetServerPath(serverId) + '/' + originalPath.mid(1);
+}
+
+QString ToPathBeside(const QString& address, const QString& originalPath) {
+    return IsServerPath(address) ? address.section('/', 0, 3) + originalPath : originalPath;
 }
 
 std::optional<OriginalPath> ExtractOriginalPath(const QString& serverPath) {

@@ -25,11 +25,18 @@ bool IsServerPath(QStringView text);
 
 /// Where everything of this device is.
 QString GetDevicePath();
-/// Where everything of a server is; empty for no server.
+/// Where everything of a server is; empty for no server. Fails with a `TavuException` for identifiers that mean another
+/// place, like "..", as do those that follow.
 QString GetServerPath(const QString& serverId);
 QString GetServerPathForSyncItem(const TavuSyncItem& item);
+/// Of an item that a channel has at `path`, which may be an address elsewhere.
+QString ChannelPathToServerPath(const QString& serverId, const QString& channel, const QString& path);
 /// Of what a server has at `originalPath`, which begins with "/".
 QString OriginalServerPathToServerPath(const QString& serverId, const QString& originalPath);
+
+/// Where to find `originalPath` of the server that `address` is from: beside it, also on another device that took it
+/// along. For a server's own address this is simply the path.
+QString ToPathBeside(const QString& address, const QString& originalPath);
 
 struct OriginalPath {
     QString serverId;

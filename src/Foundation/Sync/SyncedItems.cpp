@@ -1,6 +1,20 @@
 #include "SyncedItems.h"
 
+#include "LocalViewStateManager.h"
+#include "SyncListManager.h"
+#include "SyncStorage.h"
+#include "SyncTransfer.h"
+
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/Compression.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <QFile>
 
 namespace Tavu {
 
@@ -8,19 +22,175 @@ using namespace TavuNet;
 
 namespace {
 
+using enum SyncableStatus;
+using Item = std::shared_ptr<TavuItem>;
+using Container = std::shared_ptr<TavuContainer>;
+
+// May it be taken along?
+
+SyncableStatus GetSectionStatus(const TavuServer& server, const QString& uuid) {
+    const bool isOurs = IsOwnedOrInHome(server.Ownership());
+    if (!server.IsVersionOrGreater(ServerKnowledge::SyncSharedSectionsVersion))
+        return isOurs ? Syncable : SharedSectionSyncNotAllowed;
+    const auto section = std::ranges::find(server.librarySectionInfo, uuid, &LibrarySectionInfo::uuid);
+    if (section == server.librarySectionInfo.end()) return SharedSectionSyncNotAllowed;
+    if (section->allowSync) return Syncable;
+    if (!isOurs) return SharedSectionSyncNotAllowed;
+    return TavuServerManager::Published()->MyTavuAccount().isInHome ? HomeUserNotAllowed : SyncNotSupported;
+}
+
+bool IsSyncableContent(const TavuAddressableObject& object) {
+    const auto* item = dynamic_cast<const TavuItem*>(&object);
+    if (!item) return object.Find("identifier") == LibraryIdentifier && object.GetBoolean("allowSync");
+    return !item->IsChannelItem() &&
+           (item->GetBoolean("allowSync") || item->containerProperties.GetBoolean("allowSync"));
+}
+
+void LogStatus(const TavuAddressableObject& object, const char* verdict, SyncableStatus status) {
+    TavuTrace::Debug("[{0}] - {1} is {2}: {3}", dynamic_cast<const TavuItem*>(&object) ? "TavuItem" : "TavuContainer",
+                     object.GetTitle(), verdict, EnumName(status));
+}
+
+// Where it is.
+
 bool IsAtSelf(const TavuItem& item, QLatin1StringView path) {
     return item.Address().startsWith(path) && TavuClient::FromItem(item)->IsSelf();
 }
 
+/// What one user of this device has taken along is not for the others.
+TavuClient::Pointer ExpectClient() {
+    const auto self = TavuClient::FromSelf();
+    if (!self || !SyncListManager::IsOwnerSignedIn()) throw TavuException("This user has no copies on this device");
+    return self;
+}
+
+/// What our own server has as `item`, which came from another one, or by another device that took it along, too.
+QString GetServerPathOf(const TavuItem& item) {
+    const QString address = item.Address();
+    const auto original = IsServerPath(address) ? ExtractOriginalPath(address)
+                                                : OriginalPath{TavuClient::FromItem(item)->DeviceId(), address};
+    if (!original || original->serverId.isEmpty() || !original->path.startsWith('/')) throw TavuException("Not found");
+    return OriginalServerPathToServerPath(original->serverId, original->path);
+}
+
+// Reading it, on the thread pool.
+
+/// A file has its name only when all of it is here.
+bool IsFullyTransferred(const TavuItem& copy, const SyncStorage& storage) {
+    for (const auto& media : copy.Media())
+        for (const auto& part : media->Parts())
+            if (part->Address().isEmpty() || !storage.TryGetFile(part->Address())) return false;
+    return true;
+}
+
+void SetAccessibility(const TavuItem& copy, const SyncStorage& storage) {
+    const bool isAccessible = IsFullyTransferred(copy, storage);
+    for (const auto& media : copy.Media())
+        for (const auto& part : media->Parts())
+            for (const char* name : {"exists", "accessible"}) part->Set(name, isAccessible);
+}
+
+Container ReadContainer(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
+    const auto file = storage.TryOpenForRead(serverPath + '/' + IndexFilename);
+    if (!file) throw TavuFileNotFoundException(serverPath);
+    try {
+        const QByteArray text = Inflate(file->readAll(), ContentCoding::GZip, Document::MaximumSize);
+        const Container container = TavuContainer::FromXml(self, serverPath, text);
+        const auto& children = container->Children();
+        if (children.size() == 1 && children.front()->IsMediaItem()) SetAccessibility(*children.front(), storage);
+        return container;
+    } catch (const XmlException& failure) {
+        throw TavuException(QString::fromUtf8(failure.what()));
+    }
+}
+
 }  // namespace
 
-bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/sync")); }
+// Before.
+
+SyncableStatus GetSyncableStatusFor(const TavuAddressableObject& object) {
+    if (!TavuServerManager::Published()->MyTavuAccount().IsSignedIn()) return TavuAccountSignInRequired;
+    if (!SyncListManager::IsOwnerSignedIn()) return UserIsNotOwner;
+    if (object.Has("recommender") || object.Has("id")) return ContentSourceNotSupported;
+    const auto client = TavuClient::FromItem(object);
+    const auto server = client->Server();
+    if (!server) return UnknownServer;
+    if (IsSupported(*server, ConnectionCapability::Secondary))
+        return server->IsSelf() && IsServerPath(object.GetAddress()) ? Syncable : SecondaryServersNotSyncable;
+    if (!server->ActiveConnection()) return UnknownServer;
+    if (!IsSupported(*server, ConnectionCapability::IsSignedIntoMyTavu)) return ServerTavuAccountSignInRequired;
+    if (const QString uuid = GetLibrarySectionUuid(object); !uuid.isEmpty())
+        if (const auto status = GetSectionStatus(*server, uuid); status != Syncable) return status;
+    return IsSyncableContent(object) ? Syncable : ContentNotSyncable;
+}
+
+bool IsSyncable(const TavuAddressableObject& object) {
+    const SyncableStatus status = GetSyncableStatusFor(object);
+    LogStatus(object, status == Syncable ? "syncable" : "not syncable", status);
+    return status == Syncable;
+}
+
+bool IsSyncFunctionalityVisible(const TavuAddressableObject& object) {
+    const SyncableStatus status = GetSyncableStatusFor(object);
+    const bool isExplained = status == SharedSectionSyncNotAllowed || status == UserIsNotOwner;
+    if (status == Syncable) LogStatus(object, "syncable", status);
+    else LogStatus(object, isExplained ? "not syncable (but UI can show up)" : "not syncable", status);
+    return status == Syncable || isExplained;
+}
+
+QString GetLibrarySectionUuid(const TavuAddressableObject& object) {
+    const auto* item = dynamic_cast<const TavuItem*>(&object);
+    return item ? item->LibrarySectionUuid() : object.Get("librarySectionUUID");
+}
+
+// Copies.
+
+bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView(SyncRootPath)); }
 bool IsItemFromLocalLibrary(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/library")); }
 bool IsOnThisDevice(const TavuItem& item) { return IsLocallySyncedItem(item) || IsItemFromLocalLibrary(item); }
 
-Async::Task<std::shared_ptr<TavuItem>> GetLocallySyncedItemAsync(std::shared_ptr<TavuItem> item) {
-    // TODO(sync): find the copy of another server's item.
-    co_return IsLocallySyncedItem(*item) ? item : nullptr;
+Async::Task<Item> GetLocallySyncedItemAsync(Item item) {
+    if (IsLocallySyncedItem(*item)) co_return item;
+    try {
+        const Container container = co_await GetSyncedContainerAsync(item);
+        const auto& children = container->Children();
+        Invariant::Assert(children.size() < 2, "the copy of one item");
+        co_return children.empty() ? nullptr : children.front();
+    } catch (const TavuException&) {
+        co_return nullptr;
+    }
+}
+
+Async::Task<Container> GetSyncedContainerAsync(Item item) {
+    ExpectClient();
+    if (!item->IsChannelItem()) co_return co_await GetSyncedContainerAsync(GetServerPathOf(*item));
+    // Any server may have had the channel.
+    const QString channel = item->containerProperties.Get("identifier"), address = item->Address();
+    for (const QString& serverId :
+         co_await Async::RunInBackground([storage = SyncStorage::Current()] { return storage->GetServers(); })) {
+        try {
+            co_return co_await GetSyncedContainerAsync(ChannelPathToServerPath(serverId, channel, address));
+        } catch (const TavuException&) {
+            continue;
+        }
+    }
+    throw TavuException("Not found");
+}
+
+Async::Task<Container> GetSyncedContainerAsync(QString serverPath) {
+    const Container container = co_await Async::RunInBackground(
+        [path = StripQueryString(serverPath), self = ExpectClient(), storage = SyncStorage::Current()] {
+            return ReadContainer(*storage, path, self);
+        });
+    co_await ApplyLocalViewStateAsync(container);
+    co_return container;
+}
+
+std::optional<SyncedItemKey> GetPrimaryKey(const TavuItem& copy) {
+    const auto id = copy.Media().empty() ? std::nullopt : GetSyncItemId(*copy.Media().front());
+    const QString ratingKey = copy.Get("ratingKey");
+    if (!id || ratingKey.isEmpty()) return std::nullopt;
+    return SyncedItemKey{*id, ratingKey};
 }
 
 }  // namespace Tavu

@@ -59,6 +59,9 @@
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
     <message><source>PageBase_AddServersButton_Servers</source><translation>Servers</translation></message>
     <message><source>PageBase_AddServersButton_Manage_Servers</source><translation>Manage servers</translation></message>
+    <message><source>PageBase_AddStatusButton_Status</source><translation>Status</translation></message>
+    <message><source>PageBase_AddStandardAppBar_Sync</source><translation>Sync</translation></message>
+    <message><source>PageBase_SetSyncButtonState_Synced</source><translation>Synced</translation></message>
 
     <!-- What a controlled player does, or why it does not -->
     <message><source>RemoteControlStatus_Connecting</source><translation>Connecting …</translation></message>
@@ -141,6 +144,12 @@
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
 
+    <!-- What can be done about a friend, or about an invitation -->
+    <message><source>FriendItemDataSource_AcceptText_AcceptInvitation</source><translation>Accept the invitation from %1</translation></message>
+    <message><source>FriendItemDataSource_RejectText_RejectInvitation</source><translation>Reject the invitation</translation></message>
+    <message><source>FriendItemDataSource_DefriendText_Defriend</source><translation>Defriend %1</translation></message>
+    <message><source>FriendItemDataSource_CancelText_CancelInvitationTo</source><translation>Cancel the invitation to %1</translation></message>
+
     <!-- A server that belongs to nobody yet -->
     <message><source>ServerClaimingPopup_Title</source><translation>%1 belongs to nobody yet</translation></message>
     <message><source>ServerClaimedMessage_Title</source><translation>The server is yours</translation></message>
@@ -159,6 +168,16 @@
     <message><source>TavuServerViewModel_GetConnectionStateDescription_Direct_connection_unavailable</source><translation>Direct connection unavailable</translation></message>
     <message><source>ConnectionItemData_GetConnectionDescription_Secure</source><translation>secure</translation></message>
     <message><source>ConnectionItemData_GetConnectionDescription_Indirect</source><translation>indirect</translation></message>
+
+    <!-- Why media cannot be taken along -->
+    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Title</source><translation>Unable to sync</translation></message>
+    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledNotSignedIn</source><translation>Sign in to sync media to this device.</translation></message>
+    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledWrongUserAccount</source><translation>The synced media on this device belong to %1. Only that user can sync them.</translation></message>
+    <message><source>StartSyncOperationAsync_UnableToSyncDialog_Message_DisabledOnCellularNetwork</source><translation>You are using mobile data. You can allow that for sync in the settings.</translation></message>
+    <message><source>DeleteSyncItemAsync_UnableToDeleteItemDialog_Title</source><translation>Unable to delete sync item</translation></message>
+    <message><source>DeleteSyncItemAsync_UnableToDeleteItemDialog_Message</source><translation>Please make sure that this device is connected to the internet.</translation></message>
+    <message><source>AddOrEditSyncItemAsync_UnableToSaveItemDialog_Title</source><translation>Unable to save sync item</translation></message>
+    <message><source>AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message</source><translation>Please make sure that this device is connected to the internet, and try again.</translation></message>
 
     <!-- Why a server has to convert a video, or cannot just copy a stream of it -->
     <message><source>MediaDecisionEngine_TranscodeReason_VideoResolutionExceedsPreferredResolution</source><translation>The video’s resolution (%1) is higher than the preferred resolution (%2)</translation></message>

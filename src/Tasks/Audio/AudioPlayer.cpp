@@ -19,6 +19,7 @@ const Platform::Mpv::Options audioOptions{{"vid", "no"},
                                           {"sid", "no"},
                                           {"audio-display", "no"},
                                           {"gapless-audio", "weak"},
+                                          {"prefetch-playlist", "yes"},
                                           {"audio-fallback-to-null", "yes"}};
 
 std::chrono::milliseconds ToTime(const QVariant& seconds) {
@@ -53,7 +54,11 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
 }
 
 void AudioPlayer::Expect() {
-    if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});  // else the last sound still has to come out
+    // Without one the last sound still has to come out, and the next file may follow.
+    if (std::exchange(isCurrent_, false)) {
+        mpv_->Command({"stop"});
+        next_ = {};
+    }
     entry_ = 0;
     address_.clear();
     position_ = duration_ = {};
@@ -65,6 +70,11 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
     if (phase_ != Phase::Opening) Expect();  // else somebody may have paused it by now
     address_ = address;
     position_ = position;
+    const auto next = std::exchange(next_, {});
+    if (next.entry && next.address == address && position == 0ms) {
+        entry_ = next.entry;
+        return mpv_->Set("pause", "no");
+    }
     if (mpv_) return Load();
     if (startFailure_.isEmpty()) return;
     SetPhase(Phase::Closed);
@@ -78,7 +88,14 @@ void AudioPlayer::Load() {
     loading_ = mpv_->Load(address_, ProxyFor(address_), std::move(options));
 }
 
+void AudioPlayer::Follow(const QUrl& address) {
+    if (std::exchange(next_, {}).loading) mpv_->Command({isCurrent_ ? "playlist-clear" : "stop"});
+    if (isCurrent_ && Platform::Mpv::IsAlike(address, address_))
+        next_ = {.address = address, .loading = mpv_->Append(address, ProxyFor(address))};
+}
+
 void AudioPlayer::Stop() {
+    Follow({});
     if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});
     entry_ = 0;
     address_.clear();
@@ -128,8 +145,9 @@ AudioPlayer::State AudioPlayer::CurrentState() const {
 void AudioPlayer::OnTold(const mpv_event& event) {
     switch (event.event_id) {
         case MPV_EVENT_COMMAND_REPLY:
-            if (event.reply_userdata == loading_)
-                entry_ = Platform::Mpv::Value(event).toMap().value("playlist_entry_id").toLongLong();
+            for (const auto& [loading, entry] : {std::tie(loading_, entry_), std::tie(next_.loading, next_.entry)})
+                if (event.reply_userdata == loading)
+                    entry = Platform::Mpv::Value(event).toMap().value("playlist_entry_id").toLongLong();
             return;
         case MPV_EVENT_START_FILE:
             isCurrent_ = static_cast<mpv_event_start_file*>(event.data)->playlist_entry_id == entry_;
@@ -142,8 +160,11 @@ void AudioPlayer::OnTold(const mpv_event& event) {
     }
     if (!isCurrent_) return;
     switch (event.event_id) {
-        case MPV_EVENT_PLAYBACK_RESTART: return SetPhase(Phase::Open);
+        case MPV_EVENT_PLAYBACK_RESTART:
+            mpv_->Ask("duration");  // no news for libmpv when the file before was as long
+            return SetPhase(Phase::Open);
         case MPV_EVENT_END_FILE: return OnEnd(*static_cast<mpv_event_end_file*>(event.data));
+        case MPV_EVENT_GET_PROPERTY_REPLY:
         case MPV_EVENT_PROPERTY_CHANGE:
             return OnChange(static_cast<mpv_event_property*>(event.data)->name, Platform::Mpv::Value(event));
         default: return;
@@ -172,6 +193,7 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     isCurrent_ = false;
     phase_ = Phase::Closed;  // nobody has to hear of that between two tracks
     if (isOver) return emit ended();
+    Follow({});  // somebody has to look first why it failed
     emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
 }
 

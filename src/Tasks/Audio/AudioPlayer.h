@@ -20,6 +20,8 @@ public:
     void Expect();
     /// Plays it from there.
     void Open(const QUrl& address, Time position);
+    /// Opening that address then goes on without a silence, if it is at the same server as what plays. Empty for none.
+    void Follow(const QUrl& address);
     void Play() { SetPaused(false); }
     void Pause() { SetPaused(true); }
     void Stop();
@@ -65,6 +67,13 @@ private:
     qint64 entry_ = 0;        ///< libmpv's number for it
     bool isCurrent_ = false;  ///< else events still tell of the file before
     Time position_{}, duration_{};
+
+    /// What libmpv begins by itself when that file is over.
+    struct {
+        QUrl address;
+        quint64 loading = 0;
+        qint64 entry = 0;  ///< 0 until it has answered
+    } next_;
 };
 
 }  // namespace Tavu

@@ -127,7 +127,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
     const bool isSame = playlist_ && playlist_->Definition().HasSameTracks(*definition);
-    if (isSame) playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist());
+    if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist()));
     const bool isLoaded = isSame && playlist_->GetCurrentTrack();
     if (!isLoaded) {
         const std::stop_token token = load_.Begin();
@@ -148,6 +148,11 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     co_return true;
 }
 
+void AudioPlayerController::SetPlaylist(Playlist playlist) {
+    playlist_ = std::move(playlist);
+    ForgetNextTrack();
+}
+
 Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::stop_token token) {
     try {
         const Server server = co_await reachability_->EnsureActiveServerConnectionAsync(definition, token);
@@ -164,8 +169,7 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
             TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
             co_return false;
         }
-        playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
-        prepared_.reset();
+        SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks)));
         ShowOnDesktop();
         co_return true;
     } catch (const std::exception& failure) {
@@ -220,6 +224,7 @@ Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetWindowAsync
                 "[{0}] - Not using locally synced media for {1} because not all parts have been "
                 "transferred",
                 audioControllerTag, item->GetTitle());
+        if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
         tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
     }
     co_return tracks;
@@ -293,14 +298,14 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
 
 Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token) {
     current_ = track;
-    preparation_.End();
-    isPreparing_ = false;
+    auto playable = std::exchange(prepared_, {});
+    if (playable && playable->origin != track) playable.reset();
     player_.Expect();
+    if (!playable) ForgetNextTrack();
+    isPreparing_ = false;
     emit told("CurrentTrack", CurrentTrackXml());
     ShowOnDesktop();
 
-    auto playable = std::exchange(prepared_, {});
-    if (playable && playable->origin != track) playable.reset();
     if (!playable) {
         const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
         if (!IsLocallySyncedItem(*track.item) &&
@@ -335,6 +340,15 @@ Async::Task<> AudioPlayerController::PrepareNextTrackAsync(TavuAudioTrack track,
     auto next = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
     Async::ThrowIfCanceled(token);
     prepared_ = std::move(next);
+    if (prepared_) player_.Follow(prepared_->source);
+}
+
+/// Another may be the next by now.
+void AudioPlayerController::ForgetNextTrack() {
+    preparation_.End();
+    prepared_.reset();
+    isPreparing_ = false;
+    player_.Follow({});
 }
 
 void AudioPlayerController::OnStatusChanged() {

@@ -52,6 +52,7 @@ private:
     using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
     using Server = ServerReachability::Server;
 
+    void SetPlaylist(Playlist playlist);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
     Async::Task<Tracks> GetLocalTracksAsync(Definition definition, TavuNet::TavuClient::Pointer client,
                                             std::stop_token token);
@@ -62,6 +63,7 @@ private:
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token);
+    void ForgetNextTrack();
     void Fail(const char* key, const QString& text);
 
     void OnStatusChanged();

@@ -21,8 +21,7 @@ using Qualities = std::shared_ptr<PartPlaybackQualityDecisionEngine>;
 Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities qualities,
                                  std::optional<ServerMediaDecision> serverDecision, std::stop_token token) {
     const auto engine = Async::Make<MediaDecisionEngine>(item);
-    const bool isSynced = IsLocallySyncedItem(*item);
-    if (isSynced) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
+    if (IsLocallySyncedItem(*item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
     engine->isSyncedItemPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback();
     TavuTrace::Debug("[Track] - MDE choosing media");
     const MediaChoice choice = co_await engine->ChooseMediaAsync(std::move(serverDecision), token);
@@ -36,7 +35,7 @@ Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities quali
     co_await quality->CheckServerMediaDecisionAsync(session, {}, 0ms, token);
     TavuTrace::Debug("[Track] - MDE choosing media source");
     const auto source = co_await quality->GetMediaSourceAndClientAsync(session, 0ms, token);
-    // TODO(sync): the source of a synced copy is a path among its files.
+    const bool isSynced = IsLocallySyncedItem(*choice.item);
     const QUrl address = source ? QUrl(source->address) : QUrl();
     if (!isSynced && !UriSchemes::IsHttpOrHttps(address.scheme())) {
         TavuTrace::Warning("[Track] - GetMediaSourceAsync failed");

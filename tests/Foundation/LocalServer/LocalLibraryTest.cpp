@@ -68,7 +68,8 @@ protected:
 
     const QTemporaryDir home;
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
-    const HttpListener listener{{Async::Make<HttpSecondaryServerRequestHandler>(*process.preferences)}, 0};
+    const HttpListener listener{
+        {Async::Make<HttpSecondaryServerRequestHandler>(*process.preferences, *process.syncStorage)}, 0};
 };
 
 }  // namespace
@@ -84,6 +85,7 @@ TEST_F(LocalLibraryTest, TurnsPhotosIntoItems) {
     Photo(
         "Pictures/a\x01"
         "b.PNG");
+    Photo("Pictures/a..b.jpg");
     QFile::copy(Path("Pictures/50%25.jpg"), Path("Pictures/damaged.jpg"));
     QFile(Path("Pictures/damaged.jpg")).resize(20);
 
@@ -92,9 +94,9 @@ TEST_F(LocalLibraryTest, TurnsPhotosIntoItems) {
     EXPECT_EQ(list.Titles(), QStringList({"50%25",
                                           "a\uFFFD"
                                           "b",
-                                          "damaged", "harbour"}))
+                                          "a..b", "damaged", "harbour"}))
         << list.body.constData();
-    EXPECT_EQ(list.Container()->Get("totalSize"), "4");
+    EXPECT_EQ(list.Container()->Get("totalSize"), "5");
 
     const auto photo = list.Items().back();
     EXPECT_EQ(photo->Type(), TavuItemType::PhotoItem);
@@ -190,10 +192,12 @@ TEST_F(LocalLibraryTest, ReadsNothingElse) {
     QFile::link(secret.fileName(), Path("Pictures/link.jpg"));
     QDir().mkpath(Path("Pictures2"));
     Photo("Pictures2/1.jpg");
+    QFile::copy(Path("Pictures2/1.jpg"), Path("Pictures/notes.txt"));
     const QString port = QString::number(listener.Port());
-    for (const QString& file : {Path("secret.jpg"), Path("Pictures/../secret.jpg"), Path("Pictures/link.jpg"),
-                                Path("Pictures2/1.jpg"), QStringLiteral("/etc/passwd"), QStringLiteral("secret.jpg"),
-                                Path("Pictures"), Path("secret.jpg") + QChar(0) + Path("Pictures/1.jpg")}) {
+    for (const QString& file :
+         {Path("secret.jpg"), Path("Pictures/../secret.jpg"), Path("Pictures/link.jpg"), Path("Pictures2/1.jpg"),
+          Path("Pictures/notes.txt"), QStringLiteral("/etc/passwd"), QStringLiteral("secret.jpg"), Path("Pictures"),
+          Path("secret.jpg") + QChar(0) + Path("Pictures/1.jpg")}) {
         const QString name = Escaped(file);
         for (const QString& path :
              {"/library/parts/" + name, "/library/parts/" + Escaped(name), "/library/metadata/localPhoto/" + name,

@@ -3,6 +3,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 
@@ -68,6 +69,7 @@ struct MediaDecisionTest : testing::Test {
     Tavu::EventManager events;
     std::shared_ptr<Tavu::Preferences> preferences =
         Async::Make<Tavu::Preferences>(TavuNet::MediaResolution{1920, 1080});
+    std::shared_ptr<Tavu::SyncStorage> storage = Async::Make<Tavu::SyncStorage>(*preferences);
     TavuNet::TavuServerManager manager;
     std::shared_ptr<TavuNet::TavuServer> attic;
 };

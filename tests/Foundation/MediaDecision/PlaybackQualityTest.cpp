@@ -4,6 +4,9 @@
 #include <Net/Devices/Addresses.h>
 #include <Support/HttpServer.h>
 
+#include <QDir>
+#include <QFile>
+
 using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
@@ -117,7 +120,12 @@ TEST_F(PlaybackQualityTest, AsksNoChildAndNobodyForWhatIsHere) {
     const auto film =
         ReadItem("<Video type='movie' key='/sync/1/7'><Media><Part key='/sync/1/7/film.mkv'/></Media></Video>", library,
                  TavuClient::FromSelf());
-    EXPECT_EQ(SourceOf(Plan(Choose(film).parts.at(0))), "/sync/1/7/film.mkv");
+    const auto plan = Plan(Choose(film).parts.at(0));
+    EXPECT_THROW(SourceOf(plan), TavuFileNotFoundException);
+    QDir().mkpath(storage->BaseFolder() + "/sync/1/7");
+    QFile file(storage->BaseFolder() + "/sync/1/7/film.mkv");
+    EXPECT_TRUE(file.open(QIODevice::WriteOnly));
+    EXPECT_EQ(QUrl(SourceOf(plan)).toLocalFile(), file.fileName());
     EXPECT_TRUE(questions.empty());
 }
 

@@ -1,5 +1,6 @@
 #include "PlayerEndpointTest.h"
 
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Player/HttpPlayerRequestHandler.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
@@ -136,6 +137,24 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
         EXPECT_EQ(play(wrong), "400") << wrong;
     EXPECT_EQ(Ask("/player/playback/playMedia?key=/1&machineIdentifier=nobody"), "400") << "it says no address";
     EXPECT_EQ(page->commands.size(), 3);
+}
+
+TEST_F(PlayerEndpointTest, FollowsAQueueThatTheControllerHasChanged) {
+    HttpServer server;
+    server.On("/playQueues/3", HttpAnswer::Xml("<MediaContainer playQueueID='3' playQueueSelectedItemID='7'>"
+                                               "<Track type='track' playQueueItemID='7'/></MediaContainer>"));
+    const auto queues = Async::Make<ApplicationPlayQueueManager>(*preferences, manager);
+    const auto before = ReadContainer(
+        "<MediaContainer playQueueID='3' playQueueSelectedItemID='7'>"
+        "<Track type='track' playQueueItemID='7'/>"
+        "<Track type='track' playQueueItemID='8'/></MediaContainer>",
+        "/playQueues/3", Attic{.address = server.Url().toString()}.Client());
+    queues->SetCurrentPlayQueue(std::make_shared<PlayQueue>(before, MediaType::Music, PlayQueue::Origin()));
+    EXPECT_EQ(Ask("/player/playback/refreshPlayQueue?playQueueID=4&type=music"), "200");
+    EXPECT_EQ(Ask("/player/playback/refreshPlayQueue?playQueueID=3&type=music"), "200");
+    EXPECT_TRUE(
+        Eventually([&] { return queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children().size() == 1; }));
+    EXPECT_EQ(server.Log().size(), 1);
 }
 
 TEST_F(PlayerEndpointTest, PlaysNothingThatAnotherUserAskedFor) {

@@ -115,6 +115,17 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     EXPECT_EQ(changes.back(), "Den -> none");
 }
 
+TEST_F(RemotePlayerTest, ShowsTheNextUserOnlyWhatTheServerShowsHim) {
+    Await(players->SubscribeAsync(Known(*den)));
+    Play("/library/sections/1/all?type=1", 3);
+    EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Video) != nullptr; }));
+    attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 403}; });
+    process.serverManager->SetMyTavuAccount({.accessToken = "mia-1", .id = 1003}, AccountChange::Switched);
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
+    Await(Async::Emitted(mirror.get(), &RemotePlayQueueManager::mirroringFailed));
+    EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
+}
+
 TEST_F(RemotePlayerTest, LeavesAPlayerThatDoesNotAnswerAnyMore) {
     Await(players->SubscribeAsync(Known(*den)));
     const auto isRenewed = [&](std::size_t times) {
@@ -126,6 +137,20 @@ TEST_F(RemotePlayerTest, LeavesAPlayerThatDoesNotAnswerAnyMore) {
     clock.Turn(30s);
     EXPECT_TRUE(Eventually([&] { return !players->Player(); }));
     EXPECT_EQ(changes, (QStringList{"none -> Den", "Den -> none"}));
+}
+
+TEST_F(RemotePlayerTest, FollowsAPlayerToAnotherAddress) {
+    const auto player = Known(*den);
+    player->Connections().front()->origin = ConnectionOrigin::Discovered;
+    Await(players->SubscribeAsync(player));
+    const StandIn::Player moved({.address = "127.0.0.8"});
+    const auto connection = std::make_shared<TavuConnection>(moved.Url());
+    connection->origin = ConnectionOrigin::Discovered;
+    process.serverManager->MergeConnection(std::make_shared<TavuPlayer>(moved.Identifier()), connection);
+    Await(players->SubscribeAsync(player));  // comes after whatever happens now
+    EXPECT_EQ(changes, QStringList{"none -> Den"});
+    Await(TrySendPlaybackCommandAsync(players->Player(), MediaType::Video, "pause"));
+    EXPECT_EQ(moved.Log("/player/playback/pause").size(), 1);
 }
 
 TEST_F(RemotePlayerTest, KeepsThePlayerWhenAnotherDoesNotAnswer) {
@@ -194,14 +219,17 @@ TEST_F(RemotePlayerTest, GoesOnAfterARestart) {
 }
 
 TEST_F(RemotePlayerTest, ListensToNobodyElse) {
-    den->On("/player/timeline/subscribe", HttpAnswer());  // it says nothing by itself
-    Await(players->SubscribeAsync(Known(*den)));
+    den->On("/player/timeline/subscribe", HttpAnswer{.late = HttpAnswer::untilReleased});  // it says nothing by itself
+    const auto subscription = players->SubscribeAsync(Known(*den));
     const QByteArray id = den->Identifier();
     const auto timelines = [](const QByteArray& video, const QByteArray& attributes = {}) {
         return "<MediaContainer " + attributes + "><Timeline type='video' " + video +
                "/><Timeline type='music'/><Timeline type='photo'/></MediaContainer>";
     };
-    EXPECT_EQ(Tell(timelines("state='paused'"), id), 200);
+    EXPECT_EQ(Tell(timelines("state='paused'"), id), 200) << "before it has answered";
+    EXPECT_EQ(players->Player(), nullptr) << "it may not answer at all, and the user plays here meanwhile";
+    den->Release();
+    Await(subscription);
     EXPECT_EQ(players->LastTimeline()->video->playState, TimelineState::Paused);
     EXPECT_EQ(Tell(timelines("state='playing'"), "stranger"), 404);
     EXPECT_EQ(Tell("<MediaContainer disconnected='1'/>", "stranger"), 404);

@@ -61,13 +61,13 @@ TEST_F(LocalDatabaseTest, KeepsWhatWasWatchedUntilTheServerKnows) {
     EXPECT_EQ(Film().serverId, "attic");
     EXPECT_EQ(Await(database.GetLocalViewStatesAsync()).size(), 1);
 
-    Await(database.DeleteCleanLocalViewStatesAsync());
+    Await(database.DeleteCleanLocalViewStatesAsync({Film().id}));
     EXPECT_TRUE(Film().isDirty);
     watch([](LocalViewState& state) {
         state.isDirty = false;
         return true;
     });
-    Await(database.DeleteCleanLocalViewStatesAsync());
+    Await(database.DeleteCleanLocalViewStatesAsync({Film().id}));
     EXPECT_TRUE(Await(database.GetLocalViewStatesAsync()).isEmpty());
 }
 

@@ -104,7 +104,7 @@ TEST_F(SyncListManagerTest, WishesReachTheAccountAndTheServerAndOutliveTheProces
     EXPECT_EQ(events, QStringList("Season 1"));
     EXPECT_EQ(process->preferences->SyncCurrentUsername(), "Jane");
 
-    TavuSyncItem known = lists.GetSyncItem("/library/metadata/7").value();
+    TavuSyncItem known = lists.GetSyncItem({attic.Identifier(), "/library/metadata/7"}).value();
     for (const int episodes : {2, 3}) {  // the second change needs the version that the first one made
         known.SetLimit(SyncItemLimit{.count = episodes});
         EXPECT_EQ(Failure(lists.AddOrUpdateSyncItemAsync(known)), "");

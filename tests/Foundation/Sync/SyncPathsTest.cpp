@@ -41,7 +41,7 @@ TEST_F(SyncPathsTest, NoServerNamesAFileOutsideOfItsFolder) {
     for (const QString path : {"/../../x", "/library/..", "/./x", "/..?y"})
         EXPECT_THROW(ServerPathToLocalPath(OriginalServerPathToServerPath("s1", path)), TavuNet::TavuException)
             << path.toStdString();
-    EXPECT_THROW(GetServerPath(".."), std::invalid_argument);
+    EXPECT_THROW(GetServerPath(".."), TavuNet::TavuException);
     EXPECT_EQ(ServerPathToLocalPath(GetServerPath("../s2") + "/x"), "sync/d1/..%2Fs2/x");
     EXPECT_EQ(ExtractOriginalPath(GetServerPath("../s2") + "/x")->serverId, "../s2");
     EXPECT_THROW(ServerPathToLocalPath("/etc/passwd"), TavuNet::TavuException);

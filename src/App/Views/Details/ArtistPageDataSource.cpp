@@ -1,6 +1,7 @@
 #include "ArtistPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
@@ -19,7 +20,8 @@ void ArtistPageDataSource::OnResumedState() {
 
 /// An artist without them is still one: a failure is only logged.
 Async::Task<> ArtistPageDataSource::LoadMoreAsync(std::stop_token token) {
-    const QString address = QStringLiteral("/library/metadata/%1/extras").arg(Container()->Get("key"));
+    const QString path = QStringLiteral("/library/metadata/%1/extras").arg(Container()->Get("key"));
+    const QString address = ToPathBeside(Container()->address, path);
     try {
         const auto videos = co_await TavuClient::FromItem(*Item())->GetContainerAsync(address, token);
         SmartRefresh(*artistExtras_, videos->Children(),

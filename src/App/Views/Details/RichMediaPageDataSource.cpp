@@ -1,6 +1,8 @@
 #include "RichMediaPageDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Net/Http/TavuClient.h>
 
 namespace Tavu {
@@ -28,9 +30,11 @@ ImageAttributes RichMediaPageDataSource::ArtAttributes() const {
 Async::Task<> RichMediaPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
     const QString address = ToFullUrl(Item()->Address(), AdditionalQuery());
-    ShowContainer(co_await TavuClient::FromItem(*Item())->GetContainerAsync(address, token));
+    const Documents container = co_await TavuClient::FromItem(*Item())->GetContainerAsync(address, token);
+    co_await ApplyDirtyViewStateAsync(container);
+    ShowContainer(container);
     SetBreadcrumbs();
-    // TODO(sync): offer the item for syncing, and show what was watched of its copies without a network.
+    // TODO(sync): offer the item for syncing.
     const auto more = LoadMoreAsync(token);
     ShowRichMediaContainer(co_await LoadRichMediaContainerAsync(token));
     co_await more;
@@ -62,7 +66,8 @@ Async::Task<RichMediaPageDataSource::Documents> RichMediaPageDataSource::LoadRic
     const QueryStringBuilder query{{"checkFiles", "1"},          {"includeExtras", "0"}, {"includeRelated", "0"},
                                    {"includeRelatedCount", "5"}, {"includeOnDeck", "1"}, {"includePopularLeaves", "0"},
                                    {"includeConcerts", "0"}};
-    const QString address = ToFullUrl("/library/metadata/" + Container()->Get("key"), query);
+    const QString path = ToPathBeside(Container()->address, "/library/metadata/" + Container()->Get("key"));
+    const QString address = ToFullUrl(path, query);
     return TavuClient::FromItem(*Container())->GetContainerAsync(address, token);
 }
 

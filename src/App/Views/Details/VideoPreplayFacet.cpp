@@ -2,13 +2,16 @@
 
 #include <App/Pages/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuQueueClient.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QScopeGuard>
@@ -52,6 +55,9 @@ VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : Pr
                 [this](const QRectF& button) { OpenRatings(button); });
 
     AddShareCommand();
+    recommend_ = Add("recommend", QObject::tr("Recommend"), "people", Place::More, [this](const QRectF& button) {
+        if (Item()) LogExceptionIfFaulted(RecommendAsync(page_, Item(), button));
+    });
     versions_ = Add("versions", QObject::tr("Versions"), "layers", Place::More,
                     [this](const QRectF& button) { OpenVersions(button); });
     AddDeleteCommand(Place::More);
@@ -68,6 +74,8 @@ void VideoPreplayFacet::Update() {
     queue_->SetEnabled(isLoaded);
     queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
+    recommend_->SetHidden(!item || !item->CanRecommend());
+    recommend_->SetEnabled(TavuServerManager::Current()->MyTavuAccount().IsSignedIn());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
 }
 
@@ -117,19 +125,34 @@ void VideoPreplayFacet::OpenVersions(const QRectF& button) {
     TavuMenuFlyout::Commands lines;
     for (const auto& version : Video().Versions()) {
         const auto line = Async::Make<Command>("version", version.title);
-        QObject::connect(line.get(), &Command::triggered, &page_, [this, version] { PlayVersion(version); });
+        QObject::connect(line.get(), &Command::triggered, &page_,
+                         [this, version] { LogExceptionIfFaulted(PlayVersionAsync(version)); });
         lines.push_back(line);
     }
     page_.OpenFlyout(std::move(lines), button);
 }
 
-void VideoPreplayFacet::PlayVersion(const VideoPreplayPageDataSource::Version& version) {
-    if (!Video().IsPlayable()) return;
-    // TODO(sync): a copy on this device is played from its own container.
-    LogExceptionIfFaulted(PlayMediaAsync(page_, {.container = Video().Container(),
-                                                 .selectedItem = version.item,
-                                                 .origin = origin,
-                                                 .mediaIndex = GetMediaIndex(*version.media)}));
+Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Version version) {
+    if (!Video().IsPlayable()) co_return;
+    const auto life = page_.KeepAlive();
+    auto container = Video().Container();
+    if (version.item != Item() && IsLocallySyncedItem(*version.item)) {
+        QString failure;
+        try {
+            container = co_await GetSyncedContainerAsync(version.item);
+        } catch (const TavuException& exception) {
+            failure = exception.what();
+            TavuTrace::Error("[{0}] - {1} retrieving synced container: {2}", page_.ClassName(),
+                             GetInnerExceptionChainText(std::current_exception()), failure);
+        }
+        if (!failure.isEmpty())
+            co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"),
+                                                     QObject::tr("Cannot play video: %1").arg(failure));
+    }
+    co_await PlayMediaAsync(page_, {.container = container,
+                                    .selectedItem = version.item,
+                                    .origin = origin,
+                                    .mediaIndex = GetMediaIndex(*version.media)});
 }
 
 void VideoPreplayFacet::OpenRatings(const QRectF& button) {

@@ -14,7 +14,7 @@ public:
     /// From the beginning, or where the user says.
     void Play() override;
     /// Another version than the usual one.
-    void PlayVersion(const VideoPreplayPageDataSource::Version& version);
+    Async::Task<> PlayVersionAsync(VideoPreplayPageDataSource::Version version);
 
     Async::Task<> ResumeAsync() override;
     Async::Task<> QueueAsync() override;
@@ -35,6 +35,7 @@ private:
     std::shared_ptr<Command> trailer_;  ///< null on pages without one
     std::shared_ptr<Command> queue_;
     std::shared_ptr<Command> rate_;
+    std::shared_ptr<Command> recommend_;
     std::shared_ptr<Command> versions_;
     bool isQueueing_ = false;
 };

@@ -5,6 +5,7 @@
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Library/ItemDetails.h>
@@ -80,9 +81,11 @@ Async::Task<> VideoPreplayPageDataSource::RefreshStateAsync(std::stop_token toke
 Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
     const auto checkFiles = Item()->IsLibraryItem() ? CheckFiles::Yes : CheckFiles::No;
-    SetContainer(co_await GetDetailedItemContainerAsync(Item(), checkFiles, token));
+    const auto container = co_await GetDetailedItemContainerAsync(Item(), checkFiles, token);
+    co_await ApplyDirtyViewStateAsync(container);
+    SetContainer(container);
     SetItem(Container()->Children().front());
-    // TODO(sync): offer the item for syncing, and show what was watched of its copy without a network.
+    // TODO(sync): offer the item for syncing.
     LogExceptionIfFaulted(RetrieveVersionsAsync(token));
     co_await ChooseDefaultMediaAsync(token);
     ShowStreams();

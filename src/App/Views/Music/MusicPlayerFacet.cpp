@@ -107,6 +107,11 @@ void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
     if (isProcessInitialized_ && isActive) player_->OnActivated();
 }
 
+void MusicPlayerApplicationBehavior::OnCurrentUserChanged() {
+    player_->Shutdown();
+    LogExceptionIfFaulted(remote_->LoadStateAsync());  // what it shows was fetched for somebody else
+}
+
 void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player_->LoadStateAsync()); }
 
 // The queue.
@@ -288,6 +293,7 @@ void MusicPlayerFacet::SetVolume(double volume) {
     preferences_.MusicPlayerVolume.Set(double(percent));
     Player().SetVolume(percent / 100.0);
     dataSource_->SetVolume(percent, dataSource_->IsMuted());
+    if (percent > 0 && dataSource_->IsMuted()) SetMuted(false);  // who chooses a volume wants to hear it
 }
 
 void MusicPlayerFacet::SetMuted(bool isMuted) {
@@ -378,10 +384,15 @@ void MusicPlayerFacet::OnStatusChanged() {
 }
 
 void MusicPlayerFacet::OnPlayingChanged() {
-    if (IsPlaying()) trouble_ = Trouble::None;
-    else if (trouble_ == Trouble::None && Player().IsConnected())
+    if (IsPlaying()) {
+        trouble_ = Trouble::None;
+        // The desktop's widget can begin it during a film, and who wants to hear it means it.
+        if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
+            LogExceptionIfFaulted(page->PauseAsync(MediaType::Video));
+    } else if (trouble_ == Trouble::None && Player().IsConnected()) {
         // TODO(desktop): ask the user to rate the application when enough went well.
         preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
+    }
 }
 
 void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {

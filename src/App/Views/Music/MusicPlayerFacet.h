@@ -113,7 +113,7 @@ public:
     void OnActivated(bool isActive) override;
     void OnSuspending() override { player_->OnSuspending(); }
     void OnResuming() override;
-    void OnCurrentUserChanged() override { player_->Shutdown(); }
+    void OnCurrentUserChanged() override;
 
 private:
     const std::shared_ptr<MusicPlayerFacet> player_;

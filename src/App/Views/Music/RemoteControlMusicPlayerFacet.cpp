@@ -50,7 +50,7 @@ Async::Task<> RemoteControlMusicPlayerFacet::LoadStateAsync() {
 // Another player.
 
 void RemoteControlMusicPlayerFacet::FollowPlayer() {
-    playback_.reset();
+    if (playback_) std::exchange(playback_, nullptr)->End();
     dataSource_->SetFailure({});
     ShowOnDesktop();
     if (!PlayerSubscriptionManager::Current()->Player()) return;

@@ -60,7 +60,7 @@ Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
 /// One of the user's own, so everybody may read it who may look into its folder.
 void WriteFile(const QString& path, const QByteArray& content) {
     QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.commit())
+    if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size() || !file.flush() || !file.commit())
         throw std::runtime_error(file.errorString().toStdString());
 }
 
@@ -115,7 +115,7 @@ Async::Task<> ShareAsync(PageBase* page, Photo photo, Way way) {
 
 QString SuggestFileName(const TavuItem& photo) {
     const QString container = photo.Media().empty() ? QString() : ToFileName(photo.Media().front()->Get("container"));
-    const QString extension = container.isEmpty() ? QString() : '.' + container.left(16);
+    const QString extension = container.isEmpty() ? ".jpeg" : '.' + container.left(16);  // into which servers convert
     QString name = ToFileName(photo.GetTitle());
     while ((name + extension).toUtf8().size() > longestFileName) name.chop(name.back().isLowSurrogate() ? 2 : 1);
     return (name.isEmpty() ? QObject::tr("Photo") : name) + extension;

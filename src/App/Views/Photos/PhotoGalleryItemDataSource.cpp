@@ -1,17 +1,32 @@
 #include "PhotoGalleryItemDataSource.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Tracing/TavuTrace.h>
 
 namespace Tavu {
 
 using namespace TavuNet;
 
+Async::Task<> PhotoGalleryItemDataSource::FindCopyAsync() {
+    if (!Preferences::Current()->SyncPreferSyncedContentForPlayback()) co_return;
+    isLooking_ = true;
+    const auto copy = co_await GetLocallySyncedItemAsync(Item());
+    isLooking_ = false;
+    if (copy && copy->IsAccessible()) copy_ = copy;
+    else if (copy)
+        TavuTrace::Warning("[{0}] - Not using locally synced media because not all parts have been transferred",
+                           "PhotoGalleryItemDataSource");
+    OnPropertiesChanged();
+}
+
 QString PhotoGalleryItemDataSource::Image() const {
-    const auto& media = Item()->Media();
-    if (media.empty() || media.front()->Parts().empty()) return {};
-    if (IsVideo()) return ToTranscodedImageSource(*Item()).Key();
-    // TODO(sync): the copy on this device, for who prefers that.
-    const auto client = TavuClient::FromItem(*Item());
+    const TavuItem& item = copy_ ? *copy_ : *Item();
+    const auto& media = item.Media();
+    if (isLooking_ || media.empty() || media.front()->Parts().empty()) return {};
+    if (IsVideo()) return ToTranscodedImageSource(item).Key();
+    const auto client = TavuClient::FromItem(item);
     return client ? ToTranscodedImageSource(*client, media.front()->Parts().front()->Address()).Key() : QString();
 }
 

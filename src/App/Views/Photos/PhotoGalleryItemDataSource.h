@@ -16,10 +16,17 @@ class PhotoGalleryItemDataSource : public Tavu::TavuItemDataSource {
 public:
     using TavuItemDataSource::TavuItemDataSource;
 
+    /// For who prefers what lies on this device. Until it is known whether there is a copy, there is no picture.
+    Async::Task<> FindCopyAsync();
+
     QString Title() const { return Item()->GetTitle(); }
     /// The photo itself, which the server scales; of a clip what stands for it. Empty when there is no file.
     QString Image() const;
     bool IsVideo() const { return Item()->IsVideoItem(); }
+
+private:
+    bool isLooking_ = false;
+    std::shared_ptr<TavuNet::TavuItem> copy_;  ///< null when there is none, or nobody wants it
 };
 
 }  // namespace Tavu

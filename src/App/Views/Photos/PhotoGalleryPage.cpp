@@ -141,8 +141,15 @@ std::optional<TimelineData> PhotoGalleryPage::GetMediaTimelineData(TimelineDataT
 // The controls.
 
 void PhotoGalleryPage::SetInteractive(bool isInteractive) {
-    Wishes().SetTitleBar(isInteractive ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away);
     SetProperty(isInteractive_, isInteractive, &PhotoGalleryPage::isInteractiveChanged);
+    UpdateTitleBar();
+}
+
+/// It goes and comes with the controls that people see, which may be those of a clip.
+void PhotoGalleryPage::UpdateTitleBar() {
+    const auto* video = GetVideoPage();
+    const auto ours = isInteractive_ ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away;
+    Wishes().SetTitleBar(video ? video->Wishes().GetTitleBar() : ours);
 }
 
 void PhotoGalleryPage::Interact() {
@@ -205,7 +212,9 @@ void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset
                                                           : NavigationPage::VideoPlayerPage),
                     parameter);
     connect(frame.get(), &PageFrame::navigated, this, &PhotoGalleryPage::CloseVideo);  // the user went back
+    connect(&frame->CurrentPage()->Wishes(), &PageWishes::titleBarChanged, this, &PhotoGalleryPage::UpdateTitleBar);
     SetProperty(videoFrame_, frame, &PhotoGalleryPage::videoFrameChanged);
+    UpdateTitleBar();
 }
 
 void PhotoGalleryPage::CloseVideo() {
@@ -214,6 +223,7 @@ void PhotoGalleryPage::CloseVideo() {
     frame->disconnect(this);
     frame->GoBackForGood();
     emit videoFrameChanged();
+    UpdateTitleBar();
     Async::Home::Current().Post([frame] {});  // the page of the clip may be the one that asked for it
     if (!DataSource().IsPlaying()) Interact();
 }
@@ -236,6 +246,19 @@ QUrl PhotoGalleryPage::BeginSaving() {
 }
 
 void PhotoGalleryPage::Save(const QUrl& file) { LogExceptionIfFaulted(SaveAsync(file.toLocalFile())); }
+void PhotoGalleryPage::AskAndSave(const QUrl& file) { LogExceptionIfFaulted(AskAndSaveAsync(file.toLocalFile())); }
+
+Async::Task<> PhotoGalleryPage::AskAndSaveAsync(QString path) {
+    const QFileInfo file(path);
+    const Question<bool> question{.name = "ReplaceFileDialog",
+                                  .title = tr("Replace “%1”?").arg(file.fileName()),
+                                  .content = tr("The folder has a file of this name already."),
+                                  .commands = {{tr("Replace"), true}, {tr("Cancel"), false}},
+                                  .defaultOutcome = false,
+                                  .destructive = true};
+    if (file.exists() && !co_await Dialogs::AskAsync(question)) co_return;
+    co_await SaveAsync(path);
+}
 
 Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
     const auto photo = photoToSave_;
@@ -245,7 +268,8 @@ Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
     const ProgressBarScope busy(this);
     QString message;
     try {
-        co_return co_await SavePhotoAsync(photo, path, Token());
+        // Also when he leaves the page meanwhile.
+        co_return co_await SavePhotoAsync(photo, path, Dialogs::Current()->Token());
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         message = failure.what();

@@ -51,6 +51,8 @@ public:
     /// Where the user is asked to save the photo on show. That one is meant, whatever follows it while he thinks.
     Q_INVOKABLE QUrl BeginSaving();
     Q_INVOKABLE void Save(const QUrl& file);
+    /// The same when nobody has asked him yet whether it may replace another file.
+    Q_INVOKABLE void AskAndSave(const QUrl& file);
 
     // What controllers want. What is not for photos, or not for them alone, the base carries out.
 
@@ -92,9 +94,11 @@ protected:
 private:
     Command* Players() const { return players_.get(); }
     void SetInteractive(bool isInteractive);
+    void UpdateTitleBar();
     void OnPhotoChanged();
     Async::Task<> HideLaterAsync(std::stop_token token);
     Async::Task<> SaveAsync(QString path);
+    Async::Task<> AskAndSaveAsync(QString path);
 
     Async::Task<> ShowThereAsync(std::stop_token visit);
     /// Null while this device shows them alone, and before the other player does.

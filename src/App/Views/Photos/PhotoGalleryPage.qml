@@ -162,5 +162,5 @@ FocusScope {
         floating: true
     }
     Rectangle { anchors.fill: parent; color: "black"; visible: gallery.isVideoOpen }
-    PageHost { id: video; anchors { fill: parent; topMargin: Theme.titleBar } frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }
+    PageHost { id: video; anchors.fill: parent; frame: gallery.page.videoFrame; visible: gallery.isVideoOpen }
 }

@@ -165,7 +165,12 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
     SmartRefresh(*nearby_, std::vector(begin, end),
                  Merge{.key = KeyOfEntry,
                        .rowKey = [](const PhotoGalleryItemDataSource& row) { return KeyOfEntry(row.Item()); },
-                       .make = [](const Item& item) { return Async::Make<PhotoGalleryItemDataSource>(item); },
+                       .make =
+                           [](const Item& item) {
+                               const auto row = Async::Make<PhotoGalleryItemDataSource>(item);
+                               LogExceptionIfFaulted(row->FindCopyAsync());
+                               return row;
+                           },
                        .update = [](PhotoGalleryItemDataSource& row, const Item& item) { row.SetItem(item); }});
     emit selectionChanged();
 }

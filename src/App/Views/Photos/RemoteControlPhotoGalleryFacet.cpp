@@ -28,7 +28,7 @@ void RemoteControlPhotoGalleryFacet::Start(Data data) {
 
 void RemoteControlPhotoGalleryFacet::End() {
     if (!playback_) return;
-    playback_.reset();
+    std::exchange(playback_, nullptr)->End();
     data_->disconnect(this);
     RemotePlayQueueManager::Current()->disconnect(this);
 }

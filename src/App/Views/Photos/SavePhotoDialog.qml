@@ -9,9 +9,30 @@ FileDialog {
 
     required property PhotoGalleryPage page
     required property Item gallery
-    readonly property Item focused: gallery.Window.activeFocusItem
     required property url suggestion
     readonly property string type: String(suggestion).match(/[^./]*$/)[0]
+
+    // Where the desktop has no dialog for files, Qt's own opens in our window. That one replaces files without a question,
+    // and Return does nothing in its field for the name, or takes the first folder in the list for the name.
+    property Item nameField: null
+    function find(part: Item, isWanted: var): Item {
+        if (isWanted(part))
+            return part
+        for (let i = 0; i < part.children.length; ++i) {
+            const found = find(part.children[i], isWanted)
+            if (found)
+                return found
+        }
+        return null
+    }
+    function adopt() {
+        const all = gallery.Window.contentItem
+        nameField = find(all, part => part.objectName === "fileNameTextField")
+        nameField?.forceActiveFocus(Qt.PopupFocusReason)
+        const path = find(all, part => part.upButton !== undefined)
+        if (path) path.background.color = Theme.raised         // white, else, with white letters
+    }
+    Timer { interval: 0; running: true; onTriggered: dialog.adopt() }
 
     fileMode: FileDialog.SaveFile
     acceptLabel: qsTr("Save")
@@ -19,19 +40,17 @@ FileDialog {
     selectedFile: suggestion
     defaultSuffix: type
     nameFilters: [qsTr("Image (%1)").arg("*." + type)]
-    onAccepted: page.Save(selectedFile)
+    onAccepted: nameField ? page.AskAndSave(selectedFile) : page.Save(selectedFile)
 
-    // Where the desktop has no dialog for files, Qt's own opens in our window. The key does nothing there, and what was
-    // typed counts only once its button is pressed.
     Shortcut {
         sequences: ["Return", "Enter"]
         context: Qt.ApplicationShortcut
-        enabled: dialog.visible && !dialog.gallery.activeFocus && !(dialog.focused instanceof AbstractButton)
+        enabled: dialog.visible && (dialog.nameField?.activeFocus ?? false)
         onActivated: {
-            const name = (dialog.focused as TextInput)?.text
+            const name = (dialog.nameField as TextField).text
             if (!name)
-                return dialog.accept()
-            dialog.page.Save(dialog.currentFolder + "/" + encodeURIComponent(name.includes(".") ? name : name + "." + dialog.type))
+                return
+            dialog.page.AskAndSave(dialog.currentFolder + "/" + encodeURIComponent(name.includes(".") ? name : name + "." + dialog.type))
             dialog.close()
         }
     }

@@ -8,6 +8,7 @@
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -42,11 +43,14 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
     const auto queue = playing.queue;
     if (queue->IsSynthetic()) co_return Leave(page);  // only that player can reach it
     const MediaType type = queue->Type();
-    const auto question =
+    auto question =
         ResumePlaybackLocallyDialog(type, player->name, PlayerSubscriptionManager::Current()->ReasonOfLoss());
-    if (co_await Dialogs::AskAsync(question) != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
+    question.meaning = page.PageScope().Token();
+    const auto answer = co_await Dialogs::AskAsync(question);
+    if (!page.IsInPage()) co_return;  // another device has taken control of this one, and plays something here
+    if (answer != ResumePlaybackLocallyDialogOutcome::Yes) co_return Leave(page);
 
-    co_await TrySendPlaybackCommandAsync(player, type, "stop");
+    LogExceptionIfFaulted(TrySendPlaybackCommandAsync(player, type, "stop"));  // one that is lost never answers
     deferral.reset();
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());

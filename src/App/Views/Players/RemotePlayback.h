@@ -21,6 +21,9 @@ public:
     /// The user controls a player now.
     explicit RemotePlayback(TavuNet::MediaType type);
     ~RemotePlayback() override;
+    /// Its owner lets go of it. What the user did last still goes to the player, and keeps this alive meanwhile; nobody
+    /// hears of it any more.
+    void End() { disconnect(); }
 
     const RemotePlayer& Player() const { return client_->GetPlayer(); }
 

@@ -25,7 +25,8 @@ GeneralPreferencesFlyoutDataSource::GeneralPreferencesFlyoutDataSource()
     const SettingValue::Binding deviceName{[&] { return QVariant(preferences.DeviceName()); }, &SetDeviceName};
     AddFollowing(preferences.DeviceName, Async::Make<SettingValue>(tr("Name"), "TextSetting", deviceName)).Protect();
     Add(tr("Other devices may control it"), preferences.ListenForRemoteControlCommands);
-    Add(tr("Offer what is synced to others in the network"), preferences.ActAsSecondaryServer);
+    Add(tr("Offer its media to others in the network"), preferences.ActAsSecondaryServer)
+        .Explain(tr("Your photos and videos, and what is synced."));
     Add(tr("Show the media on it"), preferences.ShowLocalMedia);
 
     AddHeading(tr("Connections and display"));

@@ -44,6 +44,7 @@ ApplicationWindow {
         button: Theme.raised
         buttonText: Theme.text
         placeholderText: Theme.textSoft
+        highlightedText: Theme.text
     }
 
     Binding { target: Theme; property: "textScale"; value: Desktop.textScale }

@@ -21,6 +21,9 @@ constexpr auto tellPositionEvery = 250ms;
 constexpr auto longestQuietSeek = 1s;
 /// A file's length is not exact, so its end comes a little early now and then.
 constexpr auto endTolerance = 5s;
+/// A decoder shows nothing before each of its threads has a picture to work at: with eight of them a film begins 0.1 s
+/// later. These are enough for this many pixels.
+constexpr int quickThreads = 4, quickPixels = 1920 * 1088;
 
 const Platform::Mpv::Options videoOptions{
     {"vo", "libmpv"},
@@ -251,7 +254,11 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
     std::map<int, int> numbers;  // by the place in the file
     for (const QVariant& track : tracks) {
         const QVariantMap facts = track.toMap();
-        if (facts["type"] == "video") file_.rotation = facts["demux-rotation"].toInt();
+        if (facts["type"] == "video") {
+            file_.rotation = facts["demux-rotation"].toInt();
+            const bool isQuick = facts["demux-w"].toInt() * facts["demux-h"].toInt() <= quickPixels;
+            mpv_->Set("vd-lavc-threads", QByteArray::number(isQuick ? quickThreads : 0));
+        }
         if (facts["type"] == "audio") numbers[facts["ff-index"].toInt()] = facts["id"].toInt();
     }
     for (const AudioTrack& track : file_.source.audioTracks) {

@@ -35,7 +35,8 @@ FocusScope {
 
     Item {
         id: top
-        anchors { left: parent.left; right: parent.right; top: parent.top; margins: Theme.narrow ? Theme.s3 : Theme.s5 }
+        readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
+        anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
         height: 72
 
         HoverHandler { id: overTop }

@@ -1,4 +1,5 @@
 import QtQuick
+import Tavu.App
 
 // With it the controls can be read on every picture.
 Item {
@@ -6,7 +7,7 @@ Item {
 
     Rectangle {
         width: parent.width
-        height: 176
+        height: 176 + Theme.titleBar
         gradient: Gradient { Shade { position: 0; amount: 0.66 } Shade { position: 1; amount: 0 } }
     }
     Rectangle {

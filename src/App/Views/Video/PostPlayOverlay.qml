@@ -61,7 +61,7 @@ FocusScope {
     Rectangle { anchors.fill: parent; color: Theme.ink }
     Backdrop { anchors.fill: parent; source: screen.previous?.backgroundImage ?? "" }
     KeyboardScroller {
-        anchors.fill: parent
+        anchors { fill: parent; topMargin: Theme.titleBar }
         contentHeight: Math.max(height, choice.height + related.height + 2 * Theme.s6)
         interactive: contentHeight > height
 

@@ -35,7 +35,7 @@ void RemoteVideoPlayerInteractiveViewModel::Start(Data data) {
 }
 
 void RemoteVideoPlayerInteractiveViewModel::End() {
-    playback_.reset();
+    if (playback_) std::exchange(playback_, nullptr)->End();
     pause_.reset();
 }
 

@@ -17,6 +17,7 @@ using namespace TavuNet;
 RemoteVideoPlayerPage::RemoteVideoPlayerPage()
     : controls_(Async::Make<RemoteVideoPlayerInteractiveViewModel>()), players_(PlayersCommand::Make(*this)) {
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
+    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
     connect(controls_.get(), &RemoteVideoPlayerInteractiveViewModel::ended, this, [this] {
         if (IsInPage()) GoBack();
     });

@@ -211,7 +211,6 @@ Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPla
     part.sessionId = decision->directPlay ? QString() : session;
     const auto source = co_await part.playback->GetMediaSourceAndClientAsync(part.sessionId, position, token);
     if (!source) throw TavuException(QObject::tr("No server is available for transcoding"));
-    // TODO(sync): the source of a synced copy is a path among its files.
     part.source = QUrl(source->address);
     if (!IsOnThisDevice(*decision->item) && !UriSchemes::IsHttpOrHttps(part.source.scheme()))
         throw TavuException(QObject::tr("The address of the video is invalid"));

@@ -10,6 +10,7 @@
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
@@ -185,7 +186,12 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     if (!playback) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
     if (playback->parts.empty()) co_return Page()->GoBack();
     playback_ = playback;
-    if (!timeline_) timeline_ = TimelineSenderManager::Current()->AddContext(data->GetItem());
+    if (!timeline_) {
+        const auto& item = data->GetItem();
+        const auto& played = playback->choice.item;
+        const bool isCopy = played != item && IsLocallySyncedItem(*played);
+        timeline_ = TimelineSenderManager::Current()->AddContext(item, isCopy ? played : nullptr);
+    }
     if (!display_) display_.emplace();
     OpenPart(playback->startPosition);
     LogExceptionIfFaulted(PreparePostPlayAsync());
@@ -471,8 +477,11 @@ void VideoPlayerFacet::SeekTo(Time position) {
     emit changed();
 }
 
+/// Who chooses a volume wants to hear it, also from another device, which knows of no silence here.
 void VideoPlayerFacet::SetVolume(double volume) {
-    if (player_) player_->SetVolume(volume);
+    if (!player_) return;
+    player_->SetVolume(volume);
+    if (volume > 0) player_->SetMuted(false);
 }
 
 Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamIds ids, std::stop_token token) {

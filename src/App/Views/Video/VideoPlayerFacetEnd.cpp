@@ -59,6 +59,12 @@ Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(Item next, std::st
     }
 }
 
+/// In this order: else people would resume in the credits.
+Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, Item item) {
+    co_await lastTimeline.Ended();
+    co_await SetItemWatchedAsync(item, true);
+}
+
 }  // namespace
 
 Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
@@ -84,7 +90,7 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     if (wasStarted)
         told = TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
     if (wasStarted && reason != MediaStopReason::Restart) {
-        TellHowFarItWent(*playback);
+        TellHowFarItWent(*playback, *told);
         metrics_.ReportItemEnd(*data, part.Decision(), reason);
     }
     playback_.reset();
@@ -100,14 +106,14 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     if (told) co_await told->Ended();
 }
 
-void VideoPlayerFacet::TellHowFarItWent(const VideoPlayback& playback) {
+void VideoPlayerFacet::TellHowFarItWent(const VideoPlayback& playback, const Async::Task<>& lastTimeline) {
     const auto& item = GetData()->GetItem();
     const Time position = playback.ToPositionInItem(position_);
     const bool isWatched = stopReason_ == MediaStopReason::Completed ||
                            (playback.Duration() > 0ms && position >= playback.Duration() * WatchedFrom);
     if (isWatched) {
         item->SetViewOffset(0ms);
-        LogExceptionIfFaulted(SetItemWatchedAsync(item, true));
+        LogExceptionIfFaulted(SetWatchedAfterAsync(lastTimeline, item));
     } else if (position >= ShortestView) {
         auto* events = EventManager::Current();
         emit events->itemViewed(item, position);

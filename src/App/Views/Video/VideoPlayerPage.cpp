@@ -49,8 +49,11 @@ VideoPlayerPage::VideoPlayerPage(VideoPlayerFacet::MakePlayer makePlayer)
     AddFacet(facet_);
     AddFacet(Async::Make<VideoMediaControls>());
     Wishes().SetMenuState(PageWishes::MenuState::Hidden);
-    connect(controls_.get(), &VideoPlayerInteractiveViewModel::isInteractiveChanged, this,
-            [this] { HidePointer(IsInPage() && !controls_->IsInteractive()); });
+    Wishes().SetTitleBar(PageWishes::TitleBar::OnPage);
+    connect(controls_.get(), &VideoPlayerInteractiveViewModel::isInteractiveChanged, this, [this] {
+        Wishes().SetTitleBar(controls_->IsInteractive() ? PageWishes::TitleBar::OnPage : PageWishes::TitleBar::Away);
+        HidePointer(IsInPage() && !controls_->IsInteractive());
+    });
 }
 
 MetricsRecord VideoPlayerPage::GetMetricsPageProperties() const {

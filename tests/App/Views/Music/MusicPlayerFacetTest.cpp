@@ -157,6 +157,8 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_GE(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 40s);
     EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsMuted(); }));
     EXPECT_TRUE(player->DataSource()->IsSounding());
+    player->SetVolume(0.4);
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsMuted(); })) << "who chooses one wants to hear it";
     player->Pause();
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_FALSE(player->DataSource()->IsSounding());

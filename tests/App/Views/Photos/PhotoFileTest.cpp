@@ -15,6 +15,6 @@ TEST(PhotoFileTest, NamesAFileWhateverTheServerSays) {
     EXPECT_EQ(suggest("Home before dark", "jpeg"), "Home before dark.jpeg");
     EXPECT_EQ(suggest("../x/y", "jpeg"), "_x_y.jpeg");
     EXPECT_EQ(suggest("Lake", "/../sh"), "Lake._.._sh");
-    EXPECT_EQ(suggest("...", {}), "Photo");
+    EXPECT_EQ(suggest("...", {}), "Photo.jpeg");
     EXPECT_EQ(suggest(QString("🌊").repeated(100), "jpeg"), QString("🌊").repeated(62) + ".jpeg");
 }

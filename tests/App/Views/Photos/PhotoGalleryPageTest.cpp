@@ -3,6 +3,7 @@
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Photos/PhotoTagsPage.h>
 #include <App/Views/Video/ScriptedPlayer.h>
+#include <App/Views/Video/VideoPicture.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
@@ -148,6 +149,9 @@ TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     QTest::keyClick(&Window(), Qt::Key_Return);
     ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
     player->Begin(16s);
+    EXPECT_EQ(FindItems<VideoPicture>(*Window().contentItem()).front()->size().toSize(), Window().size());
+    program->clock.Turn(VideoPlayerInteractiveViewModel::AutoHideInterval);
+    EXPECT_TRUE(Eventually([] { return Page().Wishes().GetTitleBar() == PageWishes::TitleBar::Away; }));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !Gallery()->VideoFrame(); }));
     EXPECT_EQ(player->State(), PlayerState::Stopped);
@@ -194,8 +198,24 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     EXPECT_EQ(save("again.jpeg"), photo);
     Gallery()->BeginSaving();
     EXPECT_NE(save("next.jpeg"), photo);
+    Gallery()->AskAndSave(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
+    Press("Cancel");
+    EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a file that the user has";
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
     EXPECT_TRUE(Shows("The photo was not saved"));
+}
+
+TEST_F(PhotoGalleryPageTest, SavesAlsoWhenTheUserGoesOn) {
+    OpenAlbum(2, "Home before dark");
+    TakeFinishedPicture("photo");
+    const QTemporaryDir folder;
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Gallery()->BeginSaving();
+    Gallery()->Save(QUrl::fromLocalFile(folder.filePath("dusk.jpeg")));
+    Page().GoBack();
+    Await(Page().NavigateSafelyAsync(NavigationPage::PlaylistsPage, {}));  // no way leads back to the gallery
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return QImage(folder.filePath("dusk.jpeg")).width() == 1600; }));
 }
 
 TEST_F(PhotoGalleryPageTest, RelatedPhotosOpenInAGalleryOfTheirOwn) {

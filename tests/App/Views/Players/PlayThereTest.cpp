@@ -137,6 +137,19 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_TRUE(Got("stop"));
 }
 
+/// It tells what it plays until it has taken the command, which may be long after the page has gone.
+TEST_F(PlayThereTest, AVideoIsStoppedOnASlowPlayer) {
+    Await(Players().SubscribeAsync(player));
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Shows("Pause"));
+    den->Disturb("/player/playback/stop", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Stop");
+    ASSERT_TRUE(Eventually([] { return !PageAs<RemoteVideoPlayerPage>(); }));
+    Await(Async::Emitted(&Players(), &PlayerSubscriptionManager::timelineReceived));
+    den->Release();
+    EXPECT_TRUE(IsIdle());
+}
+
 TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     den->On("/player/playback/playMedia", HttpAnswer{.status = 500});
     Await(Players().SubscribeAsync(player));

@@ -67,6 +67,7 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     TakePicture(Window(), "player");
     WaitForControlsToGo();
     EXPECT_FALSE(HasPointer());
+    EXPECT_EQ(Page().Wishes().GetTitleBar(), PageWishes::TitleBar::Away);
 
     QTest::keyClick(&Window(), Qt::Key_Right);
     EXPECT_TRUE(Shows("Pause"));
@@ -84,6 +85,35 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; })) << "a moment after the last key";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
+}
+
+TEST_F(VideoPlayerPageTest, ObeysAFinger) {
+    const std::unique_ptr<QPointingDevice> finger(QTest::createTouchDevice());
+    const auto touch = [&] { return QTest::touchEvent(&Window(), finger.get()); };
+    const auto tap = [&](QPoint place) {
+        touch().press(0, place);
+        touch().release(0, place);
+    };
+    const auto at = [](const QQuickItem& item, double part) {
+        return item.mapToScene({item.width() * part, item.height() / 2}).toPoint();
+    };
+    WaitForControlsToGo();
+    tap({Window().width() / 2, Window().height() / 2});
+    ASSERT_TRUE(Shows("Pause"));
+    EXPECT_EQ(player->State(), PlayerState::Playing) << "the first touch only brings the controls";
+    tap(at(*Find("Pause"), 0.5));
+    EXPECT_EQ(player->State(), PlayerState::Paused);
+
+    const auto items = FindItems<QQuickItem>(*Window().contentItem());
+    const auto time = std::ranges::find_if(
+        items, [](const auto* item) { return item->property("to").toDouble() > 0 && item->width() > 300; });
+    ASSERT_NE(time, items.end());
+    touch().press(0, at(**time, 0.2));
+    touch().move(0, at(**time, 0.4));
+    touch().move(0, at(**time, 0.5));
+    touch().release(0, at(**time, 0.5));
+    EXPECT_TRUE(Eventually([&] { return std::chrono::abs(player->Position() - 27min) < 1min; }))
+        << player->Position().count();
 }
 
 TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {

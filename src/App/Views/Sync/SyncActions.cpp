@@ -1,0 +1,83 @@
+#include "SyncActions.h"
+
+#include <App/Popups/Dialogs.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+/// Why a run is refused; empty for what needs no word.
+QString ToMessage(StartSyncOutcome outcome) {
+    const auto text = [](const char* reason) {
+        return Resources::GetString(QStringLiteral("StartSyncOperationAsync_UnableToSyncDialog_Message_") +
+                                    QLatin1StringView(reason));
+    };
+    switch (outcome) {
+        case StartSyncOutcome::DisabledNotSignedIn: return text("DisabledNotSignedIn");
+        case StartSyncOutcome::DisabledWrongUserAccount:
+            return text("DisabledWrongUserAccount").arg(Preferences::Current()->SyncCurrentUsername());
+        case StartSyncOutcome::DisabledOnCellularNetwork: return text("DisabledOnCellularNetwork");
+        default: return {};
+    }
+}
+
+Async::Task<> ExplainSaveFailureAsync() {
+    return ShowSimpleDialogAsync(Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Title"),
+                                 Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message"));
+}
+
+/// False when the account service does not know the item any more.
+Async::Task<bool> TrySaveAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
+    const ProgressBarScope busy(std::move(progressBar));
+    try {
+        co_await SyncListManager::Current()->AddOrUpdateSyncItemAsync(item);
+        co_return true;
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;
+    }
+    LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync());
+    co_return false;
+}
+
+}  // namespace
+
+Async::Task<> StartSyncOperationAsync() {
+    const StartSyncOutcome outcome = SyncOperationManager::Current()->StartSync();
+    TavuTrace::Debug("[{0}] - StartSync returned {1}", "SyncOperationManager", EnumName(outcome));
+    if (const QString message = ToMessage(outcome); !message.isEmpty())
+        co_await ShowSimpleDialogAsync(Resources::GetString("StartSyncOperationAsync_UnableToSyncDialog_Title"),
+                                       message);
+}
+
+Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
+    if (!HasInternetConnectivity()) {
+        co_await ShowSimpleDialogAsync(Resources::GetString("DeleteSyncItemAsync_UnableToDeleteItemDialog_Title"),
+                                       Resources::GetString("DeleteSyncItemAsync_UnableToDeleteItemDialog_Message"));
+        co_return false;
+    }
+    auto question = SimpleYesNoDialog(QObject::tr("Delete %1").arg(item.title),
+                                      QObject::tr("Are you sure you want to delete this sync item?"));
+    question.destructive = SimpleYesNoDialogOutcome::Yes;
+    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return false;
+    const ProgressBarScope busy(std::move(progressBar));
+    co_await SyncListManager::Current()->DeleteSyncItemAsync(item);
+    co_return true;
+}
+
+Async::Task<bool> AddOrEditSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
+    const bool isSaved = HasInternetConnectivity() && co_await TrySaveAsync(item, std::move(progressBar));
+    if (!isSaved) co_await ExplainSaveFailureAsync();
+    co_return isSaved;
+}
+
+}  // namespace Tavu

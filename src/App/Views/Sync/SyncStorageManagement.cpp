@@ -1,0 +1,139 @@
+#include "SyncStorageManagement.h"
+
+#include <App/Popups/Dialogs.h>
+#include <App/Popups/GenericProgressPopup.h>
+#include <App/Popups/Toast.h>
+#include <Foundation/Sync/LocalDatabase.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Net/Account/MyTavuHosts.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+#include <Platform/Folders.h>
+
+#include <QDir>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using Outcome = SyncTransferOutcome;
+
+constexpr auto controllerTag = "SyncStorageManagementController";
+
+bool IsMoved(Outcome outcome) { return outcome == Outcome::Success || outcome == Outcome::AlreadyTransferred; }
+
+void Tell(Outcome outcome, const QString& success, const QString& failure, const QString& reason) {
+    if (IsMoved(outcome)) Toast::Show({.title = QObject::tr("Success"), .content = success});
+    else
+        Toast::Show(
+            {.type = MessageType::Error, .title = QObject::tr("Sync Error"), .content = failure + "\n\n" + reason});
+}
+
+Async::Task<std::any> EndOf(Async::Task<Outcome> work) {
+    co_await work.Ended();
+    co_return {};
+}
+
+/// The work goes on when the user dismisses that, and where there is nothing to cover.
+Async::Task<Outcome> CoverPageDuring(Async::Task<Outcome> work) {
+    const auto popup =
+        Async::Make<GenericProgressPopup>(QObject::tr("Moving synced media"), [work] { return EndOf(work); });
+    LogExceptionIfFaulted(popup->ShowAsync({}));
+    return work;
+}
+
+/// The storage ends a run that writes to it; what that had yet to fetch is still wanted.
+Async::Task<Outcome> MoveAsync(QString folder) {
+    const bool wasRunning = SyncOperationManager::Current()->Operation() != nullptr;
+    const Outcome outcome = co_await SyncStorage::Current()->MoveSyncStorageFolderAsync(folder);
+    if (auto* runs = SyncOperationManager::Current(); runs && wasRunning) runs->StartSync();
+    co_return outcome;
+}
+
+Async::Task<Outcome> MoveToPickedFolderAsync(QString folder) {
+    const Outcome outcome = co_await MoveAsync(folder);
+    Tell(outcome, QObject::tr("Sync content has been moved to the new location"),
+         QObject::tr("Unable to move sync content to the new location."),
+         (outcome == Outcome::MaxPathError ? QObject::tr("The target path (%1) is too long.")
+                                           : QObject::tr("Please make sure there is enough free space at %1."))
+             .arg(QDir::toNativeSeparators(folder)));
+    co_return outcome;
+}
+
+Async::Task<Outcome> MoveBackAsync(bool isOldFolderThere) {
+    const Outcome outcome = co_await MoveAsync(Platform::DataFolder());
+    Tell(outcome,
+         isOldFolderThere ? QObject::tr("Sync content has been moved back to the application folder")
+                          : QObject::tr("Sync location has been reset to the application folder"),
+         QObject::tr("Unable to move sync content back to the application folder."),
+         outcome == Outcome::MaxPathError ? QObject::tr("The target path is too long.")
+                                          : QObject::tr("Please make sure there is enough free space."));
+    co_return outcome;
+}
+
+Async::Task<bool> IsStorageThereAsync() {
+    return Async::RunInBackground([storage = SyncStorage::Current()] { return storage->Initialized(); });
+}
+
+}  // namespace
+
+Async::Task<Outcome> MoveSyncStorageFolderAsync(QString folder) {
+    return CoverPageDuring(MoveToPickedFolderAsync(std::move(folder)));
+}
+
+Async::Task<Outcome> ResetSyncStorageFolderAsync() {
+    const bool isThere = co_await IsStorageThereAsync();
+    if (!isThere) {
+        const auto question = SimpleYesNoDialog(
+            QObject::tr("Sync Warning"),
+            QObject::tr("The external sync location is not available. If you continue, the data will not be moved and "
+                        "the new sync location will be empty. Do you want to continue?"));
+        if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::No) co_return Outcome::Cancelled;
+    }
+    co_return co_await CoverPageDuring(MoveBackAsync(isThere));
+}
+
+Async::Task<> ResumeSuspendedSyncCacheMoveProcessAsync() {
+    const auto target = SyncStorage::Current()->InterruptedMove();
+    if (!target) co_return;
+    if (*target == Platform::DataFolder()) {
+        // The disk with the content may come back before the next start.
+        if (co_await IsStorageThereAsync()) co_await CoverPageDuring(MoveBackAsync(true));
+        co_return;
+    }
+    const bool isTargetThere = co_await Async::RunInBackground([target] { return QDir(*target).exists(); });
+    if (isTargetThere) {
+        co_await MoveSyncStorageFolderAsync(*target);
+        co_return;
+    }
+    TavuTrace::Error("[{0}] - resuming sync storage copy from suspended state: {1} is missing", controllerTag, *target);
+    co_await ShowSimpleDialogAsync(QObject::tr("Error"),
+                                   QObject::tr("Unable to move local sync content to new location.") + "\n\n" +
+                                       QObject::tr("Please make sure it is still available and there is enough free "
+                                                   "space."));
+}
+
+Async::Task<> DeleteAllSyncContentAsync() {
+    bool isDeletedAtService = false;
+    try {
+        co_await SyncListManager::Current()->DeleteAllSyncItemsAsync();
+        isDeletedAtService = true;
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} deleting all sync items: {2}", controllerTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    QString problem;
+    if (!isDeletedAtService)
+        problem = QObject::tr("Unable to delete all sync items from %1").arg(MyTavuHosts::MyTavuUrl().host());
+    else if (!co_await SyncStorage::Current()->DeleteAllContentAsync())
+        problem = QObject::tr("Unable to delete all local sync content");
+    if (!problem.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), problem);
+    LogExceptionIfFaulted(LocalDatabase::Current()->DeleteSyncContentAsync());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <App/Pages/SyncableContent.h>
+#include <Foundation/Sync/TavuSyncItem.h>
+
+namespace Tavu {
+
+/// All of what a page offers, in the qualities that the user chose last. The account service does not know it yet. Main
+/// thread only.
+TavuSyncItem CreateSyncItemFromDefaults(const SyncableContent& content);
+
+}  // namespace Tavu

@@ -1,0 +1,315 @@
+#include "LocalViewStateManager.h"
+
+#include "SyncListManager.h"
+#include "SyncOperationManager.h"
+#include "SyncPaths.h"
+#include "SyncedItems.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Library/ItemOperationClient.h>
+#include <Net/RemoteControl/TimelineClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Net/Tracing/TavuTrace.h>
+
+#include <fmt/chrono.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr auto viewStateTag = "LocalViewStateManager";
+constexpr auto checkInterval = 10min;
+
+/// What is there before anything happened to the copy.
+LocalViewState FromItem(const TavuItem& copy, const SyncedItemKey& key) {
+    const auto original = ExtractOriginalPath(copy.Address());
+    return {.syncItemId = key.syncItemId,
+            .ratingKey = key.ratingKey,
+            .serverId = original ? original->serverId : QString(),
+            .duration = copy.Duration(),
+            .guid = copy.Get("guid"),
+            .url = copy.Get("url"),
+            .key = ServerPathToOriginalServerPath(copy.Address()),
+            .containerKey = ServerPathToOriginalServerPath(copy.containerAddress),
+            .identifier = copy.containerProperties.Get("identifier")};
+}
+
+TimelineData ToTimeline(const LocalViewState& state) {
+    TimelineData timeline;
+    timeline.isOffline = true;
+    timeline.updatedAt = state.updatedAt;
+    timeline.playState = TimelineState::Stopped;
+    timeline.key = state.key;
+    timeline.identifier = state.identifier;
+    timeline.guid = state.guid;
+    timeline.ratingKey = state.ratingKey;
+    timeline.url = state.url;
+    timeline.containerKey = state.containerKey;
+    timeline.position = state.viewOffset;
+    timeline.duration = state.duration;
+    return timeline;
+}
+
+/// Whether a server has answered. What it refuses it would refuse again.
+Async::Task<bool> IsAnsweredAsync(Async::Task<> request, const char* work, QString ratingKey, QString server) {
+    try {
+        co_await request;
+    } catch (const TavuException& failure) {
+        const auto exception = std::current_exception();
+        if (IsOperationCanceledException(exception)) throw;
+        TavuTrace::Error("[{0}] - {1} {2} item {3} on server {4}: {5}", viewStateTag,
+                         GetInnerExceptionChainText(exception), work, ratingKey, server, failure.what());
+        co_return dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
+    }
+    co_return true;
+}
+
+Async::Task<> SendAsync(TavuClient::Pointer client, TimelineData timeline) {
+    co_await TimelineClient(client).SendTimelineAsync(timeline);
+}
+
+void Apply(const LocalViewState& state, TavuItem& item) {
+    TavuTrace::Debug("[{0}] - Overriding view offset and view count of {1} from {2} local view state", viewStateTag,
+                     item.GetTitle(), state.isDirty ? "dirty" : "clean");
+    item.SetViewOffset(state.viewOffset.value_or(0ms));  // who watched it to the end does not resume
+    if (const int delta = state.viewCountDelta.value_or(0)) item.SetViewCount(delta < 0 ? 0 : item.ViewCount() + delta);
+}
+
+Async::Task<> ApplyAsync(std::shared_ptr<TavuContainer> container, QString serverId,
+                         std::function<bool(const LocalViewState&)> isWanted) {
+    const auto& items = container->Children();
+    if (std::ranges::none_of(items, &TavuItem::IsVideoItem, [](const auto& item) -> auto& { return *item; })) co_return;
+    QHash<QString, LocalViewState> states;
+    try {
+        for (const auto& state : co_await LocalDatabase::Current()->GetLocalViewStatesAsync())
+            if (state.serverId == serverId && isWanted(state)) states.insert(state.ratingKey, state);
+    } catch (const Platform::SqliteException& failure) {
+        TavuTrace::Error("[{0}] - Reading local view state: {1}", viewStateTag, failure.what());
+    }
+    for (const auto& item : items)
+        if (const auto state = states.constFind(item->Get("ratingKey")); state != states.cend() && item->IsVideoItem())
+            Apply(*state, *item);
+}
+
+}  // namespace
+
+void LocalViewStateManager::Follow(SyncOperationManager& runs) {
+    connect(
+        &lists_, &SyncListManager::syncListUpdated, this, [this] { LogExceptionIfFaulted(DeleteStaleRowsAsync()); },
+        Qt::SingleShotConnection);
+    connect(&runs, &SyncOperationManager::operationStarted, this, [this](const auto& run) {
+        LogExceptionIfFaulted(RememberCleanRowsAsync());
+        connect(run.get(), &SyncOperation::stateChanged, this, [this](auto, SyncOperationState state) {
+            // The copies are as new as their servers, which knew all this before.
+            if (state == SyncOperationState::Complete && !Preferences::Current()->SyncLastSyncOperationMetadataFailed())
+                LogExceptionIfFaulted(database_.DeleteCleanLocalViewStatesAsync(cleanRows_));
+        });
+    });
+    connect(&servers_, &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto& device, auto, auto, ConnectionState state) {
+                const auto* server = dynamic_cast<const TavuServer*>(device.get());
+                if (server && state == ConnectionState::Available) OnServerAvailable(*server);
+            });
+    connect(&servers_, &TavuServerManager::connectionDiscovered, this, [this](const auto& connection) {
+        const auto device = connection->Device();
+        const auto* server = dynamic_cast<const TavuServer*>(device.get());
+        if (server && connection->type == TavuConnectionType::Local) OnServerAvailable(*server);
+    });
+}
+
+// What happens here.
+
+Async::Task<bool> LocalViewStateManager::SetItemWatchedAsync(Item copy, bool isWatched, ServerKnows serverKnows) {
+    TavuTrace::Debug("[{0}] - Setting item {2} in local view state: {1}", viewStateTag,
+                     isWatched ? "watched" : "unwatched", copy->Address());
+    const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
+        const bool hasUnknownMark = state.isDirty && state.viewCountDelta;
+        state.isDirty = serverKnows == ServerKnows::No || hasUnknownMark;
+        state.viewOffset.reset();
+        state.viewCountDelta = isWatched ? std::max(state.viewCountDelta.value_or(0), 0) + 1 : -1;
+    });
+    if (isKept && serverKnows == ServerKnows::No) TellServerOf(*copy);
+    co_return isKept;
+}
+
+Async::Task<bool> LocalViewStateManager::SendTimelineAsync(Item copy, TimelineData timeline, ServerKnows serverKnows) {
+    if (timeline.ratingKey != copy->Get("ratingKey")) co_return false;
+    const bool isKept = co_await TryChangeAsync(copy, [=](LocalViewState& state) {
+        if (serverKnows == ServerKnows::No) {
+            if (!state.isDirty) state.viewCountDelta.reset();  // its server has counted that, and would do so again
+            state.isDirty = true;
+        }
+        state.duration = timeline.duration;
+        state.viewOffset = timeline.position.value_or(0ms);
+    });
+    const bool isOver = timeline.playState == TimelineState::Stopped;
+    if (isKept && isOver && serverKnows == ServerKnows::No) TellServerOf(*copy);
+    co_return isKept;
+}
+
+Async::Task<bool> LocalViewStateManager::TryChangeAsync(Item copy, std::function<void(LocalViewState&)> change) {
+    const auto key = GetPrimaryKey(*copy);
+    if (!key) {
+        TavuTrace::Error("[{0}] - Unable to get local view state primary key for item {1}", viewStateTag,
+                         copy->Address());
+        co_return false;
+    }
+    const qint64 now = std::chrono::floor<std::chrono::seconds>(clock_.Now().time_since_epoch()).count();
+    const LocalViewState fresh = FromItem(*copy, *key);
+    try {
+        co_await database_.ChangeLocalViewStateAsync(key->syncItemId, key->ratingKey, [=](LocalViewState& state) {
+            if (!state.id) state = fresh;
+            change(state);
+            state.updatedAt = now;
+            return true;
+        });
+    } catch (const Platform::SqliteException& failure) {
+        TavuTrace::Error("[{0}] - {1} while updating local view state from item {2}: {3}", viewStateTag,
+                         GetInnerExceptionChainText(std::current_exception()), copy->Address(), failure.what());
+        co_return false;
+    }
+    co_return true;
+}
+
+// What happens elsewhere.
+
+Async::Task<bool> LocalViewStateManager::SendSecondaryTimelineAsync(TimelineData timeline) {
+    if (!IsServerPath(timeline.key)) co_return true;
+    const auto original = ExtractOriginalPath(timeline.key);
+    const auto container = ExtractOriginalPath(timeline.containerKey);
+    if (!original || (!container && !timeline.containerKey.isEmpty())) co_return false;
+    Item copy;
+    try {
+        const auto copies = co_await GetSyncedContainerAsync(timeline.key);
+        if (copies->Children().empty()) co_return false;
+        copy = copies->Children().front();
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} loading local container for {2}: {3}", viewStateTag,
+                         GetInnerExceptionChainText(std::current_exception()), timeline.key, failure.what());
+        co_return false;
+    }
+    timeline.key = original->path;
+    timeline.containerKey = container ? container->path : QString();
+
+    auto serverKnows = ServerKnows::No;
+    const auto client = TavuClient::FromServer(original->serverId, Timeouts::SendTimeline);
+    if (client && client->IsAvailable()) {
+        TavuTrace::Debug("[{0}] - Relaying timeline to server {1} at {2}", viewStateTag, client->DeviceName(),
+                         client->Address());
+        try {
+            co_await SendAsync(client, timeline);
+            serverKnows = ServerKnows::Yes;
+        } catch (const TavuException& failure) {
+            TavuTrace::Warning("[{0}] - {1} relaying timeline to server {2}: {3}", viewStateTag,
+                               GetInnerExceptionChainText(std::current_exception()), client->DeviceName(),
+                               failure.what());
+        }
+    }
+    co_return !copy->IsVideoItem() || co_await SendTimelineAsync(copy, timeline, serverKnows);
+}
+
+// What servers are told.
+
+void LocalViewStateManager::TellServerOf(const TavuItem& copy) {
+    const auto original = ExtractOriginalPath(copy.Address());
+    const auto server = original ? servers_.FindServer(original->serverId) : nullptr;
+    if (!server) return;
+    lastCheckedTime_.remove(server->id);
+    const auto connection = server->ActiveConnection();
+    if (connection && connection->State() == ConnectionState::Available) OnServerAvailable(*server);
+}
+
+void LocalViewStateManager::OnServerAvailable(const TavuServer& server) {
+    if (!server.IsSecondary()) LogExceptionIfFaulted(ProcessDirtyRowsAsync(server.id));
+}
+
+Async::Task<> LocalViewStateManager::ProcessDirtyRowsAsync(QString serverId) {
+    const auto turn = co_await telling_.Obtain(Token());
+    const auto now = clock_.Uptime();
+    if (const auto last = lastCheckedTime_.constFind(serverId);
+        last != lastCheckedTime_.cend() && now - *last < checkInterval)
+        co_return TavuTrace::Verbose(
+            "[{0}] - Skipping dirty row processing for server {1} because last check was performed {2} ago",
+            viewStateTag, serverId, now - *last);
+    if (!SyncListManager::IsOwnerSignedIn()) co_return;  // his server would take it for what the present user did
+    lastCheckedTime_.insert(serverId, now);
+    if (!co_await TellAsync(serverId)) lastCheckedTime_.remove(serverId);  // the next chance counts
+}
+
+Async::Task<bool> LocalViewStateManager::TellAsync(QString serverId) {
+    const auto client = co_await TavuClient::FromServerAsync(serverId, Timeouts::UploadLocalViewState, Token());
+    if (!client) {
+        TavuTrace::Error("[{0}] - Not processing dirty view state for unknown server {1}", viewStateTag, serverId);
+        co_return false;
+    }
+    QList<LocalViewState> states = co_await database_.GetLocalViewStatesAsync();
+    states.removeIf([&](const auto& state) { return !state.isDirty || state.serverId != serverId; });
+    TavuTrace::Debug("[{0}] - Processing {1} dirty view state entry(ies) for server {2}", viewStateTag, states.size(),
+                     client->DeviceName());
+    for (const auto& state : states)
+        if (!co_await OfferAsync(client, state)) co_return false;
+    co_return true;
+}
+
+Async::Task<bool> LocalViewStateManager::OfferAsync(TavuClient::Pointer client, LocalViewState told) {
+    const bool isMarkKnown =
+        !told.viewCountDelta || co_await IsAnsweredAsync(ItemOperationClient::MarkItemWatchedAsync(
+                                                             client, told.ratingKey, *told.viewCountDelta > 0, Token()),
+                                                         "marking", told.ratingKey, client->DeviceName());
+    if (!isMarkKnown) co_return false;
+    const bool isAllKnown = !told.viewOffset || co_await IsAnsweredAsync(SendAsync(client, ToTimeline(told)),
+                                                                         "sending local view state timeline for",
+                                                                         told.ratingKey, client->DeviceName());
+    const auto settle = [=](LocalViewState& state) {
+        if (!state.id) return false;  // deleted meanwhile
+        const bool isSameMark = state.viewCountDelta == told.viewCountDelta;
+        if (isAllKnown && isSameMark && state.viewOffset == told.viewOffset) state.isDirty = false;
+        else if (isSameMark) state.viewCountDelta.reset();  // or the server would count it twice
+        return true;
+    };
+    co_await database_.ChangeLocalViewStateAsync(told.syncItemId, told.ratingKey, settle);
+    co_return isAllKnown;
+}
+
+// What nobody needs any more.
+
+Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
+    const auto states = co_await database_.GetLocalViewStatesAsync();
+    if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the list is another user's
+    TavuTrace::Debug("[{0}] - Looking for stale rows in local view state", viewStateTag);
+    QList<qint64> stale;
+    for (const auto& state : states)
+        if (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)) stale.append(state.id);
+    if (!stale.isEmpty())
+        TavuTrace::Debug("[{0}] - Deleting {1} stale row(s) from local view state", viewStateTag, stale.size());
+    co_await database_.DeleteLocalViewStatesAsync(stale);
+}
+
+Async::Task<> LocalViewStateManager::RememberCleanRowsAsync() {
+    QList<qint64> rows;
+    for (const auto& state : co_await database_.GetLocalViewStatesAsync())
+        if (!state.isDirty) rows.append(state.id);
+    cleanRows_ = rows;
+}
+
+// What pages show.
+
+Async::Task<> ApplyLocalViewStateAsync(std::shared_ptr<TavuContainer> copies) {
+    const auto original = ExtractOriginalPath(copies->address);
+    if (original) co_await ApplyAsync(copies, original->serverId, [](const auto&) { return true; });
+}
+
+Async::Task<> ApplyDirtyViewStateAsync(std::shared_ptr<TavuContainer> originals) {
+    const auto client = originals->Client();
+    if (client) co_await ApplyAsync(originals, client->DeviceId(), &LocalViewState::isDirty);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,201 @@
+#include "SyncTest.h"
+
+#include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
+#include <Foundation/RemoteControl/HttpTimelineRequestHandler.h>
+#include <Foundation/Sync/LocalViewStateManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpClient.h>
+#include <Net/Listener/HttpListener.h>
+
+using namespace TavuNet;
+using namespace Tavu;
+using namespace std::chrono_literals;
+
+/// Jane has taken a film along.
+class SyncedItemsTest : public SyncTest {
+protected:
+    SyncedItemsTest() {
+        SetSelfServerPort(listener.Port());
+        process->serverManager->UpdateSelfServer();
+        process->preferences->SyncWhenItemsReadyOnServer.Set(false);
+        process->preferences->ActAsSecondaryServer.Set(false);
+        process->preferences->ShowLocalMedia.Set(false);
+        Await(process->localDatabase.DeleteSyncContentAsync());
+        process->viewStates->Follow(*runs);
+
+        film = Films()->Children().front();
+        TavuSyncItem wish{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
+        wish.serverId = attic.Identifier();
+        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
+        Await(lists.AddOrUpdateSyncItemAsync(wish));
+        Sync();
+    }
+    ~SyncedItemsTest() override {
+        runs.reset();
+        SetSelfServerPort(std::nullopt);
+    }
+
+    std::shared_ptr<TavuContainer> Films() const {
+        return Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
+    }
+    void Sync() const {
+        runs->StartSync();
+        EXPECT_TRUE(Eventually([&] { return !runs->IsBusy(); }));
+    }
+    std::shared_ptr<TavuItem> Copy() const { return Await(GetLocallySyncedItemAsync(film)); }
+    std::shared_ptr<TavuContainer> Browse(const QString& path) const {
+        return Await(TavuClient::FromSelf()->GetContainerAsync(path));
+    }
+    int Ask(const QString& path, const HeaderTable& headers = {}) const {
+        const QUrl url = ParseAddress(QStringLiteral("http://127.0.0.1:%1%2").arg(listener.Port()).arg(path));
+        return Await(TavuHttpClient().SendAsync({.url = url, .headers = headers}))->StatusCode();
+    }
+
+    /// The server goes away, or comes back.
+    void Reach(ConnectionState state) const {
+        process->serverManager->FindServer(attic.Identifier())->ActiveConnection()->SetConnectionState(state);
+    }
+    void Play(std::chrono::milliseconds position) const {
+        TimelineData timeline;
+        timeline.ratingKey = film->Get("ratingKey");
+        timeline.playState = TimelineState::Stopped;
+        timeline.position = position;
+        timeline.duration = film->Duration();
+        EXPECT_TRUE(
+            Await(process->viewStates->SendTimelineAsync(Copy(), timeline, LocalViewStateManager::ServerKnows::No)));
+    }
+    void Mark(bool isWatched) const {
+        EXPECT_TRUE(
+            Await(process->viewStates->SetItemWatchedAsync(Copy(), isWatched, LocalViewStateManager::ServerKnows::No)));
+    }
+    /// What the server heard since the last call.
+    std::vector<QByteArray> Heard() {
+        const auto isOver = [&] {
+            const auto states = Await(process->localDatabase.GetLocalViewStatesAsync());
+            return std::ranges::none_of(states, &LocalViewState::isDirty);
+        };
+        EXPECT_TRUE(Eventually(isOver));
+        std::vector<QByteArray> requests;
+        for (const auto& request : attic.Log("/:/*")) requests.push_back(request.target);
+        attic.ClearLog();
+        return requests;
+    }
+
+    std::shared_ptr<SyncOperationManager> runs =
+        Async::Make<SyncOperationManager>(*process->preferences, *process->serverManager, lists, storage);
+    const HttpListener listener{{Async::Make<HttpTimelineRequestHandler>(),
+                                 Async::Make<HttpSecondaryServerRequestHandler>(*process->preferences, storage)},
+                                0};
+    std::shared_ptr<TavuItem> film;
+};
+
+TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
+    const auto copy = Copy();
+    ASSERT_TRUE(copy);
+    EXPECT_TRUE(IsLocallySyncedItem(*copy) && copy->IsAccessible());
+    EXPECT_EQ(copy->GetTitle(), film->GetTitle());
+    EXPECT_EQ(Await(GetLocallySyncedItemAsync(copy)), copy);
+    EXPECT_FALSE(Await(GetLocallySyncedItemAsync(Films()->Children().back())));
+
+    const auto sections = Browse("/library/sections");
+    ASSERT_EQ(sections->Children().size(), 1u);
+    const auto films = Browse(sections->Children().front()->Address() + "/all");
+    ASSERT_EQ(films->Children().size(), 1u);
+    EXPECT_EQ(films->Children().front()->Address(), copy->Address());
+    const QString file = copy->Media().front()->Parts().front()->Address();
+    EXPECT_EQ(Ask(file, {{"Range", "bytes=100-199"}}), 206);
+
+    EXPECT_TRUE(QFile::remove(storage.ServerPathToAbsoluteLocalPath(file)));
+    EXPECT_FALSE(Copy()->IsAccessible());
+}
+
+TEST_F(SyncedItemsTest, AreForTheirOwnerAndWhomHeServes) {
+    const QString path = Copy()->Address();
+    EXPECT_EQ(Ask(path), 200);
+    EXPECT_EQ(Ask(path, {{"Origin", "http://evil.example"}}), 403);
+    EXPECT_EQ(Ask("/:/timeline?key=" + path + "&time=1", {{"Origin", "http://evil.example"}}), 403);
+
+    SignIn("mia", "rabbit");
+    EXPECT_FALSE(Copy());
+    EXPECT_EQ(Ask(path), 403);
+    SignIn("jane", "harbour");
+    process->preferences->ShowLocalMedia.Set(true);
+    SignIn("mia", "rabbit");
+    EXPECT_EQ(Ask(path), 404);
+    EXPECT_TRUE(Browse("/library/sections")->Children().empty());
+}
+
+TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
+    Reach(ConnectionState::Unavailable);
+    attic.ClearLog();
+    Play(10min);
+    EXPECT_EQ(Copy()->ViewOffset(), 10min);
+    Mark(true);
+    EXPECT_EQ(Copy()->ViewOffset(), 0min);
+    EXPECT_EQ(Copy()->ViewCount(), film->ViewCount() + 1);
+    const auto page = Films();
+    Await(ApplyDirtyViewStateAsync(page));
+    EXPECT_EQ(page->Children().front()->ViewCount(), film->ViewCount() + 1) << "its server does not know yet";
+    attic.ClearLog();
+
+    Reach(ConnectionState::Available);
+    const QByteArray key = film->Get("ratingKey").toUtf8();
+    EXPECT_EQ(Heard(), std::vector<QByteArray>{"/:/scrobble?key=" + key + "&identifier=com.tavuapp.plugins.library"});
+
+    Reach(ConnectionState::Unavailable);
+    Play(20min);
+    Reach(ConnectionState::Available);
+    const auto heard = Heard();
+    ASSERT_EQ(heard.size(), 1u) << "it has counted the first time";
+    EXPECT_TRUE(heard.front().startsWith("/:/timeline?offline=1&")) << heard.front().constData();
+
+    Sync();
+    EXPECT_TRUE(Eventually([&] { return Await(process->localDatabase.GetLocalViewStatesAsync()).isEmpty(); }));
+    EXPECT_EQ(Copy()->ViewOffset(), 20min) << "the copy says it itself";
+}
+
+TEST_F(SyncedItemsTest, KeepWhatTheirServerDidNotAnswerTo) {
+    attic.Disturb("/:/*", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Reach(ConnectionState::Unavailable);
+    Play(10min);
+    Reach(ConnectionState::Available);
+    EXPECT_TRUE(Eventually([&] { return !attic.Log("/:/timeline").empty(); }));
+    Async::Home::Settle();
+    Reach(ConnectionState::Unavailable);
+    attic.EndDisturbances();
+    attic.ClearLog();
+    Reach(ConnectionState::Available);
+    EXPECT_EQ(Heard().size(), 1u);
+}
+
+TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {
+    const auto server = process->serverManager->FindServer(attic.Identifier());
+    const auto status = [&](auto change) {
+        const auto item = Films()->Children().front();
+        change(*item);
+        process->serverManager->Publish();
+        return GetSyncableStatusFor(*item);
+    };
+    const auto nothing = [](TavuItem&) {};
+    using enum SyncableStatus;
+    EXPECT_EQ(status(nothing), ServerTavuAccountSignInRequired);
+    server->capabilities = ConnectionCapability::IsSignedIntoMyTavu;
+    server->product = "Tavu Media Server";
+    server->version = {1, 0};
+    server->ActiveConnection()->ownership = ConnectionOwnership::Shared;
+    EXPECT_EQ(status(nothing), SharedSectionSyncNotAllowed);
+    EXPECT_TRUE(IsSyncFunctionalityVisible(*film));
+    server->ActiveConnection()->ownership = ConnectionOwnership::Owned;
+    server->librarySectionInfo = {{.allowSync = false, .uuid = film->LibrarySectionUuid()}};
+    EXPECT_EQ(status(nothing), HomeUserNotAllowed);
+    server->librarySectionInfo.front().allowSync = true;
+    EXPECT_EQ(status(nothing), Syncable);
+    EXPECT_EQ(status([](TavuItem& item) { item.Set("recommender", "tom"); }), ContentSourceNotSupported);
+    EXPECT_EQ(status([](TavuItem& item) { item.containerProperties.Delete("allowSync"); }), ContentNotSyncable);
+    EXPECT_EQ(GetSyncableStatusFor(*Copy()), Syncable);
+    SignIn("mia", "rabbit");
+    EXPECT_EQ(GetSyncableStatusFor(*film), UserIsNotOwner);
+}
