@@ -1,3 +1,4 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
@@ -10,7 +11,7 @@ PreferencesContent {
     readonly property bool isOn: isMine && upload.isEnabled && !upload.isProgressVisible
 
     component Line: PlainText { width: parent.width; topPadding: Theme.s2; font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
-    component Choice: Select { width: Math.min(264, Math.round(content.width * 0.42)); anchors.verticalCenter: parent.verticalCenter }
+    component Choice: Select { width: Math.min(288, Math.round(content.width * 0.45)); anchors.verticalCenter: parent.verticalCenter }
 
     Column {
         width: parent.width

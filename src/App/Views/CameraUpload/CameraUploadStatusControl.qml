@@ -10,6 +10,7 @@ FocusScope {
     required property CameraUploadStatusDataSource dataSource
     readonly property bool isWaiting: dataSource.isSignedIn && dataSource.isEnabled && !dataSource.isUpToDate
     readonly property bool isWide: width >= 700
+    readonly property Item scrollingImage: ActiveImage { width: waiting.width - 2 * waiting.margin }
 
     component Line: PlainText { width: parent.width; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft }
     component ActiveImage: MediaLibraryThumbnail {
@@ -65,6 +66,7 @@ FocusScope {
             left: pane.isWide ? large.right : parent.left
             leftMargin: pane.isWide ? Theme.s4 - Theme.s2 : 0
             right: parent.right
+            rightMargin: pane.isWide ? Theme.pageMargin - Theme.s2 : 0
             top: summary.bottom
             topMargin: Theme.s5 - Theme.s2
             bottom: parent.bottom
@@ -77,7 +79,7 @@ FocusScope {
         itemWidth: 152
         rowSpacing: columnSpacing
         model: pane.dataSource.mediaItemSubsetForUi
-        head: ActiveImage { width: waiting.width - 2 * waiting.margin; visible: !pane.isWide }
+        head: pane.isWide ? null : pane.scrollingImage
 
         delegate: Tile {
             id: tile

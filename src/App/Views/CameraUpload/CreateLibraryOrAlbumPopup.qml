@@ -25,11 +25,13 @@ PopupFrame {
             width: parent.width
             placeholderText: frame.popup.title
             text: frame.popup.chosenName
-            isReplaced: true
             focus: true
             onTextEdited: frame.popup.chosenName = text
             onAccepted: frame.popup.Save()
-            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+            Component.onCompleted: {
+                forceActiveFocus(Qt.PopupFocusReason)
+                selectAll()                    // it is only a proposal
+            }
         }
         Line { leftPadding: 18; text: frame.popup.errorText; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
         Select {
@@ -38,7 +40,7 @@ PopupFrame {
             model: frame.popup.servers
             currentIndex: frame.popup.selectedServer
             visible: count > 0
-            Accessible.name: [qsTr("Server"), displayText].join(", ")
+            Accessible.name: qsTr("Server: %1").arg(displayText)
             onActivated: index => frame.popup.selectedServer = index
         }
         Column {

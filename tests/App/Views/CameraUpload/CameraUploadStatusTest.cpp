@@ -1,7 +1,7 @@
+#include <App/Pages/NavigationHelper.h>
 #include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
-#include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
@@ -34,7 +34,8 @@ protected:
     }
 
     CameraUploadStatusDataSource& Open() {
-        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::StatusPage, StatusPivot::CameraUpload));
+        const auto& home = dynamic_cast<PageBase&>(*PageNavigation::Current());
+        Await(NavigationHelper::NavigateSafelyAsync<StatusPage>(home, StatusPivot::CameraUpload));
         auto& page = dynamic_cast<StatusPage&>(*PageNavigation::Current());
         EXPECT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
         return dynamic_cast<CameraUploadStatusDataSource&>(*page.DataSource().Selected());
