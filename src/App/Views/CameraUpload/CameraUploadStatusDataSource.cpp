@@ -50,7 +50,8 @@ CameraUploadStatusDataSource::CameraUploadStatusDataSource()
       manager_(Async::Make<CameraUploadManager>(*Preferences::Current())),
       upload_(Async::Make<Command>("cameraUpload", tr("Upload now"), "camera")),
       cancel_(Async::Make<Command>("cancelCameraUpload", tr("Cancel upload"), "x-circle")) {
-    const auto settings = Async::Make<Command>("cameraUploadSettings", tr("Settings of the camera upload"), "gear");
+    const auto settings = Async::Make<Command>("cameraUploadSettings", tr("Settings"), "gear");
+    settings->SetToolTip(tr("Settings of the camera upload"));
     connect(upload_.get(), &Command::triggered, this, &CameraUploadStatusDataSource::UploadPictures);
     connect(cancel_.get(), &Command::triggered, this, &CameraUploadStatusDataSource::CancelUpload);
     connect(settings.get(), &Command::triggered, this, &CameraUploadStatusDataSource::ShowSettings);

@@ -86,11 +86,12 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
     ASSERT_TRUE(Shows("Tag photos automatically"));
     TakeFinishedPicture("camera-upload-library");
     Type("Ferry");
-    attic.Disturb("POST /library/sections", [](HttpAnswer& answer) { answer = {.status = 403}; });
+    for (auto* server : {&attic, &cabin})
+        server->Disturb("POST /library/sections", [](HttpAnswer& answer) { answer = {.status = 403}; });
     Press("Create");
     ASSERT_TRUE(Shows("Error"));
     Press("OK");
-    attic.EndDisturbances();
+    for (auto* server : {&attic, &cabin}) server->EndDisturbances();
     Press("New library");
     ASSERT_TRUE(Shows("Tag photos automatically"));
     Type("Ferry");

@@ -68,7 +68,7 @@ TEST_F(CameraUploadStatus, FollowsTheUpload) {
         if (++count == 8) answer.late = HttpAnswer::untilReleased;
     });
     Press("Upload now");
-    ASSERT_TRUE(Shows("3 of 9 uploaded"));
+    ASSERT_TRUE(Shows("4 of 9 uploaded")) << "the first was there, whatever the server said";
     for (const int width : {1440, 360}) {
         Window().resize(width, 900);
         TakeFinishedPicture(QStringLiteral("camera-upload-%1").arg(width));
