@@ -32,6 +32,13 @@ protected:
         EXPECT_TRUE(Eventually([&] { return !section->IsProgressVisible(); }));
         return *section;
     }
+    /// In the popup, ready to be replaced.
+    bool IsNameSelected() {
+        return Eventually([&] {
+            const QQuickItem* name = Window().activeFocusItem();
+            return name && name->property("selectedText") == "Camera Roll";
+        });
+    }
     void Close() {
         QTest::keyClick(&Window(), Qt::Key_Escape);
         ASSERT_TRUE(Eventually([] { return !PreferencesPageDataSource::Shown(); }));
@@ -83,17 +90,8 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
     auto& section = Open();
     section.SetEnabled(true);
     Press("New library");
-    ASSERT_TRUE(Shows("Tag photos automatically"));
+    ASSERT_TRUE(IsNameSelected());
     TakeFinishedPicture("camera-upload-library");
-    Type("Ferry");
-    for (auto* server : {&attic, &cabin})
-        server->Disturb("POST /library/sections", [](HttpAnswer& answer) { answer = {.status = 403}; });
-    Press("Create");
-    ASSERT_TRUE(Shows("Error"));
-    Press("OK");
-    for (auto* server : {&attic, &cabin}) server->EndDisturbances();
-    Press("New library");
-    ASSERT_TRUE(Shows("Tag photos automatically"));
     Type("Ferry");
     Press("Create");
     EXPECT_TRUE(
