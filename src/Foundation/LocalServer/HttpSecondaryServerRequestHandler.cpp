@@ -96,7 +96,8 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAs
                                                                                     QString path,
                                                                                     std::stop_token token) {
     const auto is = [path](std::initializer_list<const char*> names) {
-        return std::ranges::any_of(names, [&](const char* name) { return path == name || path.chopped(1) == name; });
+        return std::ranges::any_of(
+            names, [&](const char* name) { return path == name || path == name + QStringLiteral("/"); });
     };
     if (path == "/") co_return HandleRootRequest();
     if (path == "/identity") co_return HandleIdentityRequest();
@@ -149,8 +150,11 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleLibrarySect
 
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannelsRequestAsync(ChannelOrder order) {
     const auto channels = co_await GetSyncContainerAsync("/channels/all");
-    const auto lastUse = [](const auto& channel) { return channel->template Get<qint64>("lastAccessedAt"); };
-    if (order == ChannelOrder::LastUsedFirst) std::ranges::stable_sort(channels->Children(), std::greater(), lastUse);
+    if (order == ChannelOrder::LastUsedFirst) {
+        std::multimap<qint64, std::shared_ptr<TavuItem>, std::greater<>> byUse;  // equal ones keep their order
+        for (const auto& channel : channels->Children()) byUse.emplace(channel->Get<qint64>("lastAccessedAt"), channel);
+        std::ranges::copy(std::views::values(byUse), channels->Children().begin());
+    }
     channels->Set("size", channels->Children().size());
     channels->Set("content", "plugins");
     co_return TavuHttpAnswer::FromContainer(*channels);

@@ -8,11 +8,17 @@ PopupFrame {
 
     required property var popup
 
+    // A game pad gets to the button without a way through all friends.
+    function changeSides() { (send.activeFocus || !send.enabled ? people : send).forceActiveFocus(Qt.TabFocusReason) }
+    Keys.onLeftPressed: changeSides()
+    Keys.onRightPressed: changeSides()
+
     implicitWidth: 400
     margin: Theme.s4
     heading: qsTr("Recommend to friends")
     busy: popup.isSending
     buttons: ActionButton {
+        id: send
         highlighted: true
         text: qsTr("Recommend")
         enabled: frame.popup.selected.count > 0 && !frame.popup.isSending
@@ -20,6 +26,7 @@ PopupFrame {
     }
 
     TileView {
+        id: people
         width: parent.width
         focus: true
         activeFocusOnTab: true

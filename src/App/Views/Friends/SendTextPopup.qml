@@ -7,6 +7,7 @@ PopupFrame {
 
     required property var popup
 
+    implicitWidth: 480                     // for a sentence
     heading: popup.heading
     busy: popup.isSending
     buttons: [

@@ -127,6 +127,11 @@ TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
     EXPECT_TRUE(Shows("Has invited you"));
     EXPECT_EQ(PageNavigation::Current()->GetMetricsPageProperties(),
               (MetricsRecord{{"page", "status"}, {"pane", "friends"}}));
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Vanishes("Has invited you"));
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    EXPECT_TRUE(Shows("Has invited you")) << "not the first pane";
 }
 
 TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {
