@@ -1,5 +1,6 @@
 #include "StatusPageDataSource.h"
 
+#include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
 #include <App/Views/Friends/FriendsPageDataSource.h>
 #include <App/Views/Sync/SyncStatusPageDataSource.h>
 #include <Async/Together.h>
@@ -20,7 +21,7 @@ Async::Task<> FinishAsync(std::shared_ptr<StatusPane> pane, Async::Task<> load) 
 // In the order of `StatusPivot`.
 StatusPageDataSource::StatusPageDataSource() {
     panes_->Append(Async::Make<SyncStatusPageDataSource>());
-    // TODO(upload): the pane of the camera upload.
+    panes_->Append(Async::Make<CameraUploadStatusDataSource>());
     panes_->Append(Async::Make<FriendsPageDataSource>());
 }
 
