@@ -150,7 +150,7 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleLibrarySect
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannelsRequestAsync(ChannelOrder order) {
     const auto channels = co_await GetSyncContainerAsync("/channels/all");
     const auto lastUse = [](const auto& channel) { return channel->template Get<qint64>("lastAccessedAt"); };
-    if (order == ChannelOrder::LastUsedFirst) std::ranges::stable_sort(channels->Children(), std::greater(), lastUse);
+    if (order == ChannelOrder::LastUsedFirst) std::ranges::sort(channels->Children(), std::greater(), lastUse);
     channels->Set("size", channels->Children().size());
     channels->Set("content", "plugins");
     co_return TavuHttpAnswer::FromContainer(*channels);
