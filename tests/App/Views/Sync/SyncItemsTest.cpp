@@ -28,6 +28,8 @@ protected:
         Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
         Await(OpenServerAsync(attic.Url().toString(), {}));
         LaunchShell();
+        // Only then it is known what may be synced.
+        ASSERT_TRUE(Eventually([&] { return !Manager().PrimaryServer()->librarySectionInfo.isEmpty(); }));
     }
 
     template <class Page>
