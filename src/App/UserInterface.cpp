@@ -45,7 +45,6 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
-    // TODO(desktop): under Wayland it comes from the .desktop file.
     QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
     RegisterPages();
     SecretFields::HideFromScreenReaders();

@@ -112,9 +112,12 @@ int main(int argc, char** argv) {
     UnhandledErrors::Register();
     // Files are chosen in the dialogs of the desktop, where it offers them.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME")) qputenv("QT_QPA_PLATFORMTHEME", "xdgdesktopportal");
+    // Else a file of 300 bytes that claims to be a huge picture makes libjpeg take all memory there is.
+    if (!qEnvironmentVariableIsSet("JPEGMEM")) qputenv("JPEGMEM", "512m");
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
+    application.setDesktopFileName("com.tavuapp.Tavu");  // under Wayland the window's icon comes from there
     const QString arguments = application.arguments().value(1);
     if (const auto status = CommandLine::Refuse(arguments)) return *status;
     auto share = ShareOperation::FromArgument(arguments);

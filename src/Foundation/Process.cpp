@@ -121,7 +121,7 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
     helpPages = {QUrl(installation.feedbackPage), QUrl(installation.relayPage),
-                 QUrl(installation.dnsRebindingProtectionPage)};
+                 QUrl(installation.dnsRebindingProtectionPage), QUrl(installation.accountWebSite)};
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 

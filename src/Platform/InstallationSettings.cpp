@@ -22,6 +22,7 @@ InstallationSettings InstallationSettings::Read() {
         .mediaNodes = list("Account/MediaNodes"),
         .pubSubService = text("Account/PubSubService"),
         .metricsServices = list("Metrics/Services"),
+        .accountWebSite = text("Account/WebSite"),
         .feedbackPage = text("Help/Feedback"),
         .relayPage = text("Help/Relay"),
         .dnsRebindingProtectionPage = text("Help/DnsRebindingProtection"),

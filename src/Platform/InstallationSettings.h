@@ -23,6 +23,7 @@ struct InstallationSettings {
     QStringList metricsServices;        ///< [Metrics] Services
 
     // Pages in the web for people. Without one its button or link is not there.
+    QString accountWebSite;              ///< [Account] WebSite: "https://host", where people change their account
     QString feedbackPage;                ///< [Help] Feedback
     QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
     QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers

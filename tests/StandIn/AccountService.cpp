@@ -1,6 +1,7 @@
 #include "AccountService.h"
 
 #include "AccountLists.h"
+#include "Friends.h"
 #include "Pictures.h"
 #include "SyncLists.h"
 
@@ -77,6 +78,7 @@ struct AccountService::State {
     QByteArray Thumb(const User& user) const { return user.face.isEmpty() ? "" : pictures + user.face + ".jpg"; }
     std::vector<Device> devices;
     AccountLists lists;
+    Friends friends;
     std::map<QByteArray, std::shared_ptr<SyncLists>> syncLists;  // by the server that has the media
 };
 
@@ -175,11 +177,58 @@ void ServeSyncItems(const auto& onUser) {
     });
 }
 
+void ServeFriends(const auto& onUser) {
+    for (const auto& [route, relation] : {std::pair("GET /api/users", Friends::Friend),
+                                          {"GET /api/friends/requests", Friends::Received},
+                                          {"GET /api/friends/requested", Friends::Sent}})
+        onUser(route, [relation = relation](auto& state, const HttpRequest&, const User&) {
+            return state.friends.List(relation);
+        });
+    const auto change = [&](const char* route, Friends::Relation from, Friends::Relation to) {
+        onUser(route, [from, to](auto& state, const HttpRequest& request, const User&) {
+            return state.friends.Change(request.wildcards[0], from, to)
+                       ? HttpAnswer()
+                       : AccountService::Refusal(404, "There is nobody like that");
+        });
+    };
+    change("PUT /api/friends/requests/*", Friends::Received, Friends::Friend);
+    change("DELETE /api/friends/requests/*", Friends::Received, Friends::Stranger);
+    change("DELETE /api/friends/requested/*", Friends::Sent, Friends::Stranger);
+    change("DELETE /api/friends/*", Friends::Friend, Friends::Stranger);
+    onUser("POST /api/friends", [](auto& state, const HttpRequest& request, const User&) {
+        const QByteArray problem = state.friends.Invite(Address(request.target).Value("user"));
+        return problem.isEmpty() ? HttpAnswer() : AccountService::Refusal(422, problem);
+    });
+    onUser("POST /tms/playlists/*/items", [](auto& state, const HttpRequest& request, const User&) {
+        return state.friends.TakesRecommendations(request.wildcards[0])
+                   ? HttpAnswer()
+                   : AccountService::Refusal(422, "Your friend does not want any recommendations");
+    });
+}
+
+/// One takes everything, one refuses, and with one Jane has nothing to do.
+void ServeSocialNetworks(const auto& onUser) {
+    onUser("GET /tms/social/networks", [](auto&, const HttpRequest&, const User&) {
+        pugi::xml_document document;
+        pugi::xml_node list = AppendContainer(document);
+        for (const char* name : {"Gazette", "Notice Board", "Smoke Signals"})
+            Add(list.append_child("Directory"), {{"key", QByteArray(name).toLower().replace(' ', '-')},
+                                                     {"title", name},
+                                                     {"linked", name[0] == 'S' ? "0" : "1"}});
+        return Answer(document);
+    });
+    onUser("POST /tms/social/networks/*/share", [](auto&, const HttpRequest& request, const User&) {
+        return request.wildcards[0] == "gazette" ? HttpAnswer()
+                                                 : AccountService::Refusal(422, "The link to Notice Board has expired");
+    });
+}
+
 }  // namespace
 
 AccountService::AccountService(const Place& place) : HttpServer(place), state_(std::make_shared<State>()) {
     state_->pictures = Url("/library/pictures/people/").toEncoded();
     state_->lists.pictures = Url("/");
+    state_->friends.pictures = Url("/");
     ServePictures(*this);
     const auto on = [this](const QString& route, auto answer) {
         On(route, [state = state_, answer](const HttpRequest& request) {
@@ -284,6 +333,8 @@ AccountService::AccountService(const Place& place) : HttpServer(place), state_(s
     });
 
     ServeSyncItems(onUser);
+    ServeFriends(onUser);
+    ServeSocialNetworks(onUser);
 
     onUser("GET /sub/eventsource/*/*", [events = events_](State&, const HttpRequest& request, const User& user) {
         return request.wildcards[0] == Number(user.id) ? events->Answer() : Refusal(403, "That is somebody else's");

@@ -55,7 +55,7 @@ T.TextField {
         horizontalAlignment: Text.AlignLeft
         visible: box.length === 0 && box.preeditText === ""
     }
-    TapHandler { acceptedButtons: Qt.RightButton; onTapped: point => box.openMenu(point.position) }
+    TapHandler { acceptedDevices: PointerDevice.Mouse | PointerDevice.TouchPad; acceptedButtons: Qt.RightButton; onTapped: point => box.openMenu(point.position) }
     TapHandler { acceptedDevices: PointerDevice.TouchScreen; onLongPressed: box.openMenu(point.position) }
     Loader { id: menu; active: false; sourceComponent: TextMenu { field: box; onClosed: menu.active = false } }  // qmllint disable unqualified
 }

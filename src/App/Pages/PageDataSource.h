@@ -24,7 +24,7 @@ class PageDataSource : public Tavu::BindableBase {
 public:
     /// Null before it is shown the first time, and once the page has gone.
     PageBase* Page() const { return page_; }
-    void SetPage(PageBase* page) { page_ = page; }
+    virtual void SetPage(PageBase* page) { page_ = page; }
 
     /// It was loaded once, in this run or in the one before.
     bool IsDataLoaded() const { return isDataLoaded_; }

@@ -16,7 +16,6 @@ void RegisterStandardCommand(StandardAppBarButton button, void (*addTo)(PageComm
 
 void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarButtons buttons) {
     using enum StandardAppBarButton;
-    // TODO(status): Status, behind the dots.
     for (const auto button : {NowPlaying, Players, ChannelStore, Sync, Status, Servers, Refresh})
         if (buttons.testFlag(button) && registered.contains(button)) registered[button](commands, page);
 }

@@ -46,7 +46,8 @@ void PictureFiles::RemoveOld() const {
 }
 
 void PictureFiles::RemoveAll() const {
-    for (QDirIterator files(folder_, QDir::Files); files.hasNext();) QFile::remove(files.next());
+    for (QDirIterator files(folder_, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+        QFile::remove(files.next());
 }
 
 QString PictureFiles::FileName(const QByteArray& what) const {

@@ -22,6 +22,7 @@ public:
     /// Now and then also removes what is old.
     void Write(const QByteArray& what, const QByteArray& picture) const;
     void RemoveOld() const;
+    /// Also from folders in this one.
     void RemoveAll() const;
 
 private:

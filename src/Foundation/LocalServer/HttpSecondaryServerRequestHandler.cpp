@@ -96,7 +96,8 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::DoHandleRequestAs
                                                                                     QString path,
                                                                                     std::stop_token token) {
     const auto is = [path](std::initializer_list<const char*> names) {
-        return std::ranges::any_of(names, [&](const char* name) { return path == name || path.chopped(1) == name; });
+        return std::ranges::any_of(
+            names, [&](const char* name) { return path == name || path == name + QStringLiteral("/"); });
     };
     if (path == "/") co_return HandleRootRequest();
     if (path == "/identity") co_return HandleIdentityRequest();

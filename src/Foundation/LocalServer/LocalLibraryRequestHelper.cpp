@@ -127,8 +127,7 @@ bool IsTooLarge(const QString& file) {
 QStringList SortNewestFirst(const QStringList& files) {
     std::vector<std::pair<qint64, qsizetype>> order;
     for (const QString& path : files) {
-        const QFileInfo file(path);
-        const QDateTime created = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+        const QDateTime created = LocalMediaItems::GetCreationDate(QFileInfo(path));
         order.emplace_back(-created.toMSecsSinceEpoch(), order.size());
     }
     std::ranges::sort(order);

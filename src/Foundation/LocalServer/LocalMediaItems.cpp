@@ -6,8 +6,6 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/MediaFiles.h>
 
-#include <QFileInfo>
-
 #include <cmath>
 
 namespace Tavu {
@@ -44,20 +42,25 @@ void SetAspectRatio(TavuMedia& media, const QSize& size) {
     if (size.height() > 0) media.Set("aspectRatio", fmt::format("{:.2f}", double(size.width()) / size.height()));
 }
 
+/// Ends the address of a picture. Clients keep one for as long as it has the same address.
+QString PictureVersion(const QFileInfo& file) {
+    return QStringLiteral("?changed=%1").arg(file.lastModified().toMSecsSinceEpoch());
+}
+
 std::shared_ptr<TavuItem> CreateTavuItem(const TavuContainer& container, TavuItemType type, const QFileInfo& file) {
     const bool isVideo = type == TavuItemType::ClipItem;
     const char* prefix =
         isVideo ? LocalMediaItems::LocalVideoRatingKeyPrefix : LocalMediaItems::LocalPhotoRatingKeyPrefix;
     const QString ratingKey = QStringLiteral("%1/%2").arg(prefix, EscapeDataString(file.filePath()));
-    const QDateTime created = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    const qint64 created = LocalMediaItems::GetCreationDate(file).toSecsSinceEpoch();
 
     const auto item = std::make_shared<TavuItem>(container, type);
     item->Set("ratingKey", ratingKey);
     item->Set("type", isVideo ? "movie" : "photo");
     item->Set("key", "/library/metadata/" + ratingKey);
-    item->Set("thumb", "/library/metadata/" + ratingKey + "/thumb");
-    item->Set("addedAt", created.toSecsSinceEpoch());
-    item->Set("updatedAt", created.toSecsSinceEpoch());
+    item->Set("thumb", "/library/metadata/" + ratingKey + "/thumb" + PictureVersion(file));
+    item->Set("addedAt", created);
+    item->Set("updatedAt", created);
     return item;
 }
 
@@ -122,6 +125,10 @@ void Describe(const VideoFacts::Sound& sound, TavuMedia& media, TavuPart& part) 
 
 }  // namespace
 
+QDateTime LocalMediaItems::GetCreationDate(const QFileInfo& file) {
+    return file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+}
+
 std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& container, const QString& path,
                                                            Facts facts) {
     const QFileInfo file(path);
@@ -149,6 +156,7 @@ std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& 
         SetUnlessEmpty(*media, "iso", photo->sensitivity);
     }
     const auto part = CreateMediaPart(*media, file);
+    part->Set("key", part->Get("key") + PictureVersion(file));
     part->Set("container", "jpeg");
     if (!photo) return item;
     SetUnlessZero(*part, "orientation", ToRotationValue(*photo));

@@ -2,7 +2,7 @@
 
 #include <Net/Model/TavuContainer.h>
 
-#include <optional>
+#include <QFileInfo>
 
 /// How a photo or video on this disk becomes an item of the library. All of it reads the disk: for the thread pool.
 namespace Tavu::LocalMediaItems {
@@ -10,6 +10,9 @@ namespace Tavu::LocalMediaItems {
 // How items are called: "localPhoto/%2Fhome%2Fjane%2FPictures%2Fharbour.jpg".
 inline constexpr char LocalPhotoRatingKeyPrefix[] = "localPhoto";
 inline constexpr char LocalVideoRatingKeyPrefix[] = "localVideo";
+
+/// When the file came to this disk, as far as that is known.
+QDateTime GetCreationDate(const QFileInfo& file);
 
 /// What an item says of its file.
 enum class Facts {

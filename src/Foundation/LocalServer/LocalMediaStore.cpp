@@ -16,7 +16,7 @@ using TavuNet::TavuTrace;
 namespace {
 
 /// Another number for items that are written in another way.
-constexpr qint64 itemFormat = 1;
+constexpr qint64 itemFormat = 2;
 
 SqliteDatabase Open(const QString& file) {
     SqliteDatabase database(file);

@@ -267,6 +267,13 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     return replaced;
 }
 
+PlayQueueManager::Queue PlayQueueManager::ReplaceEdited(const PlayQueue& queue, Container next,
+                                                        PlayQueue::Origin origin) {
+    const Queue edited = Replace(queue, std::move(next), std::move(origin));
+    if (edited) OnEdited(edited);
+    return edited;
+}
+
 bool PlayQueueManager::CanAddToUpNext(const Container& container, std::optional<MediaType> type) const {
     const Queue queue = GetPlayQueue(type);
     if (!queue || !container || container->Children().empty() || !container->Client()) return false;
@@ -305,7 +312,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(TavuClient::Poin
         throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
     const auto answer =
         co_await PlayQueueClient(client).AddToPlayQueueAsync(*queue->Id(), type, content, place, Token());
-    co_return Replace(*queue, answer, {.hasBeenEdited = true});
+    co_return ReplaceEdited(*queue, answer, {.hasBeenEdited = true});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
@@ -315,7 +322,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Me
     if (!queue || !queue->IsOnServer()) co_return queue;
     const auto answer = co_await PlayQueueClient(ClientOf(*queue))
                             .MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
-    co_return Replace(*queue, answer, {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
+    co_return ReplaceEdited(*queue, answer,
+                            {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(MediaType type, int playQueueItemId) {
@@ -328,24 +336,24 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
         const auto isIt = [&](const Item& item) { return item->Get<int>("playQueueItemID") == playQueueItemId; };
         if (const auto item = std::ranges::find_if(items, isIt); item != items.end())
             origin.selectedAddresses.removeOne((*item)->Address());
-        co_return Replace(*queue, DeleteFromLocalPlayQueue(*queue->GetContainer(), playQueueItemId), origin);
+        co_return ReplaceEdited(*queue, DeleteFromLocalPlayQueue(*queue->GetContainer(), playQueueItemId), origin);
     }
     origin.selectedAddresses.clear();
     const auto answer =
         co_await PlayQueueClient(ClientOf(*queue)).DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
-    co_return Replace(*queue, answer, origin);
+    co_return ReplaceEdited(*queue, answer, origin);
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(MediaType type, bool shuffle) {
     const Queue queue = GetPlayQueue(type);
     if (!CanBeEdited(queue)) co_return queue;
     if (queue->IsLocal())
-        co_return Replace(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
-                          queue->GetOrigin());
+        co_return ReplaceEdited(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
+                                queue->GetOrigin());
     const auto answer =
         co_await PlayQueueClient(ClientOf(*queue)).ShufflePlayQueueAsync(*queue->Id(), shuffle, type, Token());
     answer->Set("playQueueShuffled", shuffle);  // not every server says so
-    co_return Replace(*queue, answer, queue->GetOrigin());
+    co_return ReplaceEdited(*queue, answer, queue->GetOrigin());
 }
 
 Async::Task<bool> PlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) {
@@ -353,6 +361,7 @@ Async::Task<bool> PlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, Q
     if (!queue->IsOnServer()) co_return false;
     try {
         co_await PlayQueueClient(ClientOf(*queue)).SetPlayQueueOwnerAsync(*queue->Id(), ownerId, Token());
+        OnEdited(queue);
         co_return true;
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} setting {2} play queue ownership to {3}: {4}", managerTag,

@@ -67,12 +67,11 @@ public:
     Async::Task<Queue> AddToPlayQueueAsync(Item item, MediaType type, bool unwatched, Place place,
                                            QString directoryAddress = {});
     /// To the beginning when there is no entry to come after.
-    virtual Async::Task<Queue> MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
-                                                      std::optional<int> afterItemId);
-    virtual Async::Task<Queue> DeletePlayQueueItemAsync(MediaType type, int playQueueItemId);
-    virtual Async::Task<Queue> ShufflePlayQueueAsync(MediaType type, bool shuffle);
+    Async::Task<Queue> MovePlayQueueItemAsync(MediaType type, int playQueueItemId, std::optional<int> afterItemId);
+    Async::Task<Queue> DeletePlayQueueItemAsync(MediaType type, int playQueueItemId);
+    Async::Task<Queue> ShufflePlayQueueAsync(MediaType type, bool shuffle);
     /// Another player plays the queue from now on. Logs what goes wrong.
-    virtual Async::Task<bool> TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId);
+    Async::Task<bool> TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId);
 
     // Playlists that somebody looks at, as `LoadPlaylistAsync` gives them. They answer what the server says of the
     // playlist afterwards.
@@ -91,6 +90,8 @@ signals:
 protected:
     /// The current queue where there is none yet: maybe one is kept somewhere.
     virtual Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) = 0;
+    /// After each edit, with the new queue.
+    virtual void OnEdited(const Queue&) {}
 
     /// Stores it and tells. Does nothing for a kind that has no queue.
     void StorePlayQueue(MediaType type, Queue queue);
@@ -102,6 +103,7 @@ private:
     Async::Task<Queue> AddAsync(TavuNet::TavuClient::Pointer client, TavuNet::PlayQueueClient::LibraryContent content,
                                 MediaType type, Place place);
     Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
+    Queue ReplaceEdited(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
 
     std::array<Queue, HandledMediaTypes.size()> queues_;
     Async::Latest creation_{Token()};

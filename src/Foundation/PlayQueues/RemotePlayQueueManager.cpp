@@ -63,7 +63,9 @@ Difference Compare(const PlayQueue* queue, const TimelineData& timeline) {
     if (queue->IsLocal()) {
         const QString address = queue->OriginatingContainerAddress();
         const bool isSameList = IsSameContainer(ContainerKeyOf(timeline), address, ContainerSource::Other);
-        return timeline.playQueueId || !isSameList ? AnotherQueue : None;
+        if (timeline.playQueueId || !isSameList) return AnotherQueue;
+        const auto selected = queue->SelectedItem();
+        return selected && selected->Get("key") == timeline.key ? None : AnotherItem;
     }
     const QString server = queue->ServerId();
     const bool isSameServer =
@@ -121,6 +123,12 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
     }
     const auto difference = Compare(queue.get(), timeline);
     if (difference == Difference::None) co_return;
+    if (difference == Difference::AnotherItem && queue->IsLocal()) {
+        const Item item = FindItem(*queue->GetContainer(), timeline);
+        if (!item) co_return;
+        queue->SetSelectedItemId(item->Get<std::optional<int>>("playQueueItemID"));
+        co_return SetCurrentPlayQueue(queue);
+    }
 
     const auto now = Async::Clock::Current().Uptime();
     const auto last = attempts_.find(type);
@@ -222,39 +230,10 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::LoadPlayQueueAsync(
     co_return GetPlayQueue(type);
 }
 
-// Edits.
-
-void RemotePlayQueueManager::TellPlayer(const Queue& queue) const {
-    if (!queue) return;
+void RemotePlayQueueManager::OnEdited(const Queue& queue) {
     Invariant::Assert(!queue->IsSynthetic(), "nobody edits what only the player knows");
     if (queue->IsOnServer())
         LogExceptionIfFaulted(Tavu::TryRefreshPlayQueueAsync(players_.Player(), queue->Type(), *queue->Id()));
-}
-
-Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
-                                                                                    std::optional<int> afterItemId) {
-    const Queue queue = co_await PlayQueueManager::MovePlayQueueItemAsync(type, playQueueItemId, afterItemId);
-    TellPlayer(queue);
-    co_return queue;
-}
-
-Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::DeletePlayQueueItemAsync(MediaType type,
-                                                                                      int playQueueItemId) {
-    const Queue queue = co_await PlayQueueManager::DeletePlayQueueItemAsync(type, playQueueItemId);
-    TellPlayer(queue);
-    co_return queue;
-}
-
-Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::ShufflePlayQueueAsync(MediaType type, bool shuffle) {
-    const Queue queue = co_await PlayQueueManager::ShufflePlayQueueAsync(type, shuffle);
-    TellPlayer(queue);
-    co_return queue;
-}
-
-Async::Task<bool> RemotePlayQueueManager::TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) {
-    const bool isSet = co_await PlayQueueManager::TrySetPlayQueueOwnershipAsync(queue, ownerId);
-    if (isSet) TellPlayer(queue);
-    co_return isSet;
 }
 
 }  // namespace Tavu

@@ -30,18 +30,14 @@ public:
     void ResetCurrentPlayQueue(MediaType type) override { StorePlayQueue(type, nullptr); }
     Queue SetSelectedItem(MediaType type, int playQueueItemId) override;
 
-    Async::Task<Queue> MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
-                                              std::optional<int> afterItemId) override;
-    Async::Task<Queue> DeletePlayQueueItemAsync(MediaType type, int playQueueItemId) override;
-    Async::Task<Queue> ShufflePlayQueueAsync(MediaType type, bool shuffle) override;
-    Async::Task<bool> TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId) override;
-
 signals:
     /// What the player plays cannot be had. `message` is for the user.
     void mirroringFailed(TavuNet::MediaType type, const QString& message);
 
 protected:
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;
+    /// The player learns that the queue is another one by now.
+    void OnEdited(const Queue& queue) override;
 
 private:
     void BeginAnew();
@@ -54,8 +50,6 @@ private:
                                                         std::stop_token token);
     Async::Task<Container> PollContainerAsync(TavuNet::TavuClient::Pointer client, Timeline timeline,
                                               std::stop_token token);
-    /// The queue is another one by now.
-    void TellPlayer(const Queue& queue) const;
 
     PlayerSubscriptionManager& players_;
     std::map<MediaType, Timeline> reported_;  ///< the latest of each kind that was not looked at yet

@@ -4,6 +4,7 @@
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -21,6 +22,8 @@ constexpr auto managerTag = "PlayerSubscriptionManager";
 /// Players forget us after 90 seconds.
 constexpr auto renewalTime = 30s;
 
+QString NoLongerAvailable() { return PlayerSubscriptionManager::tr("The player is no longer available"); }
+
 }  // namespace
 
 PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async::Clock& clock)
@@ -32,7 +35,7 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
             [this](const auto& device) {
                 // As it is now: one that has moved to another address was away for a moment in between.
                 if (device == Player() && device->IsUnavailable())
-                    LogExceptionIfFaulted(GiveUpAsync(tr("The player is no longer available")));
+                    LogExceptionIfFaulted(GiveUpAsync(NoLongerAvailable()));
             });
 }
 
@@ -65,11 +68,12 @@ Async::Task<> PlayerSubscriptionManager::UnsubscribeAsync() {
     co_await LeaveAsync(Farewell::Sent);
 }
 
-Async::Task<> PlayerSubscriptionManager::DisconnectAsync() { return DropAsync(subscription_, Farewell::None); }
+Async::Task<> PlayerSubscriptionManager::DisconnectAsync() {
+    return DropAsync(subscription_, Farewell::None, NoLongerAvailable());
+}
 
 Async::Task<> PlayerSubscriptionManager::GiveUpAsync(QString reason) {
     const RemotePlayer player = Player();
-    // One that cannot be reached forgets us by itself, and the user need not wait for that.
     return DropAsync(subscription_, player && player->IsUnavailable() ? Farewell::None : Farewell::Sent,
                      std::move(reason));
 }
@@ -142,7 +146,9 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
                            subscription->client->GetPlayer()->name,
                            GetInnerExceptionChainText(std::current_exception()), failure.what());
         emit subscriptionFailed(std::current_exception());
-        LogExceptionIfFaulted(DropAsync(subscription, Farewell::Sent));
+        const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
+        LogExceptionIfFaulted(
+            DropAsync(subscription, hasAnswered ? Farewell::Sent : Farewell::None, NoLongerAvailable()));
     }
 }
 

@@ -85,6 +85,7 @@ private:
     };
     using SharedSubscription = std::shared_ptr<Subscription>;
 
+    /// A player that cannot be reached forgets us by itself, and the user need not wait for that.
     enum class Farewell { Sent, None };
     Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
     Async::Task<> LeaveAsync(Farewell farewell, QString reason = {});

@@ -8,6 +8,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/RemoteControl/TimelineClient.h>
@@ -38,7 +40,7 @@ LocalViewState FromItem(const TavuItem& copy, const SyncedItemKey& key) {
             .guid = copy.Get("guid"),
             .url = copy.Get("url"),
             .key = ServerPathToOriginalServerPath(copy.Address()),
-            .containerKey = ServerPathToOriginalServerPath(copy.containerAddress),
+            .containerKey = ServerPathToOriginalServerPath(StripQueryString(copy.containerAddress)),
             .identifier = copy.containerProperties.Get("identifier")};
 }
 
@@ -286,8 +288,9 @@ Async::Task<> LocalViewStateManager::DeleteStaleRowsAsync() {
     if (!SyncListManager::IsOwnerSignedIn()) co_return;  // the list is another user's
     TavuTrace::Debug("[{0}] - Looking for stale rows in local view state", viewStateTag);
     QList<qint64> stale;
-    for (const auto& state : states)
-        if (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)) stale.append(state.id);
+    for (const auto& state : states)  // a server still wants to know what was watched of a copy that has gone
+        if (!state.isDirty && (!lists_.GetSyncItem(state.syncItemId) || !lists_.IsSyncServer(state.serverId)))
+            stale.append(state.id);
     if (!stale.isEmpty())
         TavuTrace::Debug("[{0}] - Deleting {1} stale row(s) from local view state", viewStateTag, stale.size());
     co_await database_.DeleteLocalViewStatesAsync(stale);

@@ -10,6 +10,7 @@ struct HelpPages {
     QUrl feedback;
     QUrl relay;                   ///< why a film looks worse when it takes a detour
     QUrl dnsRebindingProtection;  ///< how to tell a router to let us through
+    QUrl accountWebSite;          ///< its pages are where people change their account
 };
 inline HelpPages helpPages;
 

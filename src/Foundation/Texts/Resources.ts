@@ -59,6 +59,7 @@
     <message><source>PageBase_AddRefreshButton_Refresh__F5_</source><translation>Refresh (F5)</translation></message>
     <message><source>PageBase_AddServersButton_Servers</source><translation>Servers</translation></message>
     <message><source>PageBase_AddServersButton_Manage_Servers</source><translation>Manage servers</translation></message>
+    <message><source>PageBase_AddStatusButton_Status</source><translation>Status</translation></message>
     <message><source>PageBase_AddStandardAppBar_Sync</source><translation>Sync</translation></message>
     <message><source>PageBase_SetSyncButtonState_Synced</source><translation>Synced</translation></message>
 
@@ -142,6 +143,12 @@
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Switching</source><translation>Switching user…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_GetHeaderTextFromUiState_Signing_In</source><translation>Signing in…</translation></message>
     <message><source>SwitchHomeUserAccountPopupDataSource_OutcomeMessage_FailedToSwitchAccount</source><translation>Tavu could not switch to this user.</translation></message>
+
+    <!-- What can be done about a friend, or about an invitation -->
+    <message><source>FriendItemDataSource_AcceptText_AcceptInvitation</source><translation>Accept the invitation from %1</translation></message>
+    <message><source>FriendItemDataSource_RejectText_RejectInvitation</source><translation>Reject the invitation</translation></message>
+    <message><source>FriendItemDataSource_DefriendText_Defriend</source><translation>Defriend %1</translation></message>
+    <message><source>FriendItemDataSource_CancelText_CancelInvitationTo</source><translation>Cancel the invitation to %1</translation></message>
 
     <!-- A server that belongs to nobody yet -->
     <message><source>ServerClaimingPopup_Title</source><translation>%1 belongs to nobody yet</translation></message>

@@ -1,4 +1,5 @@
 #include <App/Pages/PageFrame.h>
+#include <App/Views/Friends/FriendsPageDataSource.h>
 #include <App/Views/Search/SearchResultsDataSource.h>
 #include <App/WindowTest.h>
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
@@ -195,6 +196,7 @@ protected:
         Await(ObeyALyingControllerAsync(stranger.Url(), {known, "new", QString()}));
         EXPECT_FALSE(stranger.Log("/told").empty()) << "it is asked, but gets no token";
         Await(Async::Make<SearchResultsDataSource>()->LoadStateAsync(QString("film"), {}));
+        Await(Async::Make<FriendsPageDataSource>()->LoadStateAsync({}, {}));
         for (const char* path : {"/library/sections", "/lies"})
             for (const auto& server : Manager().AllServers())
                 if (const auto client = TavuClient::FromDevice(server)) Await(FollowAsync(client, path, 2));

@@ -117,6 +117,12 @@ TEST_F(LocalLibraryTest, TurnsPhotosIntoItems) {
         EXPECT_EQ(Ask(part->Get("key")).body.size(), part->Get<int>("size")) << item->Get("title").toStdString();
     }
     EXPECT_EQ(Ask("/library/parts/" + Escaped(Escaped(harbour))).status, 200) << "some clients escape once more";
+
+    QFile edited(harbour);
+    ASSERT_TRUE(edited.open(QIODevice::ReadWrite));
+    edited.setFileTime(QDateTime::currentDateTime().addSecs(60), QFileDevice::FileModificationTime);
+    EXPECT_NE(Ask("/library/sections/1/all").Items().back()->Get("thumb"), photo->Get("thumb"))
+        << "clients keep pictures by their address";
 }
 
 TEST_F(LocalLibraryTest, TurnsVideosIntoItems) {
@@ -163,7 +169,8 @@ TEST_F(LocalLibraryTest, SendsWindowsOfWhatIsThereNow) {
     EXPECT_EQ(Ask(all).Titles(), QStringList({"2", "1", "2", "3", "3"}));
     EXPECT_EQ(Ask("/library/sections/1/recentlyAdded").Items().front()->Get("key"),
               "/library/metadata/localPhoto/" + Escaped(Path("Pictures/a/3.jpg")));
-    for (const char* other : {"/library/sections/4/all", "/library/sections/1/unwatched", "/library/x", "/nothing"})
+    for (const char* other :
+         {"/library/sections/4/all", "/library/sections/1/unwatched", "/library/x", "/library/sections1", "/nothing"})
         EXPECT_EQ(Ask(other).status, 404) << other;
     EXPECT_THROW(Ask(all + "?X-Tavu-Container-Size=x"), TavuException);
     EXPECT_EQ(Ask("/identity").status, 200);

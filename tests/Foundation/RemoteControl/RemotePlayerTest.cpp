@@ -104,9 +104,14 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     const int next = *queue->SelectedItemId();
     EXPECT_EQ(queue->GetIndexOfItem(*queue->SelectedItem()), 4);
 
-    // An edit here reaches the player.
+    // Edits here reach the player.
+    const auto isTold = [&](std::size_t times) {
+        return Eventually([&] { return den->Log("/player/playback/refreshPlayQueue").size() == times; });
+    };
     Await(mirror->DeletePlayQueueItemAsync(MediaType::Video, next + 1));
-    EXPECT_TRUE(Eventually([&] { return !den->Log("/player/playback/refreshPlayQueue").empty(); }));
+    EXPECT_TRUE(isTold(1));
+    Await(mirror->AddToPlayQueueAsync(queue->SelectedItem(), MediaType::Video, false, PlayQueueClient::Place::Next));
+    EXPECT_TRUE(isTold(2));
 
     Await(players->UnsubscribeAsync());
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
@@ -137,6 +142,7 @@ TEST_F(RemotePlayerTest, LeavesAPlayerThatDoesNotAnswerAnyMore) {
     clock.Turn(30s);
     EXPECT_TRUE(Eventually([&] { return !players->Player(); }));
     EXPECT_EQ(changes, (QStringList{"none -> Den", "Den -> none"}));
+    EXPECT_EQ(players->ReasonOfLoss(), "The player is no longer available");
 }
 
 TEST_F(RemotePlayerTest, FollowsAPlayerToAnotherAddress) {
@@ -249,14 +255,14 @@ TEST_F(RemotePlayerTest, MirrorsAQueueThatThePlayerTakesForAList) {
     Await(playQueues->CreatePlayQueueAsync({.container = films}));
     den->On("/player/timeline/subscribe", HttpAnswer());
     Await(players->SubscribeAsync(Known(*den)));
-    const auto timeline = [&](const char* type) {
+    const auto timeline = [&](const char* type, std::size_t film = 0) {
         return "<Timeline type='" + QByteArray(type) + "' state='playing' key='" +
-               films->Children().front()->Get("key").toUtf8() +
+               films->Children().at(film)->Get("key").toUtf8() +
                "' containerKey='/playQueues/1?own=1&amp;window=200' machineIdentifier='" +
                TavuServerManager::Current()->PrimaryServerId().toUtf8() + "'/>";
     };
-    const auto tell = [&](const QByteArray& music) {
-        return Tell("<MediaContainer>" + timeline("video") + music + "<Timeline type='photo'/></MediaContainer>",
+    const auto tell = [&](const QByteArray& music, std::size_t film = 0) {
+        return Tell("<MediaContainer>" + timeline("video", film) + music + "<Timeline type='photo'/></MediaContainer>",
                     den->Identifier());
     };
     EXPECT_EQ(tell("<Timeline type='music'/>"), 200);
@@ -266,6 +272,8 @@ TEST_F(RemotePlayerTest, MirrorsAQueueThatThePlayerTakesForAList) {
     EXPECT_EQ(tell(timeline("music")), 200);
     EXPECT_TRUE(Eventually([&] { return mirror->GetPlayQueue(MediaType::Music) != nullptr; }));
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), queue) << "nothing has changed";
+    EXPECT_EQ(tell(timeline("music"), 2), 200);
+    EXPECT_TRUE(Eventually([&] { return Selected(MediaType::Video) == films->Children()[2]->GetTitle(); }));
 }
 
 TEST_F(RemotePlayerTest, MirrorsWhatOnlyThePlayerCanReach) {

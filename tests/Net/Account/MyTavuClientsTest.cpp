@@ -1,12 +1,15 @@
 #include <Net/Account/LitePublicationClient.h>
 #include <Net/Account/MyTavuAccountClient.h>
+#include <Net/Account/MyTavuFriendClient.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuRelayClient.h>
 #include <Net/Account/MyTavuResourcesClient.h>
 #include <Net/Account/MyTavuServerClaimingClient.h>
+#include <Net/Account/MyTavuSocialNetworkClient.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Model/TavuContainer.h>
 #include <Net/Services/Resources.h>
 #include <Net/Tools/Cancellation.h>
 
@@ -231,4 +234,48 @@ TEST_F(MyTavuClientsTest, AskForARelay) {
     service.EndDisturbances();
     Await(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1"));
     EXPECT_THROW(Await(relays.RequestRelayForServerAsync("..", "a/b", "jane-1")), std::invalid_argument);
+}
+
+TEST_F(MyTavuClientsTest, InviteFriends) {
+    TavuServerManager manager;
+    const MyTavuFriendClient friends;
+    EXPECT_EQ(Failure(friends.GetFriendsAsync()), Resources::GetString("UserNotSignedIn"));
+    EXPECT_EQ(Failure(friends.DeleteFriendAsync("1")), Resources::GetString("UserNotSignedIn"));
+    EXPECT_TRUE(service.Log().empty());
+    manager.SetMyTavuAccount({.accessToken = "jane-1"});
+
+    const auto names = [](const MyTavuFriendClient::People& people) {
+        QStringList names;
+        for (const auto& person : people) names << person->Get("title").section(' ', 0, 0);
+        return names;
+    };
+    EXPECT_EQ(names(Await(friends.GetFriendsAsync())), QStringList({"Bram", "Liv", "Mateo", "Tobias"}))
+        << "not Mia, a child of the home";
+    const QString wren = Await(friends.GetFriendRequestsAsync()).at(0)->Get("id");
+    Await(friends.AcceptFriendRequestAsync(wren));
+    EXPECT_EQ(names(Await(friends.GetFriendsAsync())).first(), "Wren");
+    Await(friends.DeleteFriendAsync(wren));
+    EXPECT_EQ(Failure(friends.RejectFriendRequestAsync(wren)), "404 There is nobody like that");
+
+    Await(friends.SendFriendRequestAsync("ines@halvorsen.example"));
+    EXPECT_EQ(LastLine(), "POST /api/friends?user=ines%40halvorsen.example&X-Tavu-Token=jane-1 HTTP/1.1");
+    const auto sent = Await(friends.GetSentFriendRequestsAsync());
+    EXPECT_EQ(names(sent), QStringList({"Asha", "Ines"}));
+    Await(friends.CancelSentFriendRequestAsync(sent[0]->Get("id")));
+    EXPECT_EQ(names(Await(friends.GetSentFriendRequestsAsync())), QStringList("Ines"));
+    EXPECT_EQ(Failure(friends.CancelSentFriendRequestAsync("1/../../2?x")), "404 There is nobody like that");
+    EXPECT_EQ(LastLine(), "DELETE /api/friends/requested/1%2F..%2F..%2F2%3Fx?X-Tavu-Token=jane-1 HTTP/1.1");
+}
+
+TEST_F(MyTavuClientsTest, ShareOnSocialNetworks) {
+    TavuServerManager manager;
+    manager.SetMyTavuAccount({.accessToken = "jane-1"});
+    const MyTavuSocialNetworkClient networks;
+    EXPECT_EQ(Await(networks.GetSocialNetworksAsync())->Children().size(), 3u);
+    Await(networks.ShareAsync("gazette", "https://films.example/1?a=b", "Law & Order"));
+    EXPECT_EQ(LastLine(),
+              "POST /tms/social/networks/gazette/share?url=https%3A%2F%2Ffilms.example%2F1%3Fa%3Db&"
+              "message=Law%20%26%20Order&X-Tavu-Token=jane-1 HTTP/1.1");
+    EXPECT_EQ(Failure(networks.ShareAsync("notice-board", "x", "")), "422 The link to Notice Board has expired");
+    EXPECT_EQ(LastLine(), "POST /tms/social/networks/notice-board/share?url=x&X-Tavu-Token=jane-1 HTTP/1.1");
 }

@@ -11,10 +11,10 @@ Item {
     required property RowsView view
     required property bool isLoading
     property real ratio: Theme.posterRatio             // of the pictures
+    property bool isList: grid !== null && grid.columns === 1      // of lines with a small picture
     property bool isLate: false                        // most pages are there before anybody misses them
 
     readonly property TileGrid grid: view as TileGrid  // null for a page of rows under headings
-    readonly property bool isList: grid !== null && grid.columns === 1
     readonly property bool isWindowSeen: Window.visibility !== Window.Hidden && Window.visibility !== Window.Minimized
     readonly property real margin: grid ? 0 : Theme.pageMargin
     readonly property real heading: grid ? 0 : 36 + Theme.s3

@@ -2,6 +2,8 @@
 
 #include <App/Pages/ShareMenu.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Friends/ShareWithOthers.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -29,10 +31,20 @@ void PreplayFacet::AddWatchedCommands() {
 }
 
 void PreplayFacet::AddShareCommand() {
-    // TODO(status): recommend it to friends, and post it to the networks of the account.
     Add("share", QObject::tr("Share"), "share", Place::More, [this](const QRectF& button) {
-        if (Item()) page_.OpenFlyout(MakeShareMenu(GetShareData()), button);
+        if (Item()) OpenShareMenu(button);
     });
+}
+
+void PreplayFacet::OpenShareMenu(const QRectF& button) {
+    auto lines = MakeShareMenu(GetShareData());
+    if (Item()->CanShare() && TavuNet::TavuServerManager::Current()->MyTavuAccount().IsSignedIn()) {
+        const auto network = Async::Make<Command>("socialNetworks", QObject::tr("Social network"), "megaphone");
+        QObject::connect(network.get(), &Command::triggered, &page_,
+                         [this, button] { LogExceptionIfFaulted(ShareToSocialNetworkAsync(page_, Item(), button)); });
+        lines.push_back(network);
+    }
+    page_.OpenFlyout(std::move(lines), button);
 }
 
 void PreplayFacet::AddDeleteCommand(Place place) {

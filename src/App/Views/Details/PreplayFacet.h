@@ -48,6 +48,7 @@ protected:
 
 private:
     Async::Task<> MarkWatchedAsync(bool isWatched);
+    void OpenShareMenu(const QRectF& button);
 
     // Null on pages without them.
     std::shared_ptr<Command> markWatched_;

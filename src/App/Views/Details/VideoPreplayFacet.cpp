@@ -2,6 +2,7 @@
 
 #include <App/Pages/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -54,6 +55,9 @@ VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : Pr
                 [this](const QRectF& button) { OpenRatings(button); });
 
     AddShareCommand();
+    recommend_ = Add("recommend", QObject::tr("Recommend"), "people", Place::More, [this](const QRectF& button) {
+        if (Item()) LogExceptionIfFaulted(RecommendAsync(page_, Item(), button));
+    });
     versions_ = Add("versions", QObject::tr("Versions"), "layers", Place::More,
                     [this](const QRectF& button) { OpenVersions(button); });
     AddDeleteCommand(Place::More);
@@ -70,6 +74,8 @@ void VideoPreplayFacet::Update() {
     queue_->SetEnabled(isLoaded);
     queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
     rate_->SetHidden(!item || !item->CanRate());
+    recommend_->SetHidden(!item || !item->CanRecommend());
+    recommend_->SetEnabled(TavuServerManager::Current()->MyTavuAccount().IsSignedIn());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
 }
 

@@ -35,6 +35,7 @@ private:
     std::shared_ptr<Command> trailer_;  ///< null on pages without one
     std::shared_ptr<Command> queue_;
     std::shared_ptr<Command> rate_;
+    std::shared_ptr<Command> recommend_;
     std::shared_ptr<Command> versions_;
     bool isQueueing_ = false;
 };

@@ -437,13 +437,14 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
     using enum PlayerControl;
     PlayerControllable controllable;
-    if (track) controllable |= PlayPause | Stop;
+    if (track) controllable |= PlayPause | Stop | Volume;
     if (dataSource_->CanSeek()) controllable |= SeekTo | StepBack | StepForward;
     controllable.setFlag(PlayerControl::SkipPrevious, CanSkipPrevious());
     controllable.setFlag(PlayerControl::SkipNext, CanSkipNext());
     controllable |= Repeat;
     controllable.setFlag(Shuffle, dataSource_->CanShuffle());
     timeline.controllable = controllable;
+    timeline.volume = dataSource_->Volume() / 100.0;
     if (track && !track->Media().empty() && !track->Media().front()->Parts().empty())
         if (const auto stream = track->Media().front()->Parts().front()->GetSelectedStream(TavuStreamType::Audio))
             timeline.audioStreamId = stream->Id();

@@ -45,12 +45,6 @@ void MusicPlayerPageDataSource::SetRepeat(RepeatType repeat) {
     OnPropertiesChanged();
 }
 
-RepeatType MusicPlayerPageDataSource::NextRepeatState() const {
-    return repeat_ == RepeatType::All   ? RepeatType::One
-           : repeat_ == RepeatType::One ? RepeatType::None
-                                        : RepeatType::All;
-}
-
 void MusicPlayerPageDataSource::SetProgress(Time progress, Time duration) {
     if (progress == progress_ && duration == duration_) return;
     progress_ = progress;

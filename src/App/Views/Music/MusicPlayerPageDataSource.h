@@ -87,8 +87,7 @@ public:
     bool CanSkipPrevious() const;
     bool IsShuffled() const { return remote_ ? remote_->isShuffled : CurrentQueue() && CurrentQueue()->IsShuffled(); }
     TavuNet::RepeatType RepeatState() const { return repeat_; }
-    /// Which one the button leads to.
-    TavuNet::RepeatType NextRepeatState() const;
+    TavuNet::RepeatType NextRepeatState() const { return TavuNet::NextRepeatType(repeat_); }
     Time NowPlayingProgress() const { return progress_; }
     QString NowPlayingProgressText() const;
     QString NowPlayingTimeRemainingText() const;

@@ -74,10 +74,11 @@ Async::Task<> CopyAsync(Photo, QByteArray file, std::stop_token) {
     QGuiApplication::clipboard()->setImage(picture);
 }
 
-/// For other programs. They may read the file for as long as they are open, so it stays until the next one.
+/// For other programs. They may read the file for as long as they are open, so it stays until the next one, or until
+/// the user signs out, with all pictures that are kept.
 Async::Task<QString> LayOutAsync(QByteArray file) {
     return Async::RunInBackground([file] {
-        const QDir folder(Platform::CacheFolder() + "/Shared");
+        const QDir folder(Platform::CacheFolder() + "/Pictures/Shared");
         folder.mkpath(".");
         WriteFile(folder.filePath("photo.jpg"), file);
         return folder.filePath("photo.jpg");

@@ -42,6 +42,10 @@ MetricsRecord PhotoGalleryPage::GetMetricsPageProperties() const {
 void PhotoGalleryPage::RegisterPageScope(Async::Scope& scope) {
     SuspendResumePage::RegisterPageScope(scope);
     connect(&DataSource(), &PhotoGalleryPageDataSource::photoChanged, scope.Context(), [this] { OnPhotoChanged(); });
+    // A clip that begins on the other player has its controls here.
+    connect(&DataSource(), &PhotoGalleryPageDataSource::isPlayingChanged, scope.Context(), [this] {
+        if (remote_ && DataSource().IsPlaying()) PlayVideo();
+    });
 }
 
 void PhotoGalleryPage::OnNavigatedTo(NavigationMode mode) {
@@ -164,7 +168,7 @@ void PhotoGalleryPage::HideControls() {
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
-    while (IsPopupOpen());  // it hangs at one of them
+    while (IsPopupOpen() || DataSource().IsOnlyThere());  // it hangs at one of them, or there is no photo below
     SetInteractive(false);
 }
 
@@ -185,6 +189,10 @@ bool PhotoGalleryPage::OnBackPress() {
 PageBase* PhotoGalleryPage::GetVideoPage() const { return videoFrame_ ? videoFrame_->CurrentPage() : nullptr; }
 
 void PhotoGalleryPage::ToggleSlideshow() { LogExceptionIfFaulted(TogglePlayPauseAsync()); }
+void PhotoGalleryPage::Stop() { LogExceptionIfFaulted(StopAsync(MediaType::Photo)); }
+void PhotoGalleryPage::ChangeRepeat() {
+    LogExceptionIfFaulted(SetRepeatAsync(NextRepeatType(DataSource().RepeatState()), MediaType::Photo));
+}
 
 void PhotoGalleryPage::OpenVideo(std::optional<std::chrono::milliseconds> offset) {
     if (videoFrame_ || !DataSource().IsVideoSelected()) return;

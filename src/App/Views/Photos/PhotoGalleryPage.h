@@ -43,6 +43,9 @@ public:
 
     PageFrame* VideoFrame() const { return videoFrame_.get(); }
     Q_INVOKABLE void ToggleSlideshow();
+    // On the player that shows them, too.
+    Q_INVOKABLE void Stop();
+    Q_INVOKABLE void ChangeRepeat();
     /// The selected clip, if it is one.
     Q_INVOKABLE void PlayVideo() { OpenVideo({}); }
 

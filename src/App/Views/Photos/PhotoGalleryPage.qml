@@ -85,13 +85,18 @@ FocusScope {
 
             // Otherwise the title bar has one.
             Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
-            PlainText {
+            Column {
                 anchors { left: back.right; leftMargin: Theme.s4; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
-                text: gallery.photo?.title ?? ""
-                font: Theme.title
-                color: Theme.text
-                elide: Text.ElideRight
-                Accessible.role: Accessible.Heading
+
+                PlainText {
+                    width: parent.width
+                    text: gallery.photo?.title ?? ""
+                    font: Theme.title
+                    color: Theme.text
+                    elide: Text.ElideRight
+                    Accessible.role: Accessible.Heading
+                }
+                PlainText { width: parent.width; visible: text; text: gallery.dataSource.status; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight }
             }
             PlayersButton { id: players; anchors { right: parent.right; verticalCenter: parent.verticalCenter } command: gallery.page.players }
         }
@@ -118,6 +123,7 @@ FocusScope {
                 background: Rectangle { radius: height / 2; color: Theme.text; StateLayer { control: play; radius: parent.radius; tint: Theme.ink; toolTip: play.toolTip } }
                 onClicked: gallery.isVideo ? gallery.page.PlayVideo() : gallery.page.ToggleSlideshow()
             }
+            Key { anchors.verticalCenter: parent.verticalCenter; glyph: "stop-fill"; text: qsTr("Stop"); visible: gallery.dataSource.canStop; onClicked: gallery.page.Stop() }
             Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-end-fill"; text: qsTr("Next"); enabled: gallery.dataSource.canSkipNext; onClicked: gallery.dataSource.MoveNext() }
         }
         Row {
@@ -130,6 +136,13 @@ FocusScope {
             }
             visible: !gallery.isVideo
 
+            Key {
+                glyph: gallery.dataSource.isRepeatingOne ? "repeat-1" : "repeat"
+                text: gallery.dataSource.isRepeatingOne ? qsTr("Repeat the photo") : qsTr("Repeat")
+                visible: gallery.dataSource.canRepeat
+                checked: gallery.dataSource.isRepeating
+                onClicked: gallery.page.ChangeRepeat()
+            }
             Key { glyph: "images"; text: qsTr("Related photos"); visible: gallery.dataSource.hasRelatedPhotos; onClicked: gallery.page.ShowRelatedPhotos() }
             Key {
                 id: share

@@ -160,6 +160,8 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
     queue_ = std::move(queue);
     index_ = index;
     const auto& items = queue_->GetContainer()->Children();
+    // Whoever goes on with it elsewhere begins there. The manager may have another copy.
+    if (index >= 0) queue_->SetSelectedItemId(EntryId(items[std::size_t(index)]));
     const auto begin = items.begin() + std::max(index - 1, 0);
     const auto end = index < 0 ? begin : items.begin() + std::min(index + 2, Count());
     SmartRefresh(*nearby_, std::vector(begin, end),
@@ -182,7 +184,17 @@ void PhotoGalleryPageDataSource::Select(int index) {
     OnPhotoChanged();
 }
 
-void PhotoGalleryPageDataSource::MovePrev() { Select(index_ - 1); }
+bool PhotoGalleryPageDataSource::CanSkipNext() const {
+    return IsOnlyThere() ? Allows(PlayerControl::SkipNext) : index_ >= 0 && index_ + 1 < Count();
+}
+bool PhotoGalleryPageDataSource::CanSkipPrevious() const {
+    return IsOnlyThere() ? Allows(PlayerControl::SkipPrevious) : index_ > 0;
+}
+
+void PhotoGalleryPageDataSource::MovePrev() {
+    if (IsOnlyThere()) return emit skipRequested(-1);
+    Select(index_ - 1);
+}
 
 void PhotoGalleryPageDataSource::MoveTo(const QString& key) {
     const auto item = queue_ ? queue_->GetItem(key) : nullptr;
@@ -195,12 +207,20 @@ void PhotoGalleryPageDataSource::ShowPlayQueue(Queue queue, const QString& addre
     OnPhotoChanged();
 }
 
+void PhotoGalleryPageDataSource::SetRemote(Remote remote) {
+    if (remote_ == remote) return;
+    remote_ = std::move(remote);
+    emit remoteChanged();
+    emit selectionChanged();  // whether it can go on
+}
+
 void PhotoGalleryPageDataSource::SetFailure(const QString& text) {
     failure_ = text.isEmpty() ? nullptr : Async::Make<ModelessMessageDataSource>(MessageType::Error, text);
     emit failureChanged();
 }
 
 void PhotoGalleryPageDataSource::MoveNext() {
+    if (IsOnlyThere()) return emit skipRequested(1);
     if (CanSkipNext()) return Select(index_ + 1);
     if (index_ < 0 || isCentering_) return;
     // The end of the window is that of the queue only when the window is around this photo.

@@ -37,6 +37,12 @@ class PhotoGalleryPageDataSource : public Tavu::PageDataSource {
     /// Something went wrong on the player that shows them, too.
     Q_PROPERTY(Tavu::ModelessMessageDataSource* failure READ Failure NOTIFY failureChanged)
     Q_PROPERTY(bool hasRelatedPhotos MEMBER hasRelatedPhotos_ NOTIFY hasRelatedPhotosChanged)
+    /// Where else they are shown; empty for nowhere.
+    Q_PROPERTY(QString status READ Status NOTIFY remoteChanged)
+    Q_PROPERTY(bool canStop READ CanStop NOTIFY remoteChanged)
+    Q_PROPERTY(bool canRepeat READ CanRepeat NOTIFY remoteChanged)
+    Q_PROPERTY(bool isRepeating READ IsRepeating NOTIFY remoteChanged)
+    Q_PROPERTY(bool isRepeatingOne READ IsRepeatingOne NOTIFY remoteChanged)
 
 public:
     using State = PhotoGalleryPageState;
@@ -59,8 +65,8 @@ public:
     PhotoGalleryItemDataSource* SelectedItem() const;
     Item GetSelectedItem() const;
     bool IsVideoSelected() const;
-    bool CanSkipNext() const { return index_ >= 0 && index_ + 1 < Count(); }
-    bool CanSkipPrevious() const { return index_ > 0; }
+    bool CanSkipNext() const;
+    bool CanSkipPrevious() const;
 
     /// After the last photo comes the first one.
     Q_INVOKABLE void MoveNext();
@@ -70,6 +76,22 @@ public:
 
     // What another player tells.
 
+    struct Remote {
+        QString player;
+        TavuNet::PlayerControllable controllable;
+        TavuNet::RepeatType repeat = TavuNet::RepeatType::None;
+
+        bool operator==(const Remote&) const = default;
+    };
+    void SetRemote(Remote remote);
+    /// This device knows no more of them than the one that is shown there.
+    bool IsOnlyThere() const { return queue_ && queue_->IsSynthetic(); }
+    QString Status() const { return remote_ ? tr("Controlling %1").arg(remote_->player) : QString(); }
+    bool CanStop() const { return Allows(TavuNet::PlayerControl::Stop); }
+    bool CanRepeat() const { return Allows(TavuNet::PlayerControl::Repeat); }
+    TavuNet::RepeatType RepeatState() const { return remote_ ? remote_->repeat : TavuNet::RepeatType::None; }
+    bool IsRepeating() const { return RepeatState() != TavuNet::RepeatType::None; }
+    bool IsRepeatingOne() const { return RepeatState() == TavuNet::RepeatType::One; }
     /// It shows the photo with this address, of these.
     void ShowPlayQueue(Queue queue, const QString& address);
     /// It goes through them by itself.
@@ -103,11 +125,15 @@ signals:
     void selectionChanged();
     /// People see another one.
     void photoChanged();
+    /// Only the other player can go on by so many.
+    void skipRequested(int photos);
     void isPlayingChanged();
+    void remoteChanged();
     void failureChanged();
     void hasRelatedPhotosChanged();
 
 private:
+    bool Allows(TavuNet::PlayerControl control) const { return remote_ && remote_->controllable.testFlag(control); }
     int Count() const { return queue_ ? int(queue_->GetContainer()->Children().size()) : 0; }
     std::optional<int> SelectedId() const;
 
@@ -136,6 +162,7 @@ private:
     std::optional<int> centeredId_;  ///< the entry around which the window was asked for last
     bool isPlaying_ = false;
     bool hasRelatedPhotos_ = false;
+    std::optional<Remote> remote_;
     std::shared_ptr<ModelessMessageDataSource> failure_;
     Async::Latest slideshow_{Token()};
     Async::Latest related_{Token()};

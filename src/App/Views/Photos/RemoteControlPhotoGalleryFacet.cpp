@@ -17,6 +17,9 @@ void RemoteControlPhotoGalleryFacet::Start(Data data) {
             [this] { data_->SetFailure(playback_->Failure()); });
     connect(data_.get(), &PhotoGalleryPageDataSource::photoChanged, this,
             &RemoteControlPhotoGalleryFacet::OnPhotoChanged);
+    connect(data_.get(), &PhotoGalleryPageDataSource::skipRequested, this, [this](int photos) {
+        LogExceptionIfFaulted(photos > 0 ? playback_->SkipNextAsync() : playback_->SkipPreviousAsync());
+    });
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
         if (type == MediaType::Photo) FollowQueue();
     });
@@ -49,8 +52,12 @@ void RemoteControlPhotoGalleryFacet::OnPhotoChanged() {
 }
 
 void RemoteControlPhotoGalleryFacet::OnChanged() {
+    const TimelineData& timeline = playback_->Timeline();
+    data_->SetRemote({.player = playback_->Player()->name,
+                      .controllable = playback_->Controllable(),
+                      .repeat = timeline.repeat.value_or(RepeatType::None)});
     data_->ShowPlaying(playback_->IsPlaying());
-    const QString& key = playback_->Timeline().key;
+    const QString& key = timeline.key;
     if (!playback_->IsUpToDate() || key.isEmpty() || key == shownAddress_) return;
     shownAddress_ = key;  // so that the move is no news for the player
     data_->MoveTo(key);

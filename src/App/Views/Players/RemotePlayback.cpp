@@ -38,6 +38,9 @@ RemotePlayback::RemotePlayback(MediaType type)
             [this](MediaType type, const QString& failure) {
                 if (type == type_) SetFailure(tr("Error: content unavailable: %1").arg(failure));
             });
+    connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this, [this](MediaType type) {
+        if (type == type_) SetFailure({});  // its server may have had trouble for a moment only
+    });
 }
 
 RemotePlayback::~RemotePlayback() = default;
@@ -62,10 +65,11 @@ void RemotePlayback::OnTimelineReceived(const TimelineDataContainer& timelines) 
     if (!isUpToDate_ && type_ != MediaType::Video) return;
 
     const TimelineData before = std::exchange(timeline_, *told);
-    if ((!isUpToDate_ || std::exchange(isSettling_, false)) && before.key == timeline_.key) {
-        timeline_.position = before.position;
-        timeline_.volume = before.volume;
+    if (before.key == timeline_.key) {
+        if (isSeeking_ || !timelines.commandId) timeline_.position = before.position;
+        if (isVolumeChosen_ || !timelines.commandId) timeline_.volume = before.volume;
     }
+    if (isUpToDate_) isSeeking_ = isVolumeChosen_ = false;
     if (timeline_.controllable) controllable_ = *timeline_.controllable;
     emit changed();
 }
@@ -124,7 +128,7 @@ Async::Task<> RemotePlayback::SkipToAsync(QString key) {
 Async::Task<> RemotePlayback::SeekToAsync(Time position) {
     if (Can(Control::SeekTo)) {
         timeline_.position = position;
-        isSettling_ = true;
+        isSeeking_ = true;
         emit changed();
     }
     return SendAsync("seekTo", Control::SeekTo,
@@ -145,7 +149,7 @@ Async::Task<> RemotePlayback::SetRepeatAsync(RepeatType repeat) {
 Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
     if (!Can(Control::Volume)) co_return;
     timeline_.volume = volume;
-    isSettling_ = true;
+    isVolumeChosen_ = true;
     emit changed();
     nextVolume_ = volume;
     if (isSettingVolume_) co_return;
@@ -160,7 +164,7 @@ Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
 Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
     auto* saved = PlayerSubscriptionManager::Current()->SavedVolumes();
     if (!saved || isMuted == IsMuted()) co_return;
-    if (isMuted) saved->music = Volume();
+    if (isMuted) saved->music = timeline_.volume;
     if (isMuted || saved->music) co_await SetVolumeAsync(isMuted ? 0 : *saved->music);
 }
 

@@ -96,7 +96,9 @@ private:
     qint64 firstCommandId_;  ///< with which the present media began, as far as this device knows
     qint64 lastCommandId_;
     bool isUpToDate_ = true;
-    bool isSettling_ = false;  ///< the user chose a position or a volume, which the first answer may not know yet
+    // The user has just chosen them. Also the first answer may not know that yet.
+    bool isSeeking_ = false;
+    bool isVolumeChosen_ = false;
     std::optional<double> nextVolume_;
     bool isSettingVolume_ = false;
     std::unique_ptr<ProgressBarScope> busy_;  ///< until the player answers

@@ -40,14 +40,15 @@ PopupFrame {
         onItemClicked: item => frame.popup.JumpTo(item)
         delegate: ItemRow {
             required property MediaTypeDataSource item
+            readonly property bool belongsToMore: item.itemTitle && item.itemTitle !== item.title
 
             pictureHeight: 72
             ratio: item.isVideo ? Theme.posterRatio : 1
             picture: item.showImage
             glyph: item.glyph
-            title: item.itemTitle || item.title
-            subtitle: item.itemTitle ? item.title : item.subtitle
-            detail: item.itemTitle ? item.subtitle : ""
+            title: belongsToMore ? item.itemTitle : item.title
+            subtitle: belongsToMore ? item.title : item.subtitle
+            detail: belongsToMore ? item.subtitle : ""
         }
     }
 }

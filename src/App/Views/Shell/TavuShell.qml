@@ -85,9 +85,9 @@ FocusScope {
 
     focus: true
 
-    // The extra buttons of a mouse.
-    TapHandler { acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
-    TapHandler { acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
+    // The extra buttons of a mouse. For a finger Qt does not ask which button it is.
+    TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.BackButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnBackPress() }
+    TapHandler { acceptedDevices: PointerDevice.Mouse; acceptedButtons: Qt.ForwardButton; gesturePolicy: TapHandler.WithinBounds; onTapped: shell.page.OnForwardPress() }
 
     Backdrop { anchors { fill: parent; topMargin: -Theme.titleBar } source: shell.wishes?.backgroundArt || Theme.sessionBackground }
 

@@ -120,7 +120,9 @@ public:
     QString VideoPlaybackDescription() const;
     QString QualityLimitationReason() const;
     QString QualityMenuItemCaption() const;
-    bool IsPlayQueueButtonVisible() const { return playQueue_ && options_.hasPlayQueueButton; }
+    bool IsPlayQueueButtonVisible() const {
+        return playQueue_ && !playQueue_->IsSynthetic() && options_.hasPlayQueueButton;
+    }
     /// Null when the server wants none.
     VideoOverlay* Overlay() const { return overlay_.get(); }
     bool HasVideoPreviewThumbnails() const;

@@ -96,6 +96,8 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     MusicPlayerPageDataSource& data = *player->DataSource();
     EXPECT_EQ(data.CurrentRow(), 1);
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/timeline").empty(); })) << "the server knows";
+    player->SetVolume(0.3);
+    EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0.3);
 
     player->SkipNext();
     ASSERT_TRUE(Plays("Gold Dust Hour"));

@@ -3,6 +3,8 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
+#include <App/Views/Players/PlayerSelection.h>
+#include <App/Views/Players/RemotePlayback.h>
 #include <App/Views/Video/RemoteVideoPlayerPage.h>
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
@@ -107,6 +109,21 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Eventually([&] { return data.Volume() == 30; }));
 }
 
+TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+    attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    den->PlayNext();
+    const QString trouble = "Error: content unavailable: HTTP error code 500";
+    ASSERT_TRUE(Shows(trouble));
+    attic.EndDisturbances();
+    den->PlayNext();
+    EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); }));
+}
+
 TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     Play("/library/sections/1/all?type=1", 3);
     ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
@@ -188,6 +205,9 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
     ASSERT_TRUE(
         Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo) != nullptr; }));
     ASSERT_TRUE(IsIdle());
+    EXPECT_EQ(data.Status(), "Controlling Den");
+    EXPECT_TRUE(data.CanStop());
+    TakeFinishedPicture("remote-photos");
     data.MoveNext();
     EXPECT_TRUE(Got("skipNext"));
     EXPECT_TRUE(isAt(4));
@@ -198,4 +218,69 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
     Await(Page().TogglePlayPauseAsync());
     EXPECT_TRUE(Got("pause")) << "it goes through them by itself";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Disconnect from Den"));
+    Press("Yes");
+    ASSERT_TRUE(Eventually([] { return PageAs<PhotoGalleryPage>() && !Page().IsRemoteControlPage(); }));
+    EXPECT_TRUE(Eventually([&] {
+        const auto photo = PageAs<PhotoGalleryPage>()->DataSource().GetSelectedItem();
+        return photo && photo->GetTitle() == photos[5]->GetTitle();
+    }));
+}
+
+TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
+    den->On("/player/timeline/subscribe", HttpAnswer());  // it says nothing by itself
+    Await(Players().SubscribeAsync(player));
+    const QByteArray commandId = QByteArray::number(Players().SubscriptionCommandId() + 1000);
+    const auto show = [&](const QByteArray& title) {
+        const auto timelines = [&](const QByteArray& item) {
+            return "<MediaContainer commandID='" + commandId + "'><Timeline type='photo' state='paused' key='/" +
+                   title +
+                   "' containerKey='/album' machineIdentifier='elsewhere' address='10.0.0.9' port='32400' "
+                   "controllable='skipNext,stop'>" +
+                   item + "</Timeline></MediaContainer>";
+        };
+        den->On("/player/timeline/poll", HttpAnswer::Xml(timelines("<Photo type='photo' ratingKey='" + title +
+                                                                   "' key='/" + title + "' title='" + title + "'/>")));
+        Players().Receive(player->id, TimelineDataContainer::FromXml(timelines({})));
+    };
+    show("Harbour");
+    Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
+    ASSERT_TRUE(Shows("Harbour"));
+    Press("Next");
+    EXPECT_TRUE(Got("skipNext"));
+    show("Lighthouse");
+    EXPECT_TRUE(Shows("Lighthouse"));
+    Press("Stop");
+    EXPECT_TRUE(Got("stop"));
+    EXPECT_FALSE(PageAs<PhotoGalleryPage>());
+}
+
+TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    Await(Players().SubscribeAsync(player));
+    const qint64 old = Players().SubscriptionCommandId();
+    const qint64 fresh = old + 1000;
+    const auto playback = Async::Make<RemotePlayback>(MediaType::Video);
+    const auto tell = [&](qint64 commandId, std::chrono::seconds position, double volume) {
+        TimelineData video;
+        video.type = MediaType::Video;
+        video.key = "/film";
+        video.controllable = PlayerControl::Volume | PlayerControl::SeekTo;
+        video.position = position;
+        video.volume = volume;
+        Players().Receive(player->id, {.commandId = commandId, .video = video});
+        return std::pair(playback->Timeline().position.value(), playback->Volume());
+    };
+    using Told = std::pair<std::chrono::milliseconds, double>;
+    EXPECT_EQ(tell(old, 5s, 1), Told(5s, 1));
+    Await(playback->SetVolumeAsync(0.5));
+    EXPECT_EQ(tell(old, 6s, 1), Told(6s, 0.5)) << "the clock goes on";
+    EXPECT_EQ(tell(fresh, 7s, 1), Told(7s, 0.5)) << "it carries that out just now";
+    EXPECT_EQ(tell(fresh, 8s, 0.4), Told(8s, 0.4));
+    Await(playback->SeekToAsync(60s));
+    EXPECT_EQ(tell(old, 9s, 0.4), Told(60s, 0.4));
+    EXPECT_EQ(tell(fresh, 10s, 0.4), Told(60s, 0.4));
+    EXPECT_EQ(tell(fresh, 61s, 0.4), Told(61s, 0.4));
 }

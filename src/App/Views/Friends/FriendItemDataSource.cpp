@@ -1,0 +1,28 @@
+#include "FriendItemDataSource.h"
+
+#include <App/Pictures/Avatar.h>
+#include <Net/Http/TavuClient.h>
+
+#include <QGuiApplication>
+
+namespace Tavu {
+
+QString FriendItemDataSource::Username() const {
+    const QString username = item_->Get("username");
+    return username.isEmpty() ? item_->Get("title") : username;
+}
+
+QString FriendItemDataSource::Image() const {
+    constexpr int size = 56;  // in lists, so that all share one picture
+    return ToAvatar(*TavuNet::TavuClient::FromItem(*item_), item_->Get("thumb"), size, qGuiApp->devicePixelRatio());
+}
+
+QString FriendItemDataSource::Invitation() const {
+    switch (type_) {
+        case FriendType::IncomingRequest: return tr("Has invited you");
+        case FriendType::OutgoingRequest: return tr("Invited");
+        default: return {};
+    }
+}
+
+}  // namespace Tavu

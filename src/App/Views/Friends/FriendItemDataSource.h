@@ -1,0 +1,44 @@
+#pragma once
+
+#include <App/Binding/BindableBase.h>
+#include <Net/Model/TavuItem.h>
+
+namespace Tavu {
+
+enum class FriendType { Friend = 0, IncomingRequest = 1, OutgoingRequest = 2 };
+
+/// Somebody whom the user knows, or who has yet to say yes. Main thread only.
+class FriendItemDataSource : public BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString username READ Username NOTIFY propertiesChanged)
+    Q_PROPERTY(QString email READ Email NOTIFY propertiesChanged)
+    Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
+    Q_PROPERTY(QString invitation READ Invitation CONSTANT)
+
+public:
+    using Person = std::shared_ptr<TavuNet::TavuItem>;
+
+    FriendItemDataSource(Person person, FriendType type) : item_(std::move(person)), type_(type) {}
+
+    /// `<User id="7" username="wren" title="Wren Castellane" email="wren@castellane.example" thumb="https://…"
+    /// recommendationsPlaylistId="12"/>`
+    const Person& Item() const { return item_; }
+    /// What the account service says now of the same.
+    void SetItem(Person person) { item_ = std::move(person); }
+    FriendType Type() const { return type_; }
+
+    QString Username() const;
+    QString Email() const { return item_->Get("email"); }
+    /// The key of a picture; empty without one.
+    QString Image() const;
+    /// Who waits for whom; empty for a friend.
+    QString Invitation() const;
+
+private:
+    Person item_;
+    const FriendType type_;
+};
+
+}  // namespace Tavu

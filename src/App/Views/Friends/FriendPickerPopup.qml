@@ -1,0 +1,56 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// Who is to hear of a film.
+PopupFrame {
+    id: frame
+
+    required property var popup
+
+    // A game pad gets to the button without a way through all friends.
+    function changeSides() { (send.activeFocus || !send.enabled ? people : send).forceActiveFocus(Qt.TabFocusReason) }
+    Keys.onLeftPressed: changeSides()
+    Keys.onRightPressed: changeSides()
+
+    implicitWidth: 400
+    margin: Theme.s4
+    heading: qsTr("Recommend to friends")
+    busy: popup.isSending
+    buttons: ActionButton {
+        id: send
+        highlighted: true
+        text: qsTr("Recommend")
+        enabled: frame.popup.selected.count > 0 && !frame.popup.isSending
+        onClicked: frame.popup.Send()
+    }
+
+    TileView {
+        id: people
+        width: parent.width
+        focus: true
+        activeFocusOnTab: true
+        enabled: !frame.popup.isSending
+        columns: 1
+        tileWidth: width
+        model: frame.popup.friends
+        selectedItems: frame.popup.selected
+        onItemClicked: item => frame.popup.selected.Select(item)       // the first one; then each press chooses
+        Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+
+        delegate: ItemRow {
+            id: row
+            required property FriendItemDataSource item
+
+            round: true
+            glyph: "person"
+            picture: item.image
+            title: item.username
+            subtitle: item.email
+            Accessible.role: Accessible.CheckBox
+            Accessible.checked: isSelected
+
+            Icon { anchors.verticalCenter: parent.verticalCenter; glyph: "check-lg"; size: 16; color: Theme.accent; visible: row.isSelected }
+        }
+    }
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "FriendItemDataSource.h"
+
+#include <App/Binding/ObservableCollection.h>
+#include <App/Views/Status/StatusPane.h>
+#include <Async/Scope.h>
+
+#include <QPointF>
+
+namespace Tavu {
+
+/// The friends of whoever is signed in: those who have invited him come first, those whom he has invited last. Main
+/// thread only.
+class FriendsPageDataSource : public Tavu::StatusPane {  // for qmllint
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* friends READ FriendsData CONSTANT)
+    Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
+
+public:
+    FriendsPageDataSource();
+
+    const ObservableCollection<FriendItemDataSource>& Friends() const { return *friends_; }
+    bool IsSignedIn() const;
+
+    Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override {
+        return RefreshStateAsync(std::move(token));
+    }
+    /// What goes wrong is logged, and the list stays as it was.
+    Async::Task<> RefreshStateAsync(std::stop_token) override;
+
+    /// What can be done about somebody, at a point of the window.
+    Q_INVOKABLE void OpenMenu(Tavu::FriendItemDataSource* person, QPointF place);
+    Q_INVOKABLE void AddFriend();
+
+private:
+    struct Action;
+
+    ListModel* FriendsData() const { return friends_.get(); }
+    Async::Task<> LoadFriendsAsync(std::stop_token run);
+    Async::Task<> AddFriendAsync();
+    static std::vector<Action> GetActions(const FriendItemDataSource& person);
+    Async::Task<> PerformFriendActionAsync(std::shared_ptr<FriendItemDataSource> person, Action action);
+
+    const std::shared_ptr<ObservableCollection<FriendItemDataSource>> friends_ =
+        Async::Make<ObservableCollection<FriendItemDataSource>>();
+    const std::shared_ptr<Command> addFriend_ = Async::Make<Command>("addFriend", tr("Add friend"), "person-plus");
+    Async::Latest run_{Token()};
+};
+
+}  // namespace Tavu

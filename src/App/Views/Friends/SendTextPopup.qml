@@ -1,0 +1,46 @@
+import QtQuick
+import Tavu.App
+
+// A text to send, and why that did not work.
+PopupFrame {
+    id: frame
+
+    required property var popup
+
+    implicitWidth: 480                     // for a sentence
+    heading: popup.heading
+    busy: popup.isSending
+    buttons: [
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.popup.isSending; onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: frame.popup.sendText; enabled: frame.popup.isSendButtonEnabled; onClicked: frame.popup.Send() }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s3
+        bottomPadding: Theme.s2
+
+        TextBox {
+            width: parent.width
+            isReplaced: true
+            placeholderText: frame.popup.placeholder
+            text: frame.popup.text
+            readOnly: frame.popup.isSending
+            focus: true
+            onTextEdited: frame.popup.text = text
+            onAccepted: frame.popup.Send()
+            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
+        }
+        PlainText {
+            width: parent.width
+            leftPadding: 18
+            text: frame.popup.errorText
+            font: Theme.caption
+            color: Theme.danger
+            wrapMode: Text.Wrap
+            horizontalAlignment: Text.AlignLeft
+            visible: text
+            Accessible.role: Accessible.AlertMessage
+        }
+    }
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "SendTextPopup.h"
+
+#include <Net/Account/MyTavuSocialNetworkClient.h>
+#include <Net/Model/TavuItem.h>
+
+namespace Tavu {
+
+/// Tells a social network that the user has watched something, in his words.
+class ShareToSocialNetworkPopup : public SendTextPopup {
+    Q_OBJECT
+    QML_ANONYMOUS
+
+public:
+    ShareToSocialNetworkPopup(const TavuNet::TavuItem& item, const TavuNet::TavuItem& network)
+        : SendTextPopup(tr("Share '%1' to %2").arg(item.Get("title"), network.Get("title")), tr("Message"), tr("Share"),
+                        tr("I just watched '%1' on Tavu.").arg(item.Get("title"))),
+          url_(item.Get("url")),
+          network_(network.Get("key")) {}
+
+protected:
+    Async::Task<> SendAsync(QString message) override {
+        return TavuNet::MyTavuSocialNetworkClient().ShareAsync(network_, url_, message);
+    }
+
+private:
+    const QString url_;
+    const QString network_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <App/Pages/StandardCommands.h>
+
+namespace Tavu {
+
+/// Leads to the status page, from behind the dots.
+struct StatusCommand {
+    static constexpr auto Button = StandardAppBarButton::Status;
+    static void AddTo(PageCommands& commands, PageBase& page);
+};
+
+}  // namespace Tavu

@@ -1,0 +1,85 @@
+#include "StatusPageDataSource.h"
+
+#include <App/Views/Friends/FriendsPageDataSource.h>
+#include <Async/Together.h>
+#include <Foundation/Metrics/InteractionReports.h>
+#include <Net/Tools/EnumNames.h>
+
+namespace Tavu {
+
+namespace {
+
+Async::Task<> FinishAsync(std::shared_ptr<StatusPane> pane, Async::Task<> load) {
+    co_await load;
+    pane->OnLoadedState();
+}
+
+}  // namespace
+
+// In the order of `StatusPivot`.
+StatusPageDataSource::StatusPageDataSource() {
+    // TODO(status): the sync pane.
+    // TODO(upload): the pane of the camera upload.
+    panes_->Append(Async::Make<FriendsPageDataSource>());
+}
+
+StatusPageState StatusPageDataSource::SaveState() const {
+    State state;
+    state.selectedIndex = selected_;
+    return state;
+}
+
+bool StatusPageDataSource::RestoreState(const StatusPageState& state) {
+    selected_ = std::clamp(state.selectedIndex, 0, panes_->Count() - 1);
+    return true;
+}
+
+std::shared_ptr<StatusPane> StatusPageDataSource::GetPivotDataSource(StatusPivot pivot) const {
+    const auto found = std::ranges::find(*panes_, pivot, &StatusPane::Pivot);
+    return found == panes_->end() ? nullptr : *found;
+}
+
+void StatusPageDataSource::Select(int index) {
+    if (index < 0 || index >= panes_->Count()) return;
+    if (!SetProperty(selected_, index, &StatusPageDataSource::selectedChanged)) return;
+    const auto name = QString::fromLatin1(TavuNet::EnumName(Selected()->Pivot()));
+    ReportPageNavigation({{"page", "status"}, {"pane", name.toLower()}});
+}
+
+void StatusPageDataSource::SetPage(PageBase* page) {
+    PageDataSource::SetPage(page);
+    for (const auto& pane : *panes_) pane->SetPage(page);
+}
+
+void StatusPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
+    const auto* pivot = std::any_cast<StatusPivot>(&parameter);
+    const auto wanted = pivot ? std::ranges::find(*panes_, *pivot, &StatusPane::Pivot) : panes_->end();
+    if (wanted != panes_->end())
+        SetProperty(selected_, int(wanted - panes_->begin()), &StatusPageDataSource::selectedChanged);
+}
+
+Async::Task<> StatusPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
+    SetBreadcrumbs();
+    std::vector<Async::Task<>> loads;
+    for (const auto& pane : *panes_) loads.push_back(FinishAsync(pane, pane->LoadStateAsync({}, token)));
+    return Async::All(std::move(loads));
+}
+
+Async::Task<> StatusPageDataSource::RefreshStateAsync(std::stop_token token) {
+    SetBreadcrumbs();
+    std::vector<Async::Task<>> loads;
+    for (const auto& pane : *panes_) loads.push_back(FinishAsync(pane, pane->RefreshStateAsync(token)));
+    return Async::All(std::move(loads));
+}
+
+void StatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
+    PageDataSource::OnNavigatedTo(mode);
+    for (const auto& pane : *panes_) pane->OnNavigatedTo(mode);
+}
+
+void StatusPageDataSource::OnNavigatedFrom(NavigationMode mode) {
+    PageDataSource::OnNavigatedFrom(mode);
+    for (const auto& pane : *panes_) pane->OnNavigatedFrom(mode);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "StatusPane.h"
+
+#include <App/Binding/ObservableCollection.h>
+
+namespace Tavu {
+
+struct StatusPageState : PageDataSourceState {
+    int selectedIndex = 0;
+
+    /// Not that the data was loaded: nobody keeps what the panes show.
+    void Members(TavuNet::Saved& saved) { saved("InitialPivotIndex", selectedIndex); }
+};
+
+/// The panes of the status page, and which of them is on show.
+class StatusPageDataSource : public Tavu::PageDataSource {  // for qmllint
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(Tavu::ListModel* panes READ PanesData CONSTANT)
+    Q_PROPERTY(int selectedIndex READ SelectedIndex WRITE Select NOTIFY selectedChanged)
+    Q_PROPERTY(Tavu::StatusPane* selected READ Selected NOTIFY selectedChanged)
+
+public:
+    using State = StatusPageState;
+    State SaveState() const;
+    bool RestoreState(const State& state);
+
+    StatusPageDataSource();
+
+    /// Null for one whose feature is not there yet.
+    std::shared_ptr<StatusPane> GetPivotDataSource(StatusPivot pivot) const;
+    StatusPane* Selected() const { return (*panes_)[selected_].get(); }
+    int SelectedIndex() const { return selected_; }
+    void Select(int index);
+
+    void SetPage(PageBase* page) override;
+    void OnPageLoading(const NavigationParameter& parameter) override;
+    Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override;
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+
+signals:
+    void selectedChanged();
+
+protected:
+    void SetBreadcrumbs() override { ShowTrail({NavigationItem(tr("Status"))}); }
+
+private:
+    ListModel* PanesData() const { return panes_.get(); }
+
+    const std::shared_ptr<ObservableCollection<StatusPane>> panes_ = Async::Make<ObservableCollection<StatusPane>>();
+    int selected_ = 0;
+};
+
+}  // namespace Tavu

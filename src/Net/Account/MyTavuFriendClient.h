@@ -1,0 +1,30 @@
+#pragma once
+
+#include "MyTavuClientBase.h"
+
+namespace TavuNet {
+
+/// The friends of whoever is signed in, and the invitations to become one, in both directions. The requests name people
+/// by the "id" that they have on these lists.
+class MyTavuFriendClient : public MyTavuClientBase {
+public:
+    using People = std::vector<std::shared_ptr<TavuItem>>;
+
+    using MyTavuClientBase::MyTavuClientBase;
+
+    /// Without restricted users, who cannot have friends.
+    Async::Task<People> GetFriendsAsync(std::stop_token token = {}) const;
+    Async::Task<People> GetFriendRequestsAsync(std::stop_token token = {}) const;
+    Async::Task<People> GetSentFriendRequestsAsync(std::stop_token token = {}) const;
+
+    // These go on to their end: whoever stopped one would not know what came of it.
+
+    /// By the user's name or e-mail address.
+    Async::Task<> SendFriendRequestAsync(const QString& username) const;
+    Async::Task<> AcceptFriendRequestAsync(const QString& requestId) const;
+    Async::Task<> RejectFriendRequestAsync(const QString& requestId) const;
+    Async::Task<> CancelSentFriendRequestAsync(const QString& requestId) const;
+    Async::Task<> DeleteFriendAsync(const QString& friendId) const;
+};
+
+}  // namespace TavuNet

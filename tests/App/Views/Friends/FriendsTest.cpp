@@ -1,0 +1,162 @@
+#include <App/Views/Details/MoviePage.h>
+#include <App/Views/Friends/FriendsPageDataSource.h>
+#include <App/Views/Status/StatusPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane has friends, and a film to tell them of.
+class FriendsTest : public WindowTest {
+protected:
+    void SetUp() override {
+        UseAccountService(account);
+        account.List(server);
+        Start();
+        Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Shows("Continue watching"));
+    }
+
+    void OpenFriends() {
+        Press("More");
+        Press("Status");
+        Press("Friends");
+        ASSERT_TRUE(Shows("Wren Castellane"));
+    }
+    void OpenFilm() {
+        const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+        film = films->Children().front();
+        static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), film));
+        ASSERT_TRUE(Eventually([] {
+            const auto* page = dynamic_cast<MoviePage*>(PageNavigation::Current());
+            return page && page->DataSource().IsDataLoaded();
+        }));
+    }
+    bool Vanishes(const QString& text) {
+        return Eventually([&] { return !IsShown(text); });
+    }
+
+    StandIn::MediaServer server;
+    StandIn::AccountService account;
+    std::shared_ptr<TavuItem> film;
+};
+
+TEST_F(FriendsTest, ComeAndGo) {
+    OpenFriends();
+    TakeFinishedPicture("status-friends");
+    Press("Wren Castellane");
+    TakeFinishedPicture("status-friends-menu");
+    Press("Accept the invitation from Wren Castellane");
+    EXPECT_TRUE(Vanishes("Has invited you"));
+    EXPECT_TRUE(IsShown("Wren Castellane"));
+
+    Press("Bram Oduya");
+    Press("Defriend Bram Oduya");
+    Press("No");
+    EXPECT_TRUE(Vanishes("No"));
+    Press("Bram Oduya");
+    Press("Defriend Bram Oduya");
+    Press("Yes");
+    EXPECT_TRUE(Vanishes("Bram Oduya"));
+    EXPECT_EQ(account.Log("DELETE /api/friends/*").size(), 1u);
+
+    account.Disturb("DELETE /api/friends/requested/*",
+                    [](HttpAnswer& answer) { answer = StandIn::AccountService::Refusal(422, "Too late"); });
+    Press("Asha Verhoeven");
+    Press("Cancel the invitation to Asha Verhoeven");
+    EXPECT_TRUE(Shows("Too late"));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Vanishes("Too late"));
+    EXPECT_TRUE(IsShown("Asha Verhoeven"));
+}
+
+TEST_F(FriendsTest, AreInvitedByName) {
+    OpenFriends();
+    Press("Add friend");
+    ASSERT_TRUE(Shows("User name or email"));
+    Type("Nobody");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Shows("Nobody has this name or address"));
+    TakeFinishedPicture("add-friend");
+    QTest::keySequence(&Window(), QKeySequence::SelectAll);
+    Type("ines@halvorsen.example");
+    Press("Invite");
+    EXPECT_TRUE(Shows("Ines Halvorsen"));
+    EXPECT_TRUE(Vanishes("Invite"));
+}
+
+TEST_F(FriendsTest, StayInSightWhenTheServiceFails) {
+    OpenFriends();
+    account.Disturb("/api/users", [](HttpAnswer& answer) { answer.status = 500; });
+    auto& page = dynamic_cast<StatusPage&>(*PageNavigation::Current());
+    Await(page.RefreshDataSourceAsync(StatusPivot::Friends));
+    EXPECT_TRUE(IsShown("Wren Castellane"));
+
+    const auto pane = Async::Make<FriendsPageDataSource>();
+    Await(pane->LoadStateAsync({}, {}));
+    EXPECT_TRUE(pane->Friends().IsEmpty() && pane->property("hasLoadFailed").toBool()) << "not that there are none";
+}
+
+TEST_F(FriendsTest, HearOfAFilm) {
+    OpenFilm();
+    Press("More");
+    Press("Recommend");
+    for (const char* address : {"liv@moretti.example", "tobias@okafor.example", "mateo@lindqvist.example"})
+        Press(address);  // some names are those of the cast, too
+    TakeFinishedPicture("friend-picker");
+    Press("Recommend");
+    EXPECT_TRUE(Shows("Your friend does not want any recommendations"));
+    TakeFinishedPicture("friend-picker-failure");
+    QList<QByteArray> lists;
+    for (const auto& request : account.Log("POST /tms/playlists/*/items")) lists << request.Path().split('/').at(3);
+    EXPECT_EQ(lists, (QList<QByteArray>{"for-liv", "for-tobias", "for-mateo"}));
+}
+
+TEST_F(FriendsTest, AreToBeMadeBeforeTheyHearOfAFilm) {
+    account.On("/api/users", HttpAnswer::Xml("<MediaContainer/>"));
+    OpenFilm();
+    Press("More");
+    Press("Recommend");
+    EXPECT_TRUE(Shows("Has invited you"));
+    EXPECT_EQ(PageNavigation::Current()->GetMetricsPageProperties(),
+              (MetricsRecord{{"page", "status"}, {"pane", "friends"}}));
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Vanishes("Has invited you"));
+    dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
+    EXPECT_TRUE(Shows("Has invited you")) << "not the first pane";
+}
+
+TEST_F(FriendsTest, AreNotTheOnlyOnesToHearOfAFilm) {
+    OpenFilm();
+    const QString message = "I just watched '" + film->Get("title") + "' on Tavu.";
+    const auto share = [this](const char* network) {
+        Press("More");
+        Press("Share");
+        Press("Social network");
+        Press(network);
+    };
+    share("Notice Board");
+    ASSERT_TRUE(Shows(message));
+    TakeFinishedPicture("share-to-social-network");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Shows("The link to Notice Board has expired"));
+    Press("Cancel");
+    EXPECT_TRUE(Vanishes("Cancel"));
+    EXPECT_FALSE(IsShown("Smoke Signals"));
+
+    share("Gazette");
+    ASSERT_TRUE(Shows(message));
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Vanishes(message));
+    const auto posts = account.Log("POST /tms/social/networks/gazette/share");
+    ASSERT_EQ(posts.size(), 1u);
+    EXPECT_TRUE(posts[0].target.contains("message=I%20just%20watched%20")) << posts[0].target.constData();
+}
