@@ -11,6 +11,7 @@
 #include "Window/WindowPlacement.h"
 
 #include <Core/Application/AccountBehaviors.h>
+#include <Core/Application/CameraUploadBehavior.h>
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
@@ -96,6 +97,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(std::make_shared<ReinitializeSubsystemsWhenAccountChangesApplicationBehavior>(
         serverManager, *playQueues_, *process_.syncLists));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
+    behaviors.Add(std::make_shared<CameraUploadApplicationBehavior>(preferences, serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(
         std::make_shared<UpdateSentryWithActiveServerConnectionStatusApplicationBehavior>(preferences, serverManager));

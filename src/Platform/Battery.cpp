@@ -47,15 +47,27 @@ Async::Task<> Battery::FollowAsync(std::stop_token token) {
     // Without the sender's name, since Qt would wait for the bus to find him.
     bus.connect({}, allBatteries, propertiesInterface, "PropertiesChanged", this,
                 SLOT(OnPropertiesChanged(QString, QVariantMap)));
-    if (!bus.isConnected()) co_return;
+    if (!bus.isConnected()) {
+        asked_.Set();
+        co_return;
+    }
     QDBusMessage question = QDBusMessage::createMethodCall(powerService, allBatteries, propertiesInterface, "GetAll");
     question.setAutoStartService(false);
     question << powerService + ".Device";
     QDBusPendingCallWatcher answer(bus.asyncCall(question, 5000));
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     OnPropertiesChanged({}, qdbus_cast<QVariantMap>(answer.reply().arguments().value(0)));
+    asked_.Set();
 }
 
-void Battery::OnPropertiesChanged(const QString&, const QVariantMap& changed) { properties_.insert(changed); }
+bool Battery::IsDischargingAndLow() const {
+    const auto report = Report();
+    return report && report->status == BatteryReport::Status::Discharging && report->percentage.value_or(100) < 20;
+}
+
+void Battery::OnPropertiesChanged(const QString&, const QVariantMap& changed) {
+    properties_.insert(changed);
+    emit reportUpdated();
+}
 
 }  // namespace Platform

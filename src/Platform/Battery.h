@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Async/Task.h>
+#include <Async/Completion.h>
 
 #include <QObject>
 #include <QVariantMap>
@@ -25,12 +25,20 @@ public:
 
     /// None while nobody can tell.
     std::optional<BatteryReport> Report() const;
+    /// Ends when UPower has answered, or there is none.
+    Async::Task<> AskedAsync() const { return asked_.Awaited(); }
+    /// Less than a fifth is left, and it gets less.
+    bool IsDischargingAndLow() const;
+
+signals:
+    void reportUpdated();
 
 private:
     Async::Task<> FollowAsync(std::stop_token token);
     Q_SLOT void OnPropertiesChanged(const QString& interface, const QVariantMap& changed);
 
     QVariantMap properties_;
+    const Async::Completion<> asked_;
 };
 
 }  // namespace Platform

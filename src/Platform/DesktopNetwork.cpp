@@ -124,6 +124,7 @@ Async::Task<> DesktopNetwork::FollowNetworkManagerAsync(std::stop_token) {
         refreshAt("org.freedesktop.DBus.Properties", "PropertiesChanged", networkManager + changed);
     refreshAt("org.freedesktop.DBus.Properties", "PropertiesChanged", modemRegistration);
     refreshAt("org.freedesktop.DBus", "NameOwnerChanged", networkManager);
+    isFollowing_ = true;
     Refresh();
 }
 
@@ -146,6 +147,7 @@ Async::Task<> DesktopNetwork::ReadAsync(std::stop_token token) {
         }
         Keep(std::move(now));
     }
+    if (isFollowing_) asked_.Set();
 }
 
 void DesktopNetwork::Keep(NetworkState now) {

@@ -2,7 +2,7 @@
 
 #include "KernelNetwork.h"
 
-#include <Async/Task.h>
+#include <Async/Completion.h>
 
 #include <QDBusConnection>
 
@@ -21,6 +21,8 @@ public:
     std::optional<ConnectionProfile> InternetConnectionProfile() const override;
     QStringList HostNames() const override;
     bool HasCellularAdapter() const override;
+    /// Ends when NetworkManager has answered, or there is none: the kernel does not know what a line costs.
+    Async::Task<> AskedAsync() const { return asked_.Awaited(); }
 
 private:
     Async::Task<> FollowNetworkManagerAsync(std::stop_token token);
@@ -32,6 +34,8 @@ private:
     QDBusConnection bus_{QString()};
     bool isReading_ = false;
     bool isStale_ = false;
+    bool isFollowing_ = false;
+    const Async::Completion<> asked_;
 
     mutable std::mutex mutex_;
     NetworkState state_;  ///< guarded by the mutex; written on the main thread alone

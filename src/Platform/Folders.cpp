@@ -45,5 +45,9 @@ QString CameraFolder() {
     const QString pictures = PicturesFolder();
     return pictures.isEmpty() ? pictures : QDir(pictures + "/Camera").canonicalPath();
 }
+void MakeCameraFolder() {
+    const QString pictures = PicturesFolder();
+    if (!pictures.isEmpty()) QDir(pictures).mkdir("Camera");
+}
 
 }  // namespace Platform

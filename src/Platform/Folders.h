@@ -16,5 +16,6 @@ QString RuntimeFolder();  ///< for sockets; goes with the user's session
 QString PicturesFolder();
 QString VideosFolder();
 QString CameraFolder();  ///< what comes from a camera, among the pictures
+void MakeCameraFolder();
 
 }  // namespace Platform

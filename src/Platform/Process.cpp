@@ -2,7 +2,9 @@
 
 #include <QCoreApplication>
 #include <QFile>
+#include <QFileInfo>
 #include <QSocketNotifier>
+#include <QStandardPaths>
 
 #include <csignal>
 #include <ctime>
@@ -22,6 +24,11 @@ std::chrono::milliseconds TimeSinceStart() {
     timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);
     return std::chrono::seconds(now.tv_sec) + std::chrono::milliseconds(now.tv_nsec / 1'000'000) - started;
+}
+
+QString FindProgram(const QString& name) {
+    const QString beside = QCoreApplication::applicationDirPath() + '/' + name;
+    return QFileInfo(beside).isExecutable() ? beside : QStandardPaths::findExecutable(name);
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QString>
+
 #include <chrono>
 #include <functional>
 
@@ -7,6 +9,9 @@ namespace Platform {
 
 /// Since this process was started, its loading included, to a hundredth of a second.
 std::chrono::milliseconds TimeSinceStart();
+
+/// A program of ours, beside this one or where programs are installed; empty when it is missing.
+QString FindProgram(const QString& name);
 
 /// From now on the session's wish that we end (SIGTERM, SIGINT, SIGHUP) calls `end`, in an event; a second one ends the
 /// process at once. Called once, on the main thread.

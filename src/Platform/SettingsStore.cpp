@@ -171,6 +171,12 @@ Async::Task<> SettingsStore::SavedAsync() {
     return Async::RunAt(worker_.Place(), [this] { Save(); });
 }
 
+Async::Task<> SettingsStore::TakenOverAsync() {
+    return Async::RunAt(worker_.Place(), [this] {
+        if (changedByOthers_) TakeOver();
+    });
+}
+
 void SettingsStore::Apply(const Edits& edits, Values& values) {
     for (const auto& [place, value] : edits) {
         if (value) values[place] = *value;

@@ -47,6 +47,8 @@ public:
 
     /// Ends when all changes so far are in the file. From then on they outlive this process, however that ends.
     Async::Task<> SavedAsync();
+    /// Ends when what other processes have in the file so far is here, too. For who takes turns with them.
+    Async::Task<> TakenOverAsync();
 
 private:
     friend SettingsFile;

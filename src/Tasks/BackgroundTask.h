@@ -10,6 +10,8 @@ namespace Tavu {
 ///     int main(int argc, char** argv) { return BackgroundTask::Run<LiveTileBackgroundTask>(argc, argv); }
 class BackgroundTask : public Async::Object {
 public:
+    virtual ~BackgroundTask() = default;
+
     /// As in the log.
     virtual const char* Name() const = 0;
     virtual TavuNet::LogIdentifier LogIdentifier() const = 0;

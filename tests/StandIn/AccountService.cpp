@@ -213,8 +213,8 @@ void ServeSocialNetworks(const auto& onUser) {
         pugi::xml_node list = AppendContainer(document);
         for (const char* name : {"Gazette", "Notice Board", "Smoke Signals"})
             Add(list.append_child("Directory"), {{"key", QByteArray(name).toLower().replace(' ', '-')},
-                                                     {"title", name},
-                                                     {"linked", name[0] == 'S' ? "0" : "1"}});
+                                                 {"title", name},
+                                                 {"linked", name[0] == 'S' ? "0" : "1"}});
         return Answer(document);
     });
     onUser("POST /tms/social/networks/*/share", [](auto&, const HttpRequest& request, const User&) {

@@ -10,7 +10,7 @@ namespace StandIn {
 namespace {
 
 /// Attributes of the library's elements that only the server itself reads.
-constexpr const char* ownAttributes[] = {"resolution", "files", "bitrate", "content"};
+constexpr const char* ownAttributes[] = {"resolution", "files", "bitrate", "content", "file"};
 
 /// What an item tells of those around it: the attribute there, and its names here.
 constexpr const char* inherited[][3] = {

@@ -14,6 +14,7 @@
 namespace StandIn {
 
 QString PictureOf(Item item) {
+    if (const auto file = item.attribute("file")) return QString::fromUtf8(file.value());
     const QByteArray type = Text(item, "type"), picture = Text(item, type == "movie" ? "art" : "thumb");
     return STAND_IN_LIBRARY + picture.mid(picture.indexOf("/pictures/") + 9);
 }

@@ -177,11 +177,7 @@ Library::Library(int films, int photos) {
     if (photos > 0) AddMany("photo", "Camera roll", photos);
 
     int sections = 0;
-    for (Item section : Root().children("Directory")) {
-        SetAttribute(section, "key", QByteArray::number(++sections));
-        SetAttribute(section, "uuid",
-                     "5d0b3c3e-1f2a-4b6c-8d7e-" + QByteArray::number(sections).rightJustified(12, '0'));
-    }
+    for (Item section : Root().children("Directory")) SetKey(section, ++sections);
     Complete(Root());
     for (const auto& match : Root().select_nodes("Playlist/Entry")) {
         const Item entry = match.node();
@@ -191,6 +187,22 @@ Library::Library(int films, int photos) {
         SetAttribute(entry, "item", Text(*std::ranges::find_if(items_, isMeant), "ratingKey"));
         SetAttribute(entry, "id", QByteArray::number(entry.previous_sibling().attribute("id").as_int() + 1));
     }
+}
+
+void Library::SetKey(Item section, int number) {
+    SetAttribute(section, "key", QByteArray::number(number));
+    SetAttribute(section, "uuid", "5d0b3c3e-1f2a-4b6c-8d7e-" + QByteArray::number(number).rightJustified(12, '0'));
+}
+
+Item Library::AddSection(const QByteArray& title, const QByteArray& type, const QByteArray& agent) {
+    const auto before = Root().children("Directory");
+    const auto count = int(std::distance(before.begin(), before.end()));
+    Item section = Root().append_child("Directory");
+    SetAttribute(section, "type", type);
+    SetAttribute(section, "title", title);
+    SetAttribute(section, "agent", agent);
+    SetKey(section, count + 1);
+    return section;
 }
 
 /// Copies of the items in the first section of this type, in another one.

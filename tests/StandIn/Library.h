@@ -33,6 +33,7 @@ public:
 
     Item Root() const { return document_.document_element(); }
     Item Section(const QByteArray& key) const;
+    Item AddSection(const QByteArray& title, const QByteArray& type, const QByteArray& agent);
     Item Find(const QByteArray& ratingKey) const;
 
     /// The items that an address lists: "/library/sections/1/all?type=1&genre=Drama&sort=year:desc",
@@ -47,6 +48,7 @@ public:
     void Complete(Item item);
 
 private:
+    static void SetKey(Item section, int number);
     void AddMany(const char* type, const char* title, int count);
     Items Find(const Address& address) const;
 

@@ -7,6 +7,7 @@
 #include "PlayQueues.h"
 #include "SyncTree.h"
 #include "Transcoder.h"
+#include "Uploads.h"
 
 #include <QCryptographicHash>
 #include <QDateTime>
@@ -33,6 +34,7 @@ void ServeIdentity(MediaServer& server, std::function<Attributes()> account) {
         pugi::xml_node root = AppendContainer(document, identity);
         Add(root,
             {{"friendlyName", name}, {"multiuser", "1"}, {"allowMediaDeletion", "1"}, {"allowChannelAccess", "1"}});
+        if (isAtLeast({0, 9, 12, 5})) Add(root, {{"allowCameraUpload", "1"}});
         Add(root, account());
         if (isAtLeast({0, 9, 13, 0}))  // the older ones do not mention it
             for (const char* kind : {"Photo", "Video", "Audio", "Subtitles"})
@@ -102,16 +104,27 @@ HttpAnswer Folder(Library& library, const HttpRequest& request) {
 }
 
 void ServeSections(HttpServer& server, Shared library) {
-    server.On("/library/sections", [=](const HttpRequest&) {
-        std::vector<Attributes> sections;
-        for (Item section : library->Root().children("Directory")) {
-            Attributes attributes = {{"allowSync", "1"}, {"filters", "1"}, {"refreshing", "0"}, {"language", "en"}};
-            for (const auto& attribute : section.attributes())
-                attributes.emplace_back(attribute.name(), attribute.value());
-            sections.push_back(std::move(attributes));
+    const auto answer = [](const Items& sections) {
+        pugi::xml_document document;
+        pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(sections.size()))}});
+        for (Item section : sections) {
+            pugi::xml_node element = root.append_child("Directory");
+            Add(element, {{"allowSync", "1"}, {"filters", "1"}, {"refreshing", "0"}, {"language", "en"}});
+            for (const auto& attribute : section.attributes()) element.append_copy(attribute);
+            Add(element.append_child("Location"), {{"id", Text(section, "key") + '1'}, {"path", "/media"}});
         }
-        return Directories(sections);
+        return Answer(document);
+    };
+    for (const char* route : {"/library/sections", "/library/sections/all"})
+        server.On(route, [=](const HttpRequest&) {
+            const auto sections = library->Root().children("Directory");
+            return answer({sections.begin(), sections.end()});
+        });
+    server.On("POST /library/sections", [=](const HttpRequest& request) {
+        const Address address(request.target);
+        return answer({library->AddSection(address.Value("name"), address.Value("type"), address.Value("agent"))});
     });
+    server.On("PUT /library/sections/*/prefs", HttpAnswer());
     const auto list = [=](const HttpRequest& request) {
         const Item section = library->Section(request.wildcards[0]);
         if (!section) return HttpAnswer{.status = 404};
@@ -305,6 +318,7 @@ void DisturbByHand(HttpServer& server, const Address& trouble) {
         const QByteArray value = trouble.Value(name);
         return value.isEmpty() ? std::optional<qint64>() : value.toLongLong();
     };
+    if (const auto after = number("cutBodyAfter")) return server.CutBodies(trouble.Value("route"), *after);
     server.Disturb(trouble.Value("route"), [=, status = number("status"), cutAfter = number("cutAfter"),
                                             late = number("late"), isDamaged = trouble.IsSet("damaged")](auto& answer) {
         if (status) answer = {.status = int(*status)};
@@ -321,7 +335,8 @@ MediaServer::MediaServer(const Place& place, Traits traits)
       traits_(std::move(traits)),
       studio_(std::make_shared<Studio>()),
       instructions_(std::make_shared<Instructions>()),
-      syncLists_(std::make_shared<StandIn::SyncLists>()) {
+      syncLists_(std::make_shared<StandIn::SyncLists>()),
+      uploads_(std::make_shared<StandIn::Uploads>()) {
     const auto library = std::make_shared<Library>(traits_.films, traits_.photos);
     const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
     const auto transcoder = std::make_shared<Transcoder>(library, studio_, instructions_);
@@ -346,6 +361,7 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     ServePictures(*this, library);
     ServeSyncTree(*this, library, syncLists_, traits_.convertedFilm);
     ServeSyncLists(*this, syncLists_, Identifier());
+    ServeUploads(*this, library, uploads_);
     On("/instruct/**", [instructions = instructions_](const HttpRequest& request) {
         instructions->Give(request.target.mid(10));
         return HttpAnswer();

@@ -8,6 +8,7 @@ class Instructions;
 class MediaServer;
 class Studio;
 class SyncLists;
+class Uploads;
 
 /// What distinguishes one media server from another.
 struct Traits {
@@ -37,6 +38,8 @@ public:
     void Instruct(const QByteArray& instruction);
     /// What devices are to have of it.
     const std::shared_ptr<StandIn::SyncLists>& SyncLists() const { return syncLists_; }
+    /// What devices have sent it.
+    const std::shared_ptr<StandIn::Uploads>& Uploads() const { return uploads_; }
     /// How a `Beacon` makes it known in the local network.
     HttpHeaders Announcement() const;
 
@@ -45,6 +48,7 @@ private:
     const std::shared_ptr<Studio> studio_;
     const std::shared_ptr<Instructions> instructions_;
     const std::shared_ptr<StandIn::SyncLists> syncLists_;
+    const std::shared_ptr<StandIn::Uploads> uploads_;
 };
 
 }  // namespace StandIn

@@ -111,8 +111,27 @@ struct HttpServer::State {
         return answer;
     }
 
+    /// After how many bytes the body is to end.
+    qint64 BodyLimit(const HttpRequest& request) {
+        const std::scoped_lock lock(mutex);
+        qint64 limit = unlimited;
+        for (const auto& cut : cuts)
+            if (cut.pattern.match(CallOf(request)).hasMatch()) limit = std::min(limit, cut.action);
+        return limit;
+    }
+
+    void TakeCutBody(const HttpRequest& request) {
+        std::unique_lock lock(mutex);
+        const auto receivers = cutBodies;
+        lock.unlock();
+        for (const auto& receiver : receivers)
+            if (receiver.pattern.match(CallOf(request)).hasMatch()) receiver.action(request);
+    }
+
     std::mutex mutex;
     std::vector<Route<Handler>> routes;
+    std::vector<Route<qint64>> cuts;
+    std::vector<Route<std::function<void(const HttpRequest&)>>> cutBodies;
     std::vector<Route<std::function<void(HttpAnswer&)>>> disturbances;
     std::deque<HttpRequest> log;
     Async::Completion<> released;
@@ -158,7 +177,7 @@ private:
 
     static Async::Task<> TalkAsync(std::shared_ptr<State> state, Socket socket, std::stop_token token) {
         for (bool isOpen = true; isOpen;) {
-            const HttpRequest request = co_await ReadAsync(socket, token);
+            const HttpRequest request = co_await ReadAsync(state, socket, token);
             HttpAnswer answer = state->Answer(request);
             if (answer.late == HttpAnswer::untilReleased) co_await state->released.Awaited();
             else if (answer.late.count()) co_await Async::Delay(answer.late, token);
@@ -170,7 +189,7 @@ private:
             co_await Async::Emitted(socket.get(), &QTcpSocket::disconnected, token);
     }
 
-    static Async::Task<HttpRequest> ReadAsync(Socket socket, std::stop_token token) {
+    static Async::Task<HttpRequest> ReadAsync(std::shared_ptr<State> state, Socket socket, std::stop_token token) {
         HttpRequest request;
         while (!request.head.endsWith("\r\n\r\n")) {
             while (!socket->canReadLine()) co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
@@ -183,11 +202,18 @@ private:
             const qsizetype colon = line.indexOf(':');
             request.headers.emplace_back(line.left(colon), line.mid(colon + 1).trimmed());
         }
-        for (qsizetype missing = request.Header("Content-Length").toLongLong(); missing > 0;) {
-            while (!socket->bytesAvailable()) co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
-            const QByteArray piece = socket->read(missing);
-            request.body += piece;
-            missing -= piece.size();
+        const qint64 size = request.Header("Content-Length").toLongLong(), limit = state->BodyLimit(request);
+        try {
+            while (request.body.size() < size) {
+                while (!socket->bytesAvailable()) co_await Async::Emitted(socket.get(), &QTcpSocket::readyRead, token);
+                request.body += socket->read(std::min(size, limit) - request.body.size());
+                if (request.body.size() == limit) throw Async::OperationCanceled();
+            }
+        } catch (const Async::OperationCanceled&) {
+            if (request.body.size() < limit) request.body += socket->readAll();
+            state->TakeCutBody(request);
+            socket->abort();
+            throw;
         }
         co_return request;
     }
@@ -326,6 +352,17 @@ void HttpServer::Disturb(const QString& route, std::function<void(HttpAnswer&)> 
 void HttpServer::EndDisturbances() {
     std::scoped_lock lock(state_->mutex);
     state_->disturbances.clear();
+    state_->cuts.clear();
+}
+
+void HttpServer::CutBodies(const QString& route, qint64 after) {
+    std::scoped_lock lock(state_->mutex);
+    state_->cuts.push_back({RoutePattern(route), after});
+}
+
+void HttpServer::OnCutBody(const QString& route, std::function<void(const HttpRequest&)> receive) {
+    std::scoped_lock lock(state_->mutex);
+    state_->cutBodies.push_back({RoutePattern(route), std::move(receive)});
 }
 
 void HttpServer::Release() { state_->released.Set(); }

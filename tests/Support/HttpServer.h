@@ -96,6 +96,11 @@ public:
     /// Changes what the routes answer, from now on.
     void Disturb(const QString& route, std::function<void(HttpAnswer&)> change);
     void EndDisturbances();
+    /// Ends the connection when so many bytes of a body have come, until `EndDisturbances`.
+    void CutBodies(const QString& route, qint64 after);
+    /// What `receive` gets is the part that came of a body before its connection ended, whoever ended it. Nobody else
+    /// hears of such a request.
+    void OnCutBody(const QString& route, std::function<void(const HttpRequest&)> receive);
     /// Lets the answers go on that wait for it, and from now on none waits.
     void Release();
 

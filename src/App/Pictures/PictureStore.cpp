@@ -11,6 +11,7 @@
 #include <Net/TavuException.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/MediaFiles.h>
 
 #include <QFile>
 #include <QScopeGuard>
@@ -67,6 +68,10 @@ QUrl AddressOf(const PictureRequest& request) {
 Found Look(const PictureRequest& request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
     const auto source = TranscodedImageSource::FromKey(request.source);
     if (source.IsEmpty()) return {};
+    if (source.isFile) {
+        const int edge = std::max(request.size.width(), request.size.height());
+        return {request.Draw(Platform::MakeThumbnail(source.address, 2 * edge).file)};
+    }
     if (source.IsPackaged()) return {request.Draw(ReadFile(source.address.mid(3)))};
     if (const QImage picture = request.Draw(files.Read(NameOf(request, source))); !picture.isNull()) return {picture};
 

@@ -50,7 +50,7 @@ QString TranscodedImageSource::Key() const {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << deviceId.toUtf8() << address.toUtf8() << filterOptions.backgroundColor.toUtf8() << filterOptions.blur
-           << filterOptions.opacity << filterOptions.saturation << isOriginal;
+           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile;
     return QString::fromLatin1(Platform::Seal(bytes));
 }
 
@@ -63,7 +63,7 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     QByteArray deviceId, address, backgroundColor;
     QDataStream stream(bytes);
     stream >> deviceId >> address >> backgroundColor >> options.blur >> options.opacity >> options.saturation >>
-        source.isOriginal;
+        source.isOriginal >> source.isFile;
     source.deviceId = QString::fromUtf8(deviceId);
     source.address = QString::fromUtf8(address);
     options.backgroundColor = QString::fromUtf8(backgroundColor);

@@ -26,6 +26,10 @@ struct TranscodedImageSource {
     QString address = {};
     TavuNet::TranscodeFilterOptions filterOptions = {};
     bool isOriginal = false;  ///< small, and nobody shall scale it
+    bool isFile = false;      ///< see `FromFile`; no document of a server says so
+
+    /// Of a photo or video on this disk.
+    static TranscodedImageSource FromFile(const QString& path) { return {.address = path, .isFile = true}; }
 
     bool IsEmpty() const { return address.isEmpty(); }
     bool IsPackaged() const { return address.startsWith(QLatin1StringView("qrc:/")); }

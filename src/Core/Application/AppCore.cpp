@@ -4,6 +4,7 @@
 #include <Core/Session/SuspensionManager.h>
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Account/Credentials.h>
+#include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -41,13 +42,15 @@ class LongWork : public IExtendedExecutionTasksProvider {
 public:
     explicit LongWork(std::weak_ptr<SyncOperationManager> sync) : sync_(std::move(sync)) {}
 
-    Async::Task<> Tasks() const override {  // TODO(upload): camera upload, too.
+    Async::Task<> Tasks() const override {
         const auto sync = sync_.lock();
-        return sync ? sync->Work() : NoWork();
+        return Async::All(std::vector{sync ? sync->Work() : NoWork(), CameraUploadManager::CurrentUploadTask()});
     }
     QStringList GetPendingTaskNames() const override {
-        const auto sync = sync_.lock();
-        return sync && sync->IsBusy() ? QStringList{"sync"} : QStringList();
+        QStringList names;
+        if (const auto sync = sync_.lock(); sync && sync->IsBusy()) names << "sync";
+        if (CameraUploadManager::IsUploading()) names << "camera upload";
+        return names;
     }
 
 private:
@@ -104,7 +107,7 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_));
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
-    // The music players load (tracked); camera upload begins.
+    // The music players load (tracked).
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
         OnSignIn();
@@ -203,6 +206,7 @@ void AppCore::NotifyShellContentLoaded() {
     if (!std::exchange(isLaunching_, false)) return;
     preferences_.StartupConsecutiveCrashCount.Set(0);
     around_.marker.Leave(Platform::PreviousExecutionState::NotRunning);
+    behaviors_.Tell(&ApplicationBehavior::OnStarted);
     if (TavuTrace::TemporaryOverrideLevel() == TavuEventLevel::Off) return;
     TavuTrace::SetTemporaryOverrideLevel(TavuEventLevel::Off);
     TavuTrace::EnableListener();

@@ -14,6 +14,7 @@ namespace Tavu {
 class ApplicationBehavior : public QObject {
 public:
     virtual void OnInitializingProcess() {}                  ///< what the last run left is there; nothing is shown yet
+    virtual void OnStarted() {}                              ///< people see their shelves
     virtual void OnActivated(bool /*isActive*/) {}           ///< the window, or no longer
     virtual void OnVisibilityChanged(bool /*isVisible*/) {}  ///< of the window: it may be closed, or only minimised
     virtual void OnCurrentUserChanged() {}  ///< somebody signed in or out, or another of the home took over

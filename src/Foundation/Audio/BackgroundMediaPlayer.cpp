@@ -1,11 +1,9 @@
 #include "BackgroundMediaPlayer.h"
 
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/Process.h>
 
-#include <QCoreApplication>
-#include <QFileInfo>
 #include <QProcess>
-#include <QStandardPaths>
 
 namespace Tavu {
 
@@ -21,10 +19,7 @@ constexpr auto StartInterval = 10ms;
 
 }  // namespace
 
-QString BackgroundMediaPlayer::FindProgram() {
-    const QString beside = QCoreApplication::applicationDirPath() + '/' + programName;
-    return QFileInfo(beside).isExecutable() ? beside : QStandardPaths::findExecutable(programName);
-}
+QString BackgroundMediaPlayer::FindProgram() { return Platform::FindProgram(programName); }
 
 Async::Task<bool> BackgroundMediaPlayer::ConnectAsync(Start start) {
     const auto held = co_await connecting_.Obtain(Token());

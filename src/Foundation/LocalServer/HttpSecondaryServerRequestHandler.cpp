@@ -150,8 +150,11 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleLibrarySect
 
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleAllChannelsRequestAsync(ChannelOrder order) {
     const auto channels = co_await GetSyncContainerAsync("/channels/all");
-    const auto lastUse = [](const auto& channel) { return channel->template Get<qint64>("lastAccessedAt"); };
-    if (order == ChannelOrder::LastUsedFirst) std::ranges::sort(channels->Children(), std::greater(), lastUse);
+    if (order == ChannelOrder::LastUsedFirst) {
+        std::multimap<qint64, std::shared_ptr<TavuItem>, std::greater<>> byUse;  // equal ones keep their order
+        for (const auto& channel : channels->Children()) byUse.emplace(channel->Get<qint64>("lastAccessedAt"), channel);
+        std::ranges::copy(std::views::values(byUse), channels->Children().begin());
+    }
     channels->Set("size", channels->Children().size());
     channels->Set("content", "plugins");
     co_return TavuHttpAnswer::FromContainer(*channels);

@@ -25,6 +25,8 @@ public:
     [[nodiscard]] Async::Changes::Change Together() { return store_->Begin(); }
     /// Ends when all changes so far are on the disk.
     Async::Task<> SavedAsync() { return store_->SavedAsync(); }
+    /// Ends when the rows have what other processes saved so far.
+    Async::Task<> TakenOverAsync() { return store_->TakenOverAsync(); }
 
     /// Says what could not be read. The log begins only after the preferences, which have its level.
     void LogDamage();

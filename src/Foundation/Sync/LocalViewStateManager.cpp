@@ -8,8 +8,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/QueryString.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/RemoteControl/TimelineClient.h>

@@ -195,5 +195,31 @@
     <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_AudioCodecCannotBeDirectStreamed</source><translation>The %1 audio codec cannot be Direct Streamed</translation></message>
     <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_CodecWithIncompatibleProfile</source><translation>The %1 audio codec with the profile ‘%2’ cannot be Direct Streamed</translation></message>
     <message><source>MediaDecisionEngine_CanRemuxVideoAudio_TranscodeReason_SamplingRateAbove48kHz</source><translation>The %1 audio codec cannot be Direct Streamed at sampling rates above 48 kHz</translation></message>
+
+    <!-- Camera upload: its pane on the status page, its settings, and a new library or album -->
+    <message><source>CameraUploadStatusDataSource_UploadStatus_Idle</source><translation>All photos and videos are uploaded</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadStatus_NumberPending</source><translation>Waiting for upload: %1</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadStatus_Uploading</source><translation>%1 of %2 uploaded</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadStatus_AlmostDone</source><translation>Almost done</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadStatus_OneMinuteRemaining</source><translation>About a minute left</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadStatus_MinutesRemaining</source><translation>About %1 minutes left</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_ServerUnavailable</source><translation>The server for your photos can’t be reached.</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_UploadNotAllowed</source><translation>The server doesn’t allow you to upload photos.</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_ServerNotResponding</source><translation>The server for your photos doesn’t answer.</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_ServerErrorFormat</source><translation>The server refused a photo or video: %1</translation></message>
+    <message><source>CameraUploadStatusDataSource_UploadError_UnableToUpload</source><translation>A photo or video could not be uploaded.</translation></message>
+    <message><source>CameraUploadStatusDataSource_TaskDescription_Description</source><translation>New photos and videos in “Camera”, among your pictures, are uploaded by themselves%1</translation></message>
+    <message><source>CameraUploadStatusDataSource_TaskDescription_WhenWifiOrWired</source><translation>over Wi-Fi or a cable</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_BeginningOfPhotos</source><translation>From the first photo on</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_NextCameraUploadText_PhotosTakenSince</source><translation>What came after %1</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_Error_DifferentUserMessage</source><translation>The photos of this device belong to %1, who can change these settings.</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_Error_CameraUploadTitle</source><translation>Camera upload</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_Error_BackgroundTask</source><translation>Photos can’t be uploaded by themselves here. You can still do it on the status page.</translation></message>
+    <message><source>CameraUploadPreferencesDataSource_Libraries_DefaultLibrarySectionName</source><translation>Camera Roll</translation></message>
+    <message><source>CreateLibrary_ModalTitleCreateLibrary</source><translation>New library</translation></message>
+    <message><source>CreateLibrary_ModalTitleCreateAlbum</source><translation>New album</translation></message>
+    <message><source>CreateLibrary_TextBoxLibraryName</source><translation>Name of the library</translation></message>
+    <message><source>CreateLibrary_TextBoxAlbumName</source><translation>Name of the album</translation></message>
+    <message><source>CreateLibrary_ErrorEmptyTitle</source><translation>%1 is missing.</translation></message>
 </context>
 </TS>

@@ -28,6 +28,10 @@ struct RequestOptions {
     QByteArray rawEncoding = {};
     /// Instead of the client's.
     std::optional<std::chrono::milliseconds> timeout = {};
+
+    // As in `TavuHttpClient`.
+    bool followRedirects = true;
+    std::function<void(qint64 sent, qint64 size)> bodySent = {};
 };
 
 /// The request layer's handle on one server, player or service: a connection and a time limit. It is a value that never

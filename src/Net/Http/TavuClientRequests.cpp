@@ -71,7 +71,9 @@ Async::Task<TavuClient::Response> Send(TavuClient client, HttpVerb verb, QString
     request.headers = options.headers;
     if (!options.rawEncoding.isEmpty()) request.headers.Add("Accept-Encoding", options.rawEncoding);
     const TavuHttpClient http{.timeout = options.timeout.value_or(client.Timeout()),
-                              .automaticDecompression = options.rawEncoding.isEmpty()};
+                              .automaticDecompression = options.rawEncoding.isEmpty(),
+                              .followRedirects = options.followRedirects,
+                              .bodySent = options.bodySent};
     co_return co_await Send(client, http, std::move(request), token, caller);
 }
 

@@ -6,6 +6,7 @@
 #include "TavuDefaultHttpHeaders.h"
 #include "TavuHttpException.h"
 
+#include <Async/Sampling.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/UserToken.h>
@@ -240,7 +241,11 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
                                                     std::stop_token token) {
     const UserSession user;
     Async::Scope exchange(token);
-    exchange.EndAfter(client.timeout);
+    std::stop_source timeout;
+    const std::stop_callback end(exchange.Token(), [timeout]() mutable { timeout.request_stop(); });
+    const std::function<void()> beginTimeoutAnew =
+        Async::Throttled(client.timeout, Async::Clock::Current(), [timeout]() mutable { timeout.request_stop(); });
+    beginTimeoutAnew();
 
     if (client.compressionEncoding && request.postData) {
         const QByteArray body = ReadAll(*request.postData);
@@ -257,14 +262,21 @@ Async::Task<std::shared_ptr<TavuHttpResponse>> Send(TavuHttpClient client, TavuH
         try {
             Async::ThrowIfCanceled(token);
             TavuTrace::Debug("[{0}] - {1} {2}", "TavuHttpClient", ToText(request.method), request.url);
-            if (client.refuseThisMachine) co_await RefuseThisMachineAsync(request.url, exchange.Token());
+            if (client.refuseThisMachine) co_await RefuseThisMachineAsync(request.url, timeout.get_token());
             reply = Start(request, headers);
-            co_await HeadersAsync(reply, exchange.Token());
+            if (request.postData)
+                QObject::connect(reply.get(), &QNetworkReply::uploadProgress, exchange.Context(),
+                                 [&](qint64 sent, qint64 size) {
+                                     if (sent == 0) return;  // also at the end, whatever was sent
+                                     beginTimeoutAnew();
+                                     if (client.bodySent) client.bodySent(sent, size);
+                                 });
+            co_await HeadersAsync(reply, timeout.get_token());
             KeepCookies(*reply, user);
         } catch (...) {
             Fail(client, request, headers, token);
         }
-        if (redirects < maximumRedirects && Follow(*reply, client, request) &&
+        if (client.followRedirects && redirects < maximumRedirects && Follow(*reply, client, request) &&
             (!request.postData || request.postData->seek(bodyBegin)))
             continue;
 

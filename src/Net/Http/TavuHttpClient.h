@@ -19,7 +19,8 @@ namespace TavuNet {
 /// A thread has six connections to each host. Whoever wants many things at once, like pictures, asks for a few at a
 /// time: the time limit begins when the request is made.
 struct TavuHttpClient {
-    /// Until the headers of the answer have arrived.
+    /// Until the headers of the answer have arrived. It begins anew while the server takes the body, however long that
+    /// is.
     std::chrono::milliseconds timeout = Timeouts::ClientDefault;
     /// Asks for a compressed body and decompresses it; otherwise the body comes as the request's own headers want it.
     bool automaticDecompression = true;
@@ -30,6 +31,11 @@ struct TavuHttpClient {
     std::optional<ContentCoding> compressionEncoding = {};
     /// Instead of a neutral one.
     QByteArray userAgent = {};
+    /// Without, every answer is one to this request: for what is meant for one server alone, and for servers that mean
+    /// something else by such a status.
+    bool followRedirects = true;
+    /// Hears, on this thread, how much of the body of a POST has gone out, and how much it is.
+    std::function<void(qint64 sent, qint64 size)> bodySent = {};
 
     /// Fails with a `TavuException` that says in plain words why no answer came. Inside it is a `HttpRequestException`,
     /// a `TimeoutException` or, when `token` stopped, an `Async::OperationCanceled`.

@@ -309,6 +309,8 @@ TEST_F(TavuHttpClientTest, SendsBodiesOnce) {
     };
     EXPECT_EQ(Outcome(client, post("/moved")), "ok");
     EXPECT_EQ(server.Log().back().body, "this");
+    EXPECT_TRUE(Outcome({.followRedirects = false}, post("/moved")).startsWith("308"));
+    EXPECT_EQ(Outcome(client, post("/moved")), "ok");
     EXPECT_FALSE(server.Log().back().HasHeader("Content-Type"));
 
     EXPECT_EQ(Outcome({.compressionEncoding = ContentCoding::GZip}, post("/")), "ok");
@@ -327,6 +329,36 @@ TEST_F(TavuHttpClientTest, SendsBodiesOnce) {
     EXPECT_EQ(Outcome(client, post("/hangs-up")), "Connection closed");
     EXPECT_EQ(Outcome(client, To("/")), "ok");
     EXPECT_EQ(server.Log("/hangs-up").size(), 1);
+}
+
+TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
+    Async::TurnedClock clock;
+    QTcpServer slow;
+    ASSERT_TRUE(slow.listen(QHostAddress("127.0.0.1")));
+    QUrl address("http://127.0.0.1");
+    address.setPort(slow.serverPort());
+    constexpr qint64 size = 64 << 20;  // more than the system takes before anybody reads
+    qint64 gone = 0;
+    const TavuHttpClient patient{.timeout = 10s, .bodySent = [&](qint64 sent, qint64 whole) {
+                                     EXPECT_EQ(whole, size);
+                                     gone = sent;
+                                 }};
+    const auto response =
+        patient.SendAsync({.method = HttpVerb::Post, .url = address, .postData = ToDevice(QByteArray(size, 'x'))});
+    ASSERT_TRUE(Eventually([&] { return slow.hasPendingConnections(); }));
+    QTcpSocket* socket = slow.nextPendingConnection();
+    socket->setReadBufferSize(64 << 10);
+    for (int i = 0; i < 3; ++i) {
+        clock.Turn(8s);
+        const qint64 before = gone;
+        ASSERT_TRUE(Eventually([&] {
+            socket->readAll();
+            return gone > before;
+        }));
+        ASSERT_FALSE(response.IsDone());
+    }
+    clock.Turn(11s);
+    EXPECT_THROW(Await(response), TavuException);
 }
 
 TEST_F(TavuHttpClientTest, SendsWhatFollowsARequestThatWasGivenUp) {

@@ -29,7 +29,6 @@ public:
     /// Goes on with it.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
     // TODO(desktop): go where a notification leads that started Tavu, and bring the live tile up to date.
-    // TODO(upload): register the background task on the first visit.
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 
 private:

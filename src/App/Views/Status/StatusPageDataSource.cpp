@@ -1,5 +1,6 @@
 #include "StatusPageDataSource.h"
 
+#include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
 #include <App/Views/Friends/FriendsPageDataSource.h>
 #include <Async/Together.h>
 #include <Foundation/Metrics/InteractionReports.h>
@@ -19,7 +20,7 @@ Async::Task<> FinishAsync(std::shared_ptr<StatusPane> pane, Async::Task<> load) 
 // In the order of `StatusPivot`.
 StatusPageDataSource::StatusPageDataSource() {
     // TODO(status): the sync pane.
-    // TODO(upload): the pane of the camera upload.
+    panes_->Append(Async::Make<CameraUploadStatusDataSource>());
     panes_->Append(Async::Make<FriendsPageDataSource>());
 }
 

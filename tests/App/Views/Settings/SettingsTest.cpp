@@ -104,9 +104,10 @@ TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
         for (int i = 0; i < int(MakeSettingsSections().size()); ++i) {
             Panel()->Select(i);
             const auto section = Panel()->Selected();
-            ASSERT_TRUE(Shows(section->Section() == Help     ? "Work of others in Tavu"
-                              : section->Section() == MyTavu ? "Create an account"
-                                                             : section->Lines()[0]->Title()));
+            ASSERT_TRUE(Shows(section->Section() == Help           ? "Work of others in Tavu"
+                              : section->Section() == MyTavu       ? "Create an account"
+                              : section->Section() == CameraUpload ? "Sign in"
+                                                                   : section->Lines()[0]->Title()));
             TakePicture(Window(), QString("settings-%1-%2").arg(section->GetHeader().toLower()).arg(width));
         }
     }

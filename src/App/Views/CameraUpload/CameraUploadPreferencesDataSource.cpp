@@ -1,0 +1,316 @@
+#include "CameraUploadPreferencesDataSource.h"
+
+#include "CameraUploadStatusDataSource.h"
+#include "CreateLibraryOrAlbumPopup.h"
+
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <Foundation/CameraUpload/CameraUploadOwner.h>
+#include <Foundation/CameraUpload/CameraUploadSchedule.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tools/ProtocolText.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Folders.h>
+
+#include <QScopeGuard>
+
+#include <algorithm>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto settingsTag = "CameraUploadPreferencesDataSource";
+
+QString SettingsText(const char* name) {
+    return Resources::GetString(QStringLiteral("CameraUploadPreferencesDataSource_") + QLatin1String(name));
+}
+
+QString DefaultLibrarySectionName() { return SettingsText("Libraries_DefaultLibrarySectionName"); }
+
+void LogFailure(const QString& path, const TavuException& failure) {
+    TavuTrace::Error("[{0}] - {1} getting {2}: {3}", settingsTag, GetInnerExceptionChainText(std::current_exception()),
+                     path, failure.what());
+}
+
+}  // namespace
+
+CameraUploadPreferencesDataSource::CameraUploadPreferencesDataSource()
+    : SettingsFlyoutDataSourceBase(PreferencesPageSection::CameraUpload, tr("Camera upload"), "camera"),
+      preferences_(*Preferences::Current()) {
+    connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
+        if (name.contains("CameraUpload")) OnPropertiesChanged();
+    });
+}
+
+bool CameraUploadPreferencesDataSource::IsSignedIn() const {
+    return TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
+}
+
+bool CameraUploadPreferencesDataSource::IsToggleAvailable() const {
+    return IsEnabled() || std::ranges::any_of(TavuServerManager::Current()->NonSharedServers(),
+                                              [](const Server& server) { return TakesCameraUploads(*server); });
+}
+
+bool CameraUploadPreferencesDataSource::IsOwnedByDifferentUser() const {
+    return !IsOwnedBy(TavuServerManager::Current()->MyTavuAccount());
+}
+
+QString CameraUploadPreferencesDataSource::DifferentUserMessage() const {
+    return SettingsText("Error_DifferentUserMessage").arg(GetOwnerTitle());
+}
+
+bool CameraUploadPreferencesDataSource::HasServersAvailable() const { return !libraries_.empty(); }
+
+QString CameraUploadPreferencesDataSource::ObsoleteServerText() const {
+    return HasObsoleteServersForCameraUpload(*TavuServerManager::Current())
+               ? tr("Servers must be v%1 or higher").arg(ServerKnowledge::CameraUploadVersion.toString())
+               : QString();
+}
+
+QString CameraUploadPreferencesDataSource::NextCameraUploadText() const {
+    const qint64 date = preferences_.CameraUploadLastDate();
+    if (date < 0) return SettingsText("NextCameraUploadText_BeginningOfPhotos");
+    return SettingsText("NextCameraUploadText_PhotosTakenSince")
+        .arg(QLocale().toString(Time_tToUtcDateTime(date).toLocalTime(), QLocale::ShortFormat));
+}
+
+bool CameraUploadPreferencesDataSource::IsResetButtonEnabled() const {
+    return preferences_.CameraUploadLastDate() != -1 && IsProtectedPreferenceEnabled();
+}
+
+QString CameraUploadPreferencesDataSource::Description() const {
+    return CameraUploadStatusDataSource::CameraUploadTaskDescription();
+}
+
+void CameraUploadPreferencesDataSource::SignIn() {
+    if (auto* panel = PreferencesPageDataSource::Shown()) panel->Select(PreferencesPageSection::MyTavu);
+}
+
+// On and off.
+
+void CameraUploadPreferencesDataSource::SetEnabled(bool isEnabled) {
+    if (isEnabled == IsEnabled()) return;
+    if (isEnabled && selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
+    preferences_.CameraUploadIsEnabled.Set(isEnabled);
+    if (isEnabled) LogExceptionIfFaulted(RegisterAsync());
+    else LogExceptionIfFaulted(CameraUploadSchedule::Current()->UnregisterAsync());
+}
+
+Async::Task<> CameraUploadPreferencesDataSource::RegisterAsync() {
+    LogExceptionIfFaulted(KeepOwnersTokenAsync());
+    co_await Async::RunInBackground(&Platform::MakeCameraFolder);
+    if (!co_await CameraUploadSchedule::Current()->RegisterAsync())
+        co_await ShowSimpleDialogAsync(SettingsText("Error_CameraUploadTitle"), SettingsText("Error_BackgroundTask"));
+}
+
+// Libraries.
+
+void CameraUploadPreferencesDataSource::OnFlyoutLoaded() {
+    visit_.emplace(Token());
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit_->Context(),
+            [this](AccountChange change) {
+                if (IsAnotherUser(change)) OnFlyoutLoaded();
+            });
+    // To others they are no business.
+    if (IsSignedIn() && !IsOwnedByDifferentUser()) LogExceptionIfFaulted(LoadLibrariesAsync(visit_->Token()));
+}
+
+void CameraUploadPreferencesDataSource::OnFlyoutUnloaded() {
+    visit_.reset();
+    albumLoad_.End();
+}
+
+Async::Task<> CameraUploadPreferencesDataSource::LoadLibrariesAsync(std::stop_token run) {
+    const auto show = [this](bool isLoading) {
+        isLoading_ = isLoading;
+        OnPropertiesChanged();
+    };
+    show(true);
+    const auto end = qScopeGuard([show] { show(false); });
+    std::vector<CameraUploadSection> libraries;
+    for (const Server& server : GetServersForCameraUpload(*TavuServerManager::Current())) {
+        const auto found = co_await GetLibrariesAsync(server, run);
+        libraries.insert(libraries.end(), found.begin(), found.end());
+    }
+    ShowLibraries(std::move(libraries));
+    co_await LoadAlbumsAsync(albumLoad_.Begin());
+}
+
+Async::Task<std::vector<CameraUploadSection>> CameraUploadPreferencesDataSource::GetLibrariesAsync(
+    Server server, std::stop_token token) {
+    const QString path = "/library/sections";
+    std::vector<CameraUploadSection> libraries;
+    try {
+        const auto client = TavuClient::FromDevice(server, Timeouts::CameraUpload);
+        if (!client) co_return libraries;
+        const auto sections = co_await client->GetContainerAsync(path, token);
+        for (const auto& item : sections->Children())
+            if (item->Type() == TavuItemType::PhotoSection)
+                libraries.push_back(CameraUploadSection::From(*item, server));
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        LogFailure(path, failure);
+        co_return libraries;
+    }
+    // Made by the first upload.
+    const QString name = DefaultLibrarySectionName();
+    if (std::ranges::find(libraries, name, &CameraUploadSection::title) == libraries.end())
+        libraries.push_back({.server = server, .title = name});
+    co_return libraries;
+}
+
+void CameraUploadPreferencesDataSource::ShowLibraries(std::vector<CameraUploadSection> libraries) {
+    libraries_ = std::move(libraries);
+    const QString uuid = preferences_.CameraUploadServerUuid(), title = preferences_.CameraUploadSectionTitle();
+    const auto find = [this](auto isWanted) {
+        const auto found = std::ranges::find_if(libraries_, isWanted);
+        return found == libraries_.end() ? -1 : int(found - libraries_.begin());
+    };
+    if (uuid.isEmpty()) {  // nobody has chosen yet
+        selectedLibrary_ = find([](const auto& library) { return library.title == DefaultLibrarySectionName(); });
+        if (selectedLibrary_ >= 0) Store(libraries_[std::size_t(selectedLibrary_)]);
+        return;
+    }
+    // The numbers of sections are the same on many servers.
+    const QString id = preferences_.CameraUploadSectionId();
+    selectedLibrary_ = find([&](const auto& library) { return library.server->id == uuid && library.sectionId == id; });
+    if (selectedLibrary_ < 0)
+        selectedLibrary_ =
+            find([&](const auto& library) { return library.server->id == uuid && library.title == title; });
+    if (selectedLibrary_ >= 0) return;
+    // Its server is off, or somebody removed it there. It stays chosen.
+    const auto server = std::make_shared<TavuServer>(QString());
+    const auto known = TavuServerManager::Current()->FindServer(uuid);
+    const QString name = preferences_.CameraUploadServerName();
+    server->name = known && known->IsAvailable() ? name : tr("%1 (offline)").arg(name);
+    libraries_.insert(libraries_.begin(), {.server = server, .title = title});
+    selectedLibrary_ = 0;
+}
+
+QStringList CameraUploadPreferencesDataSource::Libraries() const {
+    QStringList titles;
+    for (const auto& library : libraries_)
+        titles << tr("%1 on %2", "library, server").arg(library.title, library.server->name);
+    return titles;
+}
+
+void CameraUploadPreferencesDataSource::SelectLibrary(int index) {
+    if (index < 0 || index >= int(libraries_.size()) || index == selectedLibrary_) return OnPropertiesChanged();
+    selectedLibrary_ = index;
+    const auto& library = libraries_[std::size_t(index)];
+    if (!library.server->id.isEmpty()) Store(library);  // else it is the one that was chosen already
+    albums_.clear();
+    OnPropertiesChanged();
+    LogExceptionIfFaulted(LoadAlbumsAsync(albumLoad_.Begin()));
+}
+
+void CameraUploadPreferencesDataSource::Store(const CameraUploadSection& section) {
+    if (section.server->id.isEmpty()) return;
+    {
+        const auto together = preferences_.Together();
+        preferences_.CameraUploadServerName.Set(section.server->name);
+        preferences_.CameraUploadServerUuid.Set(section.server->id);
+        preferences_.CameraUploadLocationId.Set(section.locationId);
+        preferences_.CameraUploadSectionId.Set(section.sectionId);
+        preferences_.CameraUploadSectionTitle.Set(section.title);
+    }
+    if (IsEnabled()) LogExceptionIfFaulted(KeepOwnersTokenAsync());
+}
+
+bool CameraUploadPreferencesDataSource::IsCreateLibraryButtonEnabled() const {
+    return IsEnabled() && IsProtectedPreferenceEnabled() &&
+           HasOwnedServerForCameraUpload(*TavuServerManager::Current());
+}
+
+void CameraUploadPreferencesDataSource::CreateLibrary() { LogExceptionIfFaulted(CreateLibraryAsync(visit_->Token())); }
+
+Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(std::stop_token token) {
+    auto servers = GetServersForCameraUpload(*TavuServerManager::Current());
+    servers.removeIf([](const Server& server) { return server->Ownership() != ConnectionOwnership::Owned; });
+    if (servers.isEmpty()) co_return;
+    const auto popup = Async::Make<CreateLibraryOrAlbumPopup>(DefaultLibrarySectionName(), servers);
+    const QString name = co_await popup->ShowAsync(token);
+    if (name.isEmpty()) co_return;
+    QString problem;
+    try {
+        libraries_.push_back(co_await CreateLibrarySectionAsync(
+            popup->SelectedServer()->id, name, ExistingSection::Refused, popup->EnablePhotoAutoTags(), token));
+        SelectLibrary(int(libraries_.size()) - 1);
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        TavuTrace::Error("[{0}] - {1} creating library section {2}: {3}", settingsTag,
+                         GetInnerExceptionChainText(std::current_exception()), name, failure.what());
+        problem = failure.what();
+    }
+    if (!problem.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error"), problem);
+}
+
+// Albums.
+
+Async::Task<> CameraUploadPreferencesDataSource::LoadAlbumsAsync(std::stop_token run) {
+    albums_.clear();
+    const auto library = selectedLibrary_ < 0 ? CameraUploadSection() : libraries_[std::size_t(selectedLibrary_)];
+    const auto client = library.sectionId.isEmpty() ? nullptr : TavuClient::FromDevice(library.server);
+    if (!client) co_return OnPropertiesChanged();
+    QString path = QStringLiteral("/library/sections/%1/all").arg(library.sectionId);
+    if (library.server->IsVersionOrGreater(ServerKnowledge::ExcludeFieldsVersion)) path += "?excludeFields=summary";
+    try {
+        const auto items = co_await client->GetContainerAsync(path, run);
+        for (const auto& item : items->Children())
+            if (item->Type() == TavuItemType::PhotoDirectory) albums_ << item->GetTitle();
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(run);
+        LogFailure(path, failure);
+    }
+    OnPropertiesChanged();
+}
+
+QStringList CameraUploadPreferencesDataSource::Albums() const {
+    QStringList albums = albums_;
+    // It is made by the first upload.
+    const QString chosen = preferences_.CameraUploadAlbumName();
+    if (!chosen.isEmpty() && !albums.contains(chosen)) albums << chosen;
+    return QStringList(tr("None (add directly to library)")) + albums;
+}
+
+int CameraUploadPreferencesDataSource::SelectedAlbum() const {
+    const QString chosen = preferences_.CameraUploadAlbumName();
+    return chosen.isEmpty() ? 0 : int(Albums().indexOf(chosen, 1));
+}
+
+void CameraUploadPreferencesDataSource::SelectAlbum(int index) {
+    const QStringList albums = Albums();
+    if (index >= 0 && index < albums.size() && IsProtectedPreferenceEnabled())
+        preferences_.CameraUploadAlbumName.Set(index == 0 ? QString("") : albums[index]);
+    OnPropertiesChanged();
+}
+
+void CameraUploadPreferencesDataSource::CreateAlbum() { LogExceptionIfFaulted(CreateAlbumAsync(visit_->Token())); }
+
+Async::Task<> CameraUploadPreferencesDataSource::CreateAlbumAsync(std::stop_token token) {
+    const auto popup = Async::Make<CreateLibraryOrAlbumPopup>(tr("%1 Photos").arg(preferences_.DeviceName()));
+    const QString name = co_await popup->ShowAsync(token);
+    if (!name.isEmpty()) preferences_.CameraUploadAlbumName.Set(name);
+}
+
+// From the beginning.
+
+void CameraUploadPreferencesDataSource::Reset() { LogExceptionIfFaulted(ResetAsync(visit_->Token())); }
+
+Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token token) {
+    auto question = SimpleYesNoDialog(tr("Reset Camera Uploads"),
+                                      tr("Are you sure you want to reset your camera uploads back to the beginning?"));
+    question.meaning = token;
+    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes)
+        preferences_.CameraUploadLastDate.Set(-1);
+}
+
+}  // namespace Tavu

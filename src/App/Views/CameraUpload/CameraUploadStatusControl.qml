@@ -1,0 +1,114 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import Tavu.App
+
+// How far the camera upload is: the photo on its way, and those that wait behind it.
+FocusScope {
+    id: pane
+
+    required property StatusPage page
+    required property CameraUploadStatusDataSource dataSource
+    readonly property bool isWaiting: dataSource.isSignedIn && dataSource.isEnabled && !dataSource.isUpToDate
+    readonly property bool isWide: width >= 700
+    readonly property Item scrollingImage: ActiveImage { width: waiting.width - 2 * waiting.margin }
+
+    component Line: PlainText { width: parent.width; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft }
+    component ActiveImage: MediaLibraryThumbnail {
+        mediaItem: pane.dataSource.currentlyUploadingMediaItem
+        heightToWidth: 2 / 3
+
+        ProgressLine {
+            anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
+            value: pane.dataSource.currentlyUploadingMediaItem?.uploadProgress ?? 0
+            visible: pane.dataSource.isUploading
+        }
+    }
+
+    Column {
+        id: summary
+        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.pageMargin; topMargin: Theme.s3 }
+        spacing: Theme.s4
+        visible: pane.dataSource.isSignedIn && pane.dataSource.isEnabled
+
+        Row {
+            width: parent.width
+            spacing: Theme.s5
+            visible: pane.isWaiting
+
+            ProgressRing { id: ring; value: pane.dataSource.totalUploadProgress; visible: pane.dataSource.isUploading }
+            Column {
+                anchors.verticalCenter: parent.verticalCenter
+                width: parent.width - (ring.visible ? ring.width + parent.spacing : 0)
+                spacing: Theme.s1
+
+                Line { text: pane.dataSource.uploadStatus; font: Theme.title; color: Theme.text }
+                Line { text: pane.dataSource.isUploading ? pane.dataSource.uploadTimeStatus : pane.dataSource.description; font: Theme.body; color: Theme.textSoft; visible: text }
+            }
+        }
+        Row {
+            width: parent.width
+            spacing: Theme.s3
+            visible: problem.text
+
+            Icon { id: sign; glyph: "exclamation-triangle"; color: Theme.warning }
+            Line { id: problem; width: parent.width - sign.width - parent.spacing; text: pane.dataSource.errorText; font: Theme.body; color: Theme.text; Accessible.role: Accessible.AlertMessage }
+        }
+    }
+    ActiveImage {
+        id: large
+        anchors { left: parent.left; leftMargin: Theme.pageMargin; top: summary.bottom; topMargin: Theme.s5 }
+        width: Math.round((parent.width - 2 * Theme.pageMargin) * 0.425)
+        visible: pane.isWaiting && pane.isWide
+    }
+    TileGrid {
+        id: waiting
+        anchors {
+            left: pane.isWide ? large.right : parent.left
+            leftMargin: pane.isWide ? Theme.s4 - Theme.s2 : 0
+            right: parent.right
+            rightMargin: pane.isWide ? Theme.pageMargin - Theme.s2 : 0
+            top: summary.bottom
+            topMargin: Theme.s5 - Theme.s2
+            bottom: parent.bottom
+        }
+        focus: true
+        clip: true
+        visible: pane.isWaiting
+        topPadding: Theme.s2                           // the ring of the first row
+        margin: pane.isWide ? Theme.s2 : Theme.pageMargin
+        itemWidth: 152
+        rowSpacing: columnSpacing
+        model: pane.dataSource.mediaItemSubsetForUi
+        head: pane.isWide ? null : pane.scrollingImage
+
+        delegate: Tile {
+            id: tile
+            required property MediaItemWithOrder item
+
+            implicitHeight: width
+            Accessible.ignored: true                   // the picture has a name
+
+            MediaLibraryThumbnail { anchors.fill: parent; mediaItem: tile.isReady ? tile.item : null }
+            Loader {
+                anchors.fill: parent
+                active: tile.wasVisited
+                // Loaders of Qt 6.4 make no bound components.
+                sourceComponent: StateLayer { control: tile }   // qmllint disable unqualified
+            }
+        }
+    }
+    PageMessage {
+        anchors.centerIn: parent
+        width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
+        visible: pane.dataSource.isDataLoaded && !pane.isWaiting
+        focus: visible
+        glyph: "camera"
+        title: !pane.dataSource.isSignedIn ? qsTr("You are not signed in")
+             : !pane.dataSource.isEnabled ? qsTr("Camera upload is off")
+             : pane.dataSource.uploadStatus
+        text: !pane.dataSource.isSignedIn ? qsTr("With an account your new photos and videos go to your own server.")
+            : pane.dataSource.description
+        action: !pane.dataSource.isSignedIn ? qsTr("Sign in") : !pane.dataSource.isEnabled ? qsTr("Switch it on") : ""
+        onActionRequested: pane.dataSource.isSignedIn ? pane.dataSource.ShowSettings() : pane.dataSource.SignIn()
+    }
+}

@@ -1,0 +1,251 @@
+#include "CameraUploadStatusDataSource.h"
+
+#include <App/Pictures/TranscodedImageSource.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <Foundation/Display/DisplayActiveScope.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Texts/Resources.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QFileInfo>
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto statusTag = "CameraUploadStatusDataSource";
+
+/// More than a large window shows; people do not look through thousands here.
+constexpr std::size_t mostRows = 60;
+
+QString StatusText(const char* name) {
+    return Resources::GetString(QStringLiteral("CameraUploadStatusDataSource_") + QLatin1String(name));
+}
+
+QString RemainingTime(std::chrono::seconds left) {
+    if (left <= std::chrono::minutes(1)) return StatusText("UploadStatus_AlmostDone");
+    const auto minutes = std::chrono::floor<std::chrono::minutes>(left).count();
+    return minutes == 1 ? StatusText("UploadStatus_OneMinuteRemaining")
+                        : StatusText("UploadStatus_MinutesRemaining").arg(minutes);
+}
+
+}  // namespace
+
+QString MediaItemWithOrder::Name() const { return QFileInfo(file_.path).completeBaseName(); }
+QString MediaItemWithOrder::Picture() const { return TranscodedImageSource::FromFile(file_.path).Key(); }
+
+CameraUploadStatusDataSource::CameraUploadStatusDataSource()
+    : StatusPane(StatusPivot::CameraUpload, tr("Camera upload"),
+                 QUrl("qrc:/qt/qml/Tavu/App/Views/CameraUpload/CameraUploadStatusControl.qml")),
+      manager_(Async::Make<CameraUploadManager>(*Preferences::Current())),
+      upload_(Async::Make<Command>("cameraUpload", tr("Upload now"), "camera")),
+      cancel_(Async::Make<Command>("cancelCameraUpload", tr("Cancel upload"), "x-circle")) {
+    const auto settings = Async::Make<Command>("cameraUploadSettings", tr("Settings"), "gear");
+    settings->SetToolTip(tr("Settings of the camera upload"));
+    connect(upload_.get(), &Command::triggered, this, &CameraUploadStatusDataSource::UploadPictures);
+    connect(cancel_.get(), &Command::triggered, this, &CameraUploadStatusDataSource::CancelUpload);
+    connect(settings.get(), &Command::triggered, this, &CameraUploadStatusDataSource::ShowSettings);
+    for (const auto& command : {upload_, cancel_, settings}) AddCommand(command);
+    connect(manager_.get(), &CameraUploadManager::mediaUploadStarting, this,
+            &CameraUploadStatusDataSource::OnUploadStarting);
+    connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, this,
+            &CameraUploadStatusDataSource::OnUploadFinished);
+    connect(manager_.get(), &CameraUploadManager::currentUploadProgressChanged, this, [this](double percent) {
+        if (current_) current_->SetUploadProgress(percent / 100);
+    });
+    UpdateCommands();
+}
+
+bool CameraUploadStatusDataSource::IsSignedIn() const {
+    return TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
+}
+bool CameraUploadStatusDataSource::IsEnabled() const { return Preferences::Current()->CameraUploadIsEnabled(); }
+
+QString CameraUploadStatusDataSource::CameraUploadTaskDescription() {
+    const QString condition = HasCellularNIC() ? ' ' + StatusText("TaskDescription_WhenWifiOrWired") : QString();
+    return StatusText("TaskDescription_Description").arg(condition + '.');
+}
+
+void CameraUploadStatusDataSource::ShowSettings() {
+    PreferencesPageDataSource::Show(PreferencesPageSection::CameraUpload, PageScope().Token());
+}
+void CameraUploadStatusDataSource::SignIn() {
+    PreferencesPageDataSource::Show(PreferencesPageSection::MyTavu, PageScope().Token());
+}
+
+void CameraUploadStatusDataSource::OnPropertiesChanged() {
+    StatusPane::OnPropertiesChanged();
+    UpdateCommands();
+}
+
+void CameraUploadStatusDataSource::UpdateCommands() {
+    upload_->SetHidden(isUploading_);
+    upload_->SetEnabled(!IsUpToDate());
+    cancel_->SetHidden(!isUploading_);
+    cancel_->SetEnabled(work_.has_value());
+}
+
+// What waits.
+
+void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
+    StatusPane::OnNavigatedTo(mode);
+    QObject* visit = PageScope().Context();
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, visit,
+            [this](AccountChange change) {
+                if (change == AccountChange::SignedOut) CancelUpload();
+                OnPropertiesChanged();
+            });
+    connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this](const QString& name) {
+        const auto& preferences = *Preferences::Current();
+        if (name != preferences.CameraUploadIsEnabled.key && name != preferences.CameraUploadLastDate.key) return;
+        OnPropertiesChanged();
+        // The program that uploads by itself sent something, or the user wants to begin anew.
+        if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+    });
+    if (mode != NavigationMode::New && !isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+}
+
+void CameraUploadStatusDataSource::OnNavigatedFrom(NavigationMode mode) {
+    StatusPane::OnNavigatedFrom(mode);
+    if (mode == NavigationMode::Back) CancelUpload();
+}
+
+void CameraUploadStatusDataSource::OnAppResumed() {
+    StatusPane::OnAppResumed();
+    if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+}
+
+Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token token) {
+    if (!isUploading_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+    Async::ThrowIfCanceled(token);
+}
+
+Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
+    std::vector<StorageFileWithPath> files;
+    if (IsEnabled()) files = co_await LoadImagesAsync(Preferences::Current()->CameraUploadLastDate(), run);
+    ShowMediaItems(std::move(files));
+    const auto count = mediaItems_.size();
+    SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : StatusText("UploadStatus_Idle"), {},
+                    0);
+}
+
+void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
+    mediaItems_ = std::move(files);
+    const auto isShown = [](const std::shared_ptr<MediaItemWithOrder>& item, const StorageFileWithPath& file) {
+        return item && item->File().path == file.path;
+    };
+    if (mediaItems_.empty()) current_.reset();
+    else if (!isShown(current_, mediaItems_.front())) current_ = Async::Make<MediaItemWithOrder>(mediaItems_.front());
+
+    const std::size_t count = std::min(mediaItems_.size(), mostRows + 1);
+    for (std::size_t i = 1; i < count; ++i) {
+        const int row = int(i) - 1;
+        while (row < subset_->Count() && !isShown((*subset_)[row], mediaItems_[i])) subset_->Remove(row);
+        if (row == subset_->Count()) subset_->Append(Async::Make<MediaItemWithOrder>(mediaItems_[i]));
+    }
+    const int rows = int(std::max<std::size_t>(count, 1)) - 1;
+    subset_->Remove(rows, subset_->Count() - rows);
+    emit mediaItemsChanged();
+    UpdateCommands();
+}
+
+void CameraUploadStatusDataSource::SetUploadStatus(const QString& status, const QString& timeStatus, double progress) {
+    uploadStatus_ = status;
+    uploadTimeStatus_ = timeStatus;
+    totalUploadProgress_ = progress;
+    emit uploadStatusChanged();
+}
+
+// The upload.
+
+void CameraUploadStatusDataSource::UploadPictures() {
+    if (!isUploading_) LogExceptionIfFaulted(UploadPicturesAsync());
+}
+
+void CameraUploadStatusDataSource::CancelUpload() {
+    work_.reset();
+    UpdateCommands();
+}
+
+Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
+    SetProperty(isUploading_, true, &CameraUploadStatusDataSource::isUploadingChanged);
+    const std::stop_callback gone(Token(), [this] { work_.reset(); });
+    const std::stop_token token =
+        work_.emplace(AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken()).Token();
+    UpdateCommands();
+    SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
+    QString error;
+    try {
+        error = co_await TryUploadAsync(token);
+    } catch (...) {
+        if (!IsOperationCanceledException(std::current_exception())) error = StatusText("UploadError_UnableToUpload");
+    }
+    SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
+    work_.reset();
+    SetProperty(isUploading_, false, &CameraUploadStatusDataSource::isUploadingChanged);
+    UpdateCommands();
+    co_await LoadLatestImagesAsync(load_.Begin());
+}
+
+Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_token token) {
+    if (GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular) {
+        auto question = SimpleYesNoDialog(tr("Device is Using Cellular Data"),
+                                          tr("Are you sure you want to upload photos over a cellular network?"));
+        question.meaning = token;
+        if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
+    }
+    const DisplayActiveScope display;
+    CameraUploadTarget target;
+    if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
+    uploadBegin_ = Async::Clock::Current().Uptime();
+    try {
+        co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
+    } catch (const TavuHttpException& failure) {
+        co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());
+    }
+    co_return QString();
+}
+
+Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
+                                                                      std::stop_token token) {
+    const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
+    if (!server || !server->IsAvailable()) co_return StatusText("UploadError_ServerUnavailable");
+    try {
+        *target = co_await FindCameraUploadTargetAsync(token);
+        co_return QString();
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        TavuTrace::Error("[{0}] - {1} checking library section existence: {2}", statusTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        const auto* answer = dynamic_cast<const TavuHttpException*>(&failure);
+        co_return answer && answer->statusCode == 403 ? StatusText("UploadError_UploadNotAllowed")
+                                                      : StatusText("UploadError_ServerNotResponding");
+    }
+}
+
+void CameraUploadStatusDataSource::OnUploadStarting(int current, int total) {
+    SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
+                    double(current - 1) / total);
+}
+
+void CameraUploadStatusDataSource::OnUploadFinished(const StorageFileWithPath& file, int current, int total) {
+    auto left = std::exchange(mediaItems_, {});
+    std::erase_if(left, [&](const StorageFileWithPath& other) { return other.path == file.path; });
+    ShowMediaItems(std::move(left));
+    const auto each = (Async::Clock::Current().Uptime() - uploadBegin_) / current;
+    const QString time = RemainingTime(std::chrono::floor<std::chrono::seconds>(each * (total - current)));
+    SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current).arg(total), time, double(current) / total);
+    TavuTrace::Debug("[{0}] - Uploaded {1} item(s). Items left: {2}.", statusTag, current, total - current);
+}
+
+}  // namespace Tavu

@@ -1,0 +1,98 @@
+#pragma once
+
+#include "MediaItemWithOrder.h"
+
+#include <App/Binding/ObservableCollection.h>
+#include <App/Views/Status/StatusPane.h>
+#include <Foundation/CameraUpload/CameraUploadManager.h>
+
+namespace Tavu {
+
+/// The photos and videos that wait for their upload, and the upload that the user starts himself. Main thread only.
+class CameraUploadStatusDataSource : public Tavu::StatusPane {  // for qmllint
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(bool isSignedIn READ IsSignedIn NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
+    Q_PROPERTY(QString description READ CameraUploadTaskDescription CONSTANT)
+    /// The next one, or the one on its way; null when there is none.
+    Q_PROPERTY(Tavu::MediaItemWithOrder* currentlyUploadingMediaItem READ Current NOTIFY mediaItemsChanged)
+    /// Some of those behind it.
+    Q_PROPERTY(Tavu::ListModel* mediaItemSubsetForUi READ SubsetData CONSTANT)
+    Q_PROPERTY(bool isUpToDate READ IsUpToDate NOTIFY mediaItemsChanged)
+    Q_PROPERTY(bool isUploading READ IsUploading NOTIFY isUploadingChanged)
+    Q_PROPERTY(QString uploadStatus READ UploadStatus NOTIFY uploadStatusChanged)
+    Q_PROPERTY(QString uploadTimeStatus READ UploadTimeStatus NOTIFY uploadStatusChanged)
+    Q_PROPERTY(double totalUploadProgress READ TotalUploadProgress NOTIFY uploadStatusChanged)
+    Q_PROPERTY(QString errorText READ ErrorText NOTIFY errorTextChanged)
+
+public:
+    CameraUploadStatusDataSource();
+
+    bool IsSignedIn() const;
+    bool IsEnabled() const;
+    bool IsUpToDate() const { return mediaItems_.empty(); }
+    bool IsUploading() const { return isUploading_; }
+    const QString& UploadStatus() const { return uploadStatus_; }
+    const QString& UploadTimeStatus() const { return uploadTimeStatus_; }
+    double TotalUploadProgress() const { return totalUploadProgress_; }  ///< from 0 to 1
+    const QString& ErrorText() const { return errorText_; }
+    const ObservableCollection<MediaItemWithOrder>& MediaItemSubsetForUi() const { return *subset_; }
+
+    /// What happens by itself, and when.
+    static QString CameraUploadTaskDescription();
+
+    /// Asks before it uses mobile data. Does nothing while it uploads already.
+    Q_INVOKABLE void UploadPictures();
+    Q_INVOKABLE void CancelUpload();
+    Q_INVOKABLE void ShowSettings();
+    Q_INVOKABLE void SignIn();
+
+    Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override {
+        return RefreshStateAsync(std::move(token));
+    }
+    Async::Task<> RefreshStateAsync(std::stop_token token) override;
+    void OnNavigatedTo(NavigationMode mode) override;
+    void OnNavigatedFrom(NavigationMode mode) override;
+    void OnAppResumed() override;
+    void OnPropertiesChanged() override;
+
+signals:
+    void mediaItemsChanged();
+    void isUploadingChanged();
+    void uploadStatusChanged();
+    void errorTextChanged();
+
+private:
+    MediaItemWithOrder* Current() const { return current_.get(); }
+    ListModel* SubsetData() const { return subset_.get(); }
+
+    Async::Task<> LoadLatestImagesAsync(std::stop_token run);
+    void ShowMediaItems(std::vector<StorageFileWithPath> files);
+    Async::Task<> UploadPicturesAsync();
+    /// Says what went wrong; empty when all is well.
+    Async::Task<QString> TryUploadAsync(std::stop_token token);
+    Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
+    void OnUploadStarting(int current, int total);
+    void OnUploadFinished(const StorageFileWithPath& file, int current, int total);
+    void SetUploadStatus(const QString& status, const QString& timeStatus, double progress);
+    void UpdateCommands();
+
+    const std::shared_ptr<CameraUploadManager> manager_;
+    std::vector<StorageFileWithPath> mediaItems_;  ///< the oldest first
+    std::shared_ptr<MediaItemWithOrder> current_;
+    const std::shared_ptr<ObservableCollection<MediaItemWithOrder>> subset_ =
+        Async::Make<ObservableCollection<MediaItemWithOrder>>();
+    const std::shared_ptr<Command> upload_, cancel_;
+    Async::Latest load_{Token()};
+    std::optional<Async::Scope> work_;         ///< none for an upload that was cancelled
+    std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
+    bool isUploading_ = false;
+    QString uploadStatus_;
+    QString uploadTimeStatus_;
+    double totalUploadProgress_ = 0;
+    QString errorText_;
+};
+
+}  // namespace Tavu

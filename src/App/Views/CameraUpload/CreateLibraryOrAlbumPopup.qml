@@ -1,0 +1,60 @@
+import QtQuick
+import Tavu.App
+
+// The name of a new library or album for uploads.
+PopupFrame {
+    id: frame
+
+    required property var popup
+
+    component Line: PlainText { width: parent.width; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft }
+
+    heading: popup.heading
+    buttons: [
+        ActionButton { flat: true; text: qsTr("Cancel"); onClicked: frame.popup.Close() },
+        ActionButton { highlighted: true; text: qsTr("Create"); onClicked: frame.popup.Save() }
+    ]
+
+    Column {
+        width: parent.width
+        spacing: Theme.s3
+        bottomPadding: Theme.s2
+
+        TextBox {
+            id: name
+            width: parent.width
+            placeholderText: frame.popup.title
+            text: frame.popup.chosenName
+            focus: true
+            onTextEdited: frame.popup.chosenName = text
+            onAccepted: frame.popup.Save()
+            Component.onCompleted: {
+                forceActiveFocus(Qt.PopupFocusReason)
+                selectAll()                    // it is only a proposal
+            }
+        }
+        Line { leftPadding: 18; text: frame.popup.errorText; color: Theme.danger; visible: text; Accessible.role: Accessible.AlertMessage }
+        Select {
+            width: parent.width
+            height: Theme.control
+            model: frame.popup.servers
+            currentIndex: frame.popup.selectedServer
+            visible: count > 0
+            Accessible.name: qsTr("Server: %1").arg(displayText)
+            onActivated: index => frame.popup.selectedServer = index
+        }
+        Column {
+            width: parent.width
+            spacing: Theme.s1
+            visible: frame.popup.isServerAutotagCapable
+
+            Tick {
+                width: parent.width
+                text: qsTr("Tag photos automatically")
+                checked: frame.popup.enablePhotoAutoTags
+                onToggled: frame.popup.enablePhotoAutoTags = checked
+            }
+            Line { text: qsTr("The server finds out what is on your photos, so that you can search for it. For that it sends small copies of them to a service in the internet.") }
+        }
+    }
+}

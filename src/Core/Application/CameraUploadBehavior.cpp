@@ -1,0 +1,31 @@
+#include "CameraUploadBehavior.h"
+
+#include <Foundation/CameraUpload/CameraUploadOwner.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/CrashReportHelper.h>
+
+namespace Tavu {
+
+void CameraUploadApplicationBehavior::OnInitializingProcess() {
+    TavuNet::CrashReportHelper::LeaveBreadCrumb(TavuNet::TavuEventLevel::Verbose, "[{0}] - Initializing",
+                                                "CameraUploadManager");
+    connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
+        if (name == preferences_.CameraUploadIsEnabled.key) AssignOwner(serverManager_.MyTavuAccount());
+    });
+    connect(&serverManager_, &TavuNet::TavuServerManager::myTavuAccountChanged, this, [this](auto change) {
+        // Who signs out wants nothing done in his name. Another user of the home changes nothing.
+        if (change == TavuNet::AccountChange::SignedOut)
+            TavuNet::LogExceptionIfFaulted(preferences_.CameraUploadEncryptedAccessToken.SetAsync({}));
+    });
+    if (!preferences_.CameraUploadIsEnabled()) return;
+    if (preferences_.CameraUploadOwner().isEmpty()) AssignOwner(serverManager_.MyTavuAccount());
+    TavuNet::LogExceptionIfFaulted(KeepOwnersTokenAsync());
+}
+
+void CameraUploadApplicationBehavior::OnStarted() {
+    if (preferences_.CameraUploadIsEnabled()) TavuNet::LogExceptionIfFaulted(schedule_->RegisterAsync());
+}
+
+}  // namespace Tavu

@@ -1,0 +1,114 @@
+#include "CameraUploadManager.h"
+
+#include "CameraUploadOwner.h"
+
+#include <Async/Scope.h>
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Metrics/FeatureReports.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Platform/FileLock.h>
+#include <Platform/Folders.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+/// Lets one process at a time upload.
+Async::Task<Platform::FileLock> TakeTurnAsync(std::stop_token token) {
+    while (true) {
+        auto turn = co_await Async::RunInBackground(
+            [] { return Platform::FileLock(Platform::StateFolder() + "/camera-upload.lock", 0ms); });
+        if (!turn.IsTaken()) co_return std::move(turn);
+        co_await Async::Clock::Current().DelayAsync(1s, token);
+    }
+}
+
+/// What the user has chosen.
+auto Choice(const Preferences& preferences) {
+    return std::tuple(preferences.CameraUploadIsEnabled(), preferences.CameraUploadServerUuid(),
+                      preferences.CameraUploadSectionTitle(), preferences.CameraUploadAlbumName());
+}
+
+}  // namespace
+
+Async::Task<> CameraUploadManager::CurrentUploadTask() {
+    if (runs_ == 0) co_return;
+    const Async::Completion<> end;
+    waiting_.push_back(end);
+    co_await end.Awaited();
+}
+
+Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget target,
+                                                        std::vector<StorageFileWithPath> files, std::stop_token token) {
+    ++runs_;
+    const auto end = qScopeGuard([] {
+        if (--runs_ > 0) return;
+        for (const auto& waiting : std::exchange(waiting_, {})) waiting.Set();
+    });
+    // Photos must not go on to where they are no longer wanted.
+    Async::Latest run(token);
+    const std::stop_token running = run.Begin();
+    const QObject context;
+    connect(EventManager::Current(), &EventManager::preferenceChanged, &context,
+            [this, &run, choice = Choice(preferences_)] {
+                if (Choice(preferences_) != choice) run.End();
+            });
+    co_await UploadAsync(std::move(target), std::move(files), running);
+}
+
+Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::vector<StorageFileWithPath> files,
+                                               std::stop_token token) {
+    const auto turn = co_await TakeTurnAsync(token);
+    co_await preferences_.TakenOverAsync().Ended();
+    if (!files.empty()) ReportClientUpload(MetadataType::Photo);
+    const int total = int(files.size());
+    qint64 lastDate = preferences_.CameraUploadLastDate();
+    for (int i = 0; i < total; ++i) {
+        const StorageFileWithPath& file = files[std::size_t(i)];
+        emit mediaUploadStarting(i + 1, total);
+        auto result = CameraUploadResult::Success;  // of the other process
+        if (file.CreatedSecond() > lastDate) result = co_await UploadMediaAsync(target, file, token);
+        Async::ThrowIfCanceled(token);
+        if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
+
+        // Somebody wants to begin anew.
+        if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
+        // Photos of one second are done together: the date does not tell them apart.
+        const bool isLastOfSecond = i + 1 == total || files[std::size_t(i) + 1].CreatedSecond() != file.CreatedSecond();
+        if (isLastOfSecond && file.CreatedSecond() > lastDate) {
+            lastDate = file.CreatedSecond();
+            preferences_.CameraUploadLastDate.Set(lastDate);
+            co_await preferences_.SavedAsync().Ended();
+        }
+        emit mediaUploadFinished(file, i + 1, total);
+    }
+}
+
+Async::Task<CameraUploadResult> CameraUploadManager::UploadMediaAsync(CameraUploadTarget target,
+                                                                      StorageFileWithPath file, std::stop_token token) {
+    const auto& server = target.section.server;
+    const auto client =
+        server->IsAvailable() ? AsOwner(TavuClient::FromDevice(server, Timeouts::CameraUpload)) : nullptr;
+    if (!client) co_return CameraUploadResult::GeneralFailure;
+    const CameraFileUpload upload{
+        .client = client,
+        .sectionId = target.section.sectionId,
+        .locationId = target.section.locationId,
+        .folder = target.folder,
+        .file = file,
+        .progressed = [this, home = Async::Home::Current(), self = std::weak_ptr(KeepAlive())](double percent) {
+            home.Post([this, self, percent] {
+                if (!self.expired()) emit currentUploadProgressChanged(percent);
+            });
+        }};
+    if (!thread_) thread_.emplace("camera upload");
+    co_return co_await Async::RunAt(thread_->Place(), [upload, token] { return upload.RunAsync(token); });
+}
+
+}  // namespace Tavu

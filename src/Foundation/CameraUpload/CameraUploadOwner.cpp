@@ -1,0 +1,48 @@
+#include "CameraUploadOwner.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServerManager.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+bool IsOwnerSignedIn() {
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
+    return account.IsSignedIn() && IsOwnedBy(account);
+}
+
+}  // namespace
+
+void AssignOwner(const MyTavuAccount& account) {
+    auto& preferences = *Preferences::Current();
+    const bool isOwned = preferences.CameraUploadIsEnabled() && account.IsSignedIn();
+    preferences.CameraUploadOwner.Set(isOwned ? QStringLiteral("%1\t%2").arg(account.id).arg(account.title)
+                                              : QString(""));
+}
+
+bool IsOwnedBy(const MyTavuAccount& account) {
+    const QString owner = Preferences::Current()->CameraUploadOwner();
+    return owner.isEmpty() || owner.section('\t', 0, 0) == QString::number(account.id);
+}
+
+QString GetOwnerTitle() { return Preferences::Current()->CameraUploadOwner().section('\t', -1); }
+
+Async::Task<> KeepOwnersTokenAsync() {
+    // Not that of his account: a media server could sign in as him with that one.
+    auto& preferences = *Preferences::Current();
+    const auto server = TavuServerManager::Current()->FindServer(preferences.CameraUploadServerUuid());
+    const QString token = server && IsOwnerSignedIn() ? server->GetAnyAccessToken() : QString();
+    co_await preferences.InitializeAsync();
+    if (!token.isEmpty() && token != preferences.CameraUploadEncryptedAccessToken())
+        co_await preferences.CameraUploadEncryptedAccessToken.SetAsync(token);
+}
+
+TavuClient::Pointer AsOwner(const TavuClient::Pointer& client) {
+    const QString token = Preferences::Current()->CameraUploadEncryptedAccessToken();
+    return client && !token.isEmpty() && !IsOwnerSignedIn() ? client->WithAccessToken(token) : client;
+}
+
+}  // namespace Tavu

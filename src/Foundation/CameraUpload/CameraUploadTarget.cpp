@@ -1,0 +1,158 @@
+#include "CameraUploadTarget.h"
+
+#include "CameraUploadOwner.h"
+
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <algorithm>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto targetTag = "CameraUploadManager";
+const QString cameraRollName = QStringLiteral("Camera Roll");
+
+using Server = std::shared_ptr<TavuServer>;
+
+bool IsReachable(const TavuServer& server) { return server.IsAvailable() && server.ActiveConnection(); }
+
+/// The first of the items that is called so; null when there is none.
+std::shared_ptr<TavuItem> FindTitle(const TavuContainer& container, const QString& title, const QString& preferredKey) {
+    std::shared_ptr<TavuItem> found;
+    for (const auto& item : container.Children())
+        if (item->Get("title") == title && (!found || item->Get("key") == preferredKey)) found = item;
+    return found;
+}
+
+/// Null when it is not there, or the server cannot be asked.
+Async::Task<std::shared_ptr<TavuItem>> GetDirectoryAsync(Server server, QString name, QString path,
+                                                         std::stop_token token) {
+    const auto client = server && IsReachable(*server) ? AsOwner(TavuClient::FromDevice(server)) : nullptr;
+    if (!client) co_return nullptr;
+    co_return FindTitle(*co_await client->GetContainerAsync(ToFullUrl(path, {{"title", name}}), token), name, {});
+}
+
+}  // namespace
+
+bool TakesCameraUploads(const TavuServer& server) {
+    if (server.IsSecondary()) return false;
+    if (server.IsVersionOrGreater(ServerKnowledge::AllowCameraUploadAttributeVersion))
+        return server.capabilities.testFlag(ConnectionCapability::AllowCameraUpload);
+    return IsOwnedOrInHome(server.Ownership()) && server.IsVersionOrGreater(ServerKnowledge::CameraUploadVersion);
+}
+
+QList<Server> GetServersForCameraUpload(const KnownDevices& known) {
+    using enum TavuConnectionType;
+    QList<Server> servers;
+    for (const auto type : {Local, Remote, MyTavu, Relay})
+        for (const Server& server : known.NonSharedServers())
+            if (IsReachable(*server) && server->ActiveConnection()->type == type && TakesCameraUploads(*server))
+                servers << server;
+    return servers;
+}
+
+bool HasOwnedServerForCameraUpload(const KnownDevices& known) {
+    return std::ranges::any_of(GetServersForCameraUpload(known),
+                               [](const Server& server) { return server->Ownership() == ConnectionOwnership::Owned; });
+}
+
+bool HasObsoleteServersForCameraUpload(const KnownDevices& known) {
+    return std::ranges::any_of(known.NonSharedServers(), [](const Server& server) {
+        return IsReachable(*server) && IsOwnedOrInHome(server->Ownership()) && !server->IsSecondary() &&
+               !server->IsVersionOrGreater(ServerKnowledge::CameraUploadVersion);
+    });
+}
+
+CameraUploadSection CameraUploadSection::From(const TavuItem& item, Server server) {
+    const auto& locations = item.Locations();
+    return {.server = std::move(server),
+            .title = item.Get("title"),
+            .sectionId = item.Get("key"),
+            .locationId = locations.empty() ? QString() : locations.front().Get("id")};
+}
+
+Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,
+                                                           bool enablePhotoAutoTags, std::stop_token token) {
+    const TavuException unavailable(QObject::tr("The server is unavailable"));
+    const auto server = TavuServerManager::Current()->FindServer(serverUuid);
+    if (!server || !server->IsAvailable() || name.isEmpty()) throw unavailable;
+    const auto client = AsOwner(co_await TavuClient::FromServerAsync(serverUuid, Timeouts::CameraUpload, token));
+    if (!client) throw unavailable;
+
+    const auto sections = co_await client->GetContainerAsync("/library/sections/all", token);
+    auto section = FindTitle(*sections, name, Preferences::Current()->CameraUploadSectionId());
+    if (section && existing == ExistingSection::Refused)
+        throw TavuException(QObject::tr("The library already exists on the server"));
+    if (!section) {
+        TavuTrace::Debug("[{0}] - Creating library section {1}", targetTag, name);
+        const QueryStringBuilder query{{"type", "photo"},
+                                       {"agent", "com.tavuapp.agents.none"},
+                                       {"scanner", "Tavu Photo Scanner"},
+                                       {"language", "xn"},
+                                       {"location", name},
+                                       {"name", name},
+                                       {"relative", "1"}};
+        const auto created = co_await client->PostContainerAsync("/library/sections" + query.ToString(), {}, token);
+        if (created->Children().empty()) throw unavailable;
+        section = created->Children().front();
+        const auto response =
+            co_await client->PutAsync(QStringLiteral("/library/sections/%1/prefs?enableAutoPhotoTags=%2")
+                                          .arg(section->Get("key"))
+                                          .arg(int(enablePhotoAutoTags)),
+                                      token);
+        co_await response->ThrowIfUnsuccessfulAsync(token);
+    }
+    auto found = CameraUploadSection::From(*section, server);
+    if (found.locationId.isEmpty()) throw unavailable;
+    found.title = name;
+    co_return found;
+}
+
+Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection section, QString albumName,
+                                                          std::stop_token token) {
+    const QString all = QStringLiteral("/library/sections/%1/all").arg(section.sectionId);
+    std::shared_ptr<TavuItem> cameraRoll;
+    if (albumName.isEmpty()) {
+        cameraRoll = co_await GetDirectoryAsync(section.server, cameraRollName, all, token);
+    } else if (const auto album = co_await GetDirectoryAsync(section.server, albumName, all, token)) {
+        cameraRoll = co_await GetDirectoryAsync(section.server, cameraRollName, album->Get("key"), token);
+    } else {
+        TavuTrace::Debug("[{0}] - Failed to find the users album on server", targetTag);
+    }
+    if (!cameraRoll) {
+        TavuTrace::Debug("[{0}] - No Camera Roll folder exists on server, uploading to root or album", targetTag);
+        co_return albumName;
+    }
+    TavuTrace::Debug(
+        "[{0}] - Found a Camera Roll folder on server, so uploading to root/Camera Roll/ or album/Camera Roll/",
+        targetTag);
+    co_return albumName.isEmpty() ? cameraRollName : albumName + '/' + cameraRollName;
+}
+
+Async::Task<CameraUploadTarget> FindCameraUploadTargetAsync(std::stop_token token) {
+    auto& preferences = *Preferences::Current();
+    CameraUploadTarget target;
+    target.section =
+        co_await CreateLibrarySectionAsync(preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionTitle(),
+                                           ExistingSection::Taken, false, token);
+    target.folder =
+        co_await VerifyAlbumAndModifyIfNecessaryAsync(target.section, preferences.CameraUploadAlbumName(), token);
+    {
+        const auto together = preferences.Together();
+        preferences.CameraUploadSectionId.Set(target.section.sectionId);
+        preferences.CameraUploadLocationId.Set(target.section.locationId);
+    }
+    LogExceptionIfFaulted(KeepOwnersTokenAsync());  // this one works
+    co_return target;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,100 @@
+#include <App/Views/CameraUpload/CameraUploadPreferencesDataSource.h>
+#include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <App/WindowTest.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+#include <Support/CameraFolder.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane decides where her photos go.
+class CameraUploadSettings : public WindowTest {
+protected:
+    void SetUp() override {
+        account.List(attic);
+        account.List(cabin);
+        UseAccountService(account);
+        // A program that the application can start.
+        ASSERT_TRUE(QFile::link("/bin/true", programs.filePath("tavu-camera-upload")));
+        qputenv("PATH", programs.path().toUtf8() + ':' + qgetenv("PATH"));
+        Start();
+        Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+        for (const auto* server : {&cabin, &attic}) Await(OpenServerAsync(server->Url().toString(), {}));
+        LaunchShell();
+    }
+
+    CameraUploadPreferencesDataSource& Open() {
+        Interface().ShowPreferences(PreferencesPageSection::CameraUpload);
+        auto* section =
+            dynamic_cast<CameraUploadPreferencesDataSource*>(PreferencesPageDataSource::Shown()->Selected());
+        EXPECT_TRUE(Eventually([&] { return !section->IsProgressVisible(); }));
+        return *section;
+    }
+    /// In the popup, ready to be replaced.
+    bool IsNameSelected() {
+        return Eventually([&] {
+            const QQuickItem* name = Window().activeFocusItem();
+            return name && name->property("selectedText") == "Camera Roll";
+        });
+    }
+    void Close() {
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+        ASSERT_TRUE(Eventually([] { return !PreferencesPageDataSource::Shown(); }));
+    }
+    auto Target() {
+        const auto& preferences = *program->process.preferences;
+        return std::tuple(preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionId(),
+                          preferences.CameraUploadSectionTitle(), preferences.CameraUploadAlbumName());
+    }
+
+    StandIn::AccountService account;
+    StandIn::MediaServer attic;
+    StandIn::MediaServer cabin{{.address = "127.0.0.4"}, {.name = "Cabin"}};
+    const CameraFolder camera;
+    const QTemporaryDir programs;
+};
+
+TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
+    auto& section = Open();
+    section.SetEnabled(true);
+    EXPECT_EQ(program->process.preferences->CameraUploadOwner(), "1001\tJane");
+    section.SelectLibrary(int(section.Libraries().indexOf("Photos on Cabin")));
+    ASSERT_TRUE(Eventually([&] { return section.Albums().contains("Up north"); }));
+    section.SelectAlbum(int(section.Albums().indexOf("Up north")));
+    ASSERT_TRUE(Shows("Album"));
+    TakeFinishedPicture("camera-upload-settings");
+    const auto chosen = Target();
+    const QString cabinId = QString::fromLatin1(cabin.Identifier());
+    EXPECT_EQ(chosen, std::tuple(cabinId, QString("4"), QString("Photos"), QString("Up north")));
+    Close();
+
+    // The attic has a section 4, too.
+    Manager().FindServer(cabinId)->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    auto& offline = Open();
+    EXPECT_EQ(offline.Libraries().value(offline.SelectedLibrary()), "Photos on Cabin (offline)");
+    EXPECT_GT(offline.Libraries().size(), 1);
+    EXPECT_EQ(Target(), chosen);
+    Close();
+
+    Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
+    auto& others = Open();
+    EXPECT_TRUE(others.Libraries().isEmpty());
+    EXPECT_TRUE(Shows("The photos of this device belong to Jane, who can change these settings."));
+    EXPECT_FALSE(IsShown("Library"));
+    EXPECT_EQ(Target(), chosen);
+}
+
+TEST_F(CameraUploadSettings, MakeALibrary) {
+    auto& section = Open();
+    section.SetEnabled(true);
+    Press("New library");
+    ASSERT_TRUE(IsNameSelected());
+    TakeFinishedPicture("camera-upload-library");
+    Type("Ferry");
+    Press("Create");
+    EXPECT_TRUE(
+        Eventually([&] { return section.Libraries().value(section.SelectedLibrary()).startsWith("Ferry on "); }));
+    EXPECT_EQ(std::get<2>(Target()), "Ferry");
+}

@@ -1,0 +1,85 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
+#include <App/Views/Status/StatusPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+#include <StandIn/Uploads.h>
+#include <Support/CameraFolder.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane looks whether her photos are at home yet.
+class CameraUploadStatus : public WindowTest {
+protected:
+    void SetUp() override {
+        account.List(attic);
+        UseAccountService(account);
+        Start();
+        Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+        auto& preferences = *program->process.preferences;
+        preferences.CameraUploadServerUuid.Set(QString::fromLatin1(attic.Identifier()));
+        preferences.CameraUploadSectionTitle.Set("Photos");
+        preferences.CameraUploadIsEnabled.Set(true);
+        for (const char* name : {"aurora", "birches", "dusk", "hills", "lake", "moon", "pier", "sand", "snow"}) {
+            QFile photo(QStringLiteral(STAND_IN_PHOTOS "/%1.jpg").arg(name));
+            ASSERT_TRUE(photo.open(QIODevice::ReadOnly));
+            camera.Add(QStringLiteral("%1.jpg").arg(name), photo.readAll());
+        }
+    }
+
+    CameraUploadStatusDataSource& Open() {
+        const auto& home = dynamic_cast<PageBase&>(*PageNavigation::Current());
+        Await(NavigationHelper::NavigateSafelyAsync<StatusPage>(home, StatusPivot::CameraUpload));
+        auto& page = dynamic_cast<StatusPage&>(*PageNavigation::Current());
+        EXPECT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+        return dynamic_cast<CameraUploadStatusDataSource&>(*page.DataSource().Selected());
+    }
+
+    StandIn::AccountService account;
+    StandIn::MediaServer attic;
+    const CameraFolder camera;
+};
+
+TEST_F(CameraUploadStatus, FollowsTheUpload) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    TakeFinishedPicture("camera-upload-waiting");
+    EXPECT_EQ(pane.MediaItemSubsetForUi().Count(), 8);
+
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer = {.status = 403}; });
+    Press("Upload now");
+    ASSERT_TRUE(Eventually([&] { return !pane.IsUploading() && !pane.ErrorText().isEmpty(); }));
+    EXPECT_TRUE(Shows(pane.ErrorText()));
+    attic.EndDisturbances();
+    attic.Disturb("GET /library/sections/all", [](HttpAnswer& answer) { answer = {.status = 403}; });
+    Press("Upload now");
+    EXPECT_TRUE(Shows("The server doesn’t allow you to upload photos."));
+    attic.EndDisturbances();
+
+    // One is on its way, and the user thinks better of it.
+    std::atomic count = 0;
+    attic.Disturb("POST /library/metadata", [&](HttpAnswer& answer) {
+        if (++count == 8) answer.late = HttpAnswer::untilReleased;
+    });
+    Press("Upload now");
+    ASSERT_TRUE(Shows("4 of 9 uploaded")) << "the first was there, whatever the server said";
+    for (const int width : {1440, 360}) {
+        Window().resize(width, 900);
+        TakeFinishedPicture(QStringLiteral("camera-upload-%1").arg(width));
+    }
+    Window().resize(1440, 900);
+    Press("Cancel upload");
+    ASSERT_TRUE(Eventually([&] { return !pane.IsUploading(); }));
+    EXPECT_EQ(pane.ErrorText(), "");
+    attic.Release();
+    attic.EndDisturbances();
+    Press("Upload now");
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
+}

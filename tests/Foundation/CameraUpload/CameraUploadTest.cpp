@@ -1,0 +1,214 @@
+#include <Foundation/CameraUpload/CameraUploadManager.h>
+#include <Foundation/CameraUpload/CameraUploadOwner.h>
+#include <Foundation/Sync/SyncTest.h>
+#include <Net/Http/TavuHttpException.h>
+#include <StandIn/Uploads.h>
+#include <Support/CameraFolder.h>
+
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane, whose new photos go into the album "Holidays" on her server.
+class CameraUploadTest : public SyncTest {
+protected:
+    CameraUploadTest() {
+        preferences.CameraUploadLastDate.Reset();
+        preferences.CameraUploadServerUuid.Set(QString::fromLatin1(attic.Identifier()));
+        preferences.CameraUploadSectionTitle.Set("Photos");
+        preferences.CameraUploadSectionId.Set("4");
+        preferences.CameraUploadAlbumName.Set("Holidays");
+        preferences.CameraUploadIsEnabled.Set(true);
+        AssignOwner(process->serverManager->MyTavuAccount());
+    }
+    ~CameraUploadTest() override { manager.reset(); }
+
+    std::vector<StorageFileWithPath> Waiting() const {
+        return Await(LoadImagesAsync(preferences.CameraUploadLastDate(), {}));
+    }
+    Async::Task<> UploadAsync(std::vector<StorageFileWithPath> files, std::stop_token token = {}) {
+        return manager->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})), std::move(files), token);
+    }
+    /// What went wrong; empty when nothing did.
+    QString Upload() {
+        try {
+            Await(UploadAsync(Waiting()));
+            return {};
+        } catch (const std::exception& failure) {
+            return failure.what();
+        }
+    }
+    /// Those that came with their content.
+    QStringList Sent() const {
+        QStringList names;
+        for (const auto& request : attic.Log(uploads))
+            if (!request.body.isEmpty()) names << QString::fromUtf8(StandIn::Address(request.target).Value("filename"));
+        return names;
+    }
+
+    static constexpr auto uploads = "POST /library/metadata";
+    const CameraFolder camera;
+    Preferences& preferences = *process->preferences;
+    std::shared_ptr<CameraUploadManager> manager = Async::Make<CameraUploadManager>(preferences);
+};
+
+TEST_F(CameraUploadTest, SendsWhatIsNewInItsOrderAndOnce) {
+    const QByteArray video(3'000'000, 'v');
+    camera.Add("sun.jpg", "sun");
+    QThread::msleep(20);  // the disk's clock is coarse
+    camera.Add("2017/May/boat.mp4", video);
+    QThread::msleep(20);
+    camera.Add("harbour.png", "harbour");
+    camera.Add("notes.txt", "no photo");
+    camera.Add("empty.jpg", {});
+    EXPECT_EQ(Waiting().size(), 4u);
+    EXPECT_EQ(Upload(), "");
+    const auto files = attic.Uploads()->Files();
+    ASSERT_EQ(files.size(), 3u) << "an empty file is passed over";
+    EXPECT_EQ(Sent(), (QStringList{"sun.jpg", "boat.mp4", "harbour.png"}));
+    EXPECT_EQ(files[0].folder, "Holidays/");
+    EXPECT_EQ(files[0].type, "13");
+    EXPECT_EQ(files[1].folder, "Holidays/2017/May");
+    EXPECT_EQ(files[1].type, "12");
+    EXPECT_EQ(files[1].content, video);
+
+    EXPECT_TRUE(Waiting().empty());
+    preferences.CameraUploadLastDate.Set(-1);
+    attic.ClearLog();
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(attic.Log(uploads).size(), 3u) << "asked for each";
+    EXPECT_EQ(Sent(), QStringList()) << "they are there";
+}
+
+TEST_F(CameraUploadTest, GoesOnWhereTheLineWasCut) {
+    QByteArray video;
+    for (int i = 0; i < 300'000; ++i) video += QByteArray::number(i);
+    camera.Add("boat.mp4", video);
+    attic.CutBodies(uploads, 500'000);
+    EXPECT_EQ(Upload(), "Failed to upload item");
+    EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    ASSERT_TRUE(Eventually([&] { return !attic.Uploads()->Files().empty(); }));
+
+    attic.EndDisturbances();
+    std::vector<double> progress;
+    QObject::connect(manager.get(), &CameraUploadManager::currentUploadProgressChanged, manager.get(),
+                     [&](double percent) { progress.push_back(percent); });
+    EXPECT_EQ(Upload(), "");
+    const auto last = attic.Log(uploads).back();
+    const QByteArray size = QByteArray::number(video.size());
+    EXPECT_EQ(last.Header("Content-Range"), "bytes 500000-" + QByteArray::number(video.size() - 1) + '/' + size);
+    EXPECT_EQ(last.body, video.mid(500'000));
+    EXPECT_EQ(attic.Uploads()->Files().front().content, video);
+    EXPECT_TRUE(Eventually([&] { return !progress.empty() && progress.back() == 100; }));
+    EXPECT_TRUE(Waiting().empty());
+}
+
+TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
+    camera.Add("sun.jpg", "sun");
+    for (const int status : {400, 409, 500}) {
+        attic.Disturb(uploads, [=](HttpAnswer& answer) { answer = {.status = status}; });
+        EXPECT_EQ(Upload(), "Failed to upload item") << status;
+        attic.EndDisturbances();
+    }
+    // "No such file yet" is no refusal, but nor is this page an answer to the file.
+    attic.Disturb(uploads, [](HttpAnswer& answer) { answer = HttpAnswer::Redirect("/elsewhere", 307); });
+    EXPECT_NE(Upload(), "");
+    EXPECT_TRUE(attic.Log("/elsewhere").empty()) << "photos go to nobody else";
+    attic.EndDisturbances();
+    EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    EXPECT_EQ(Upload(), "");
+}
+
+TEST_F(CameraUploadTest, RemembersASecondOnlyWhenAllOfItIsThere) {
+    camera.Add("a.jpg", "a");
+    camera.Add("b.jpg", "b");
+    auto files = Waiting();
+    ASSERT_EQ(files.size(), 2u);
+    files[0].created = files[1].created = std::chrono::milliseconds(1'500'000'000'250);
+    files[1].created += std::chrono::milliseconds(500);
+    QObject::connect(manager.get(), &CameraUploadManager::mediaUploadFinished, manager.get(),
+                     [this] { attic.Disturb(uploads, [](HttpAnswer& answer) { answer = {.status = 500}; }); });
+    EXPECT_THROW(Await(UploadAsync(files)), TavuException);
+    EXPECT_EQ(Sent(), QStringList("a.jpg"));
+    EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    attic.EndDisturbances();
+    manager->disconnect();
+    Await(UploadAsync(files));
+    EXPECT_EQ(Sent(), (QStringList{"a.jpg", "b.jpg"}));
+    EXPECT_EQ(preferences.CameraUploadLastDate(), 1'500'000'000);
+}
+
+TEST_F(CameraUploadTest, SendsNothingTwiceWhenTwoUpload) {
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) camera.Add(name, name);
+    const auto files = Waiting();
+    const auto other = Async::Make<CameraUploadManager>(preferences);
+    const auto first = UploadAsync(files);
+    EXPECT_FALSE(CameraUploadManager::CurrentUploadTask().IsDone());
+    const auto second = other->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})), files, {});
+    Await(first);
+    Await(second);
+    EXPECT_EQ(Sent().size(), 3);
+    EXPECT_TRUE(CameraUploadManager::CurrentUploadTask().IsDone());
+}
+
+TEST_F(CameraUploadTest, EndsWhenTheUserWantsSomethingElse) {
+    camera.Add("a.jpg", "a");
+    camera.Add("b.jpg", "b");
+    const auto files = Waiting();
+    const std::function<void()> changes[] = {[&] { preferences.CameraUploadAlbumName.Set("Elsewhere"); },
+                                             [&] { preferences.CameraUploadIsEnabled.Set(false); }};
+    for (const auto& change : changes) {
+        attic.ClearLog();
+        const auto connection = QObject::connect(manager.get(), &CameraUploadManager::mediaUploadStarting,
+                                                 manager.get(), [&] { change(); });
+        EXPECT_THROW(Await(UploadAsync(files)), Async::OperationCanceled);
+        EXPECT_EQ(Sent(), QStringList());
+        QObject::disconnect(connection);
+    }
+}
+
+TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
+    const auto target = [] { return Await(FindCameraUploadTargetAsync({})); };
+    EXPECT_EQ(target().section.sectionId, "4");
+    preferences.CameraUploadSectionTitle.Set("From my camera");
+    const auto made = target().section;
+    EXPECT_EQ(attic.Log("POST /library/sections").size(), 1u);
+    EXPECT_EQ(preferences.CameraUploadSectionId(), made.sectionId);
+    EXPECT_FALSE(made.locationId.isEmpty());
+    EXPECT_EQ(target().section.sectionId, made.sectionId);
+    EXPECT_EQ(attic.Log("POST /library/sections").size(), 1u);
+
+    // Another of the same name came before it.
+    const auto twins = [&](const HttpRequest&) {
+        return HttpAnswer::Xml(
+            "<MediaContainer><Directory key='1' title='From my camera'><Location id='11'/></Directory>"
+            "<Directory key='" +
+            made.sectionId.toLatin1() + "' title='From my camera'><Location id='12'/></Directory></MediaContainer>");
+    };
+    attic.On("GET /library/sections/all", twins);
+    EXPECT_EQ(target().section.sectionId, made.sectionId);
+
+    preferences.CameraUploadSectionTitle.Set(QString(""));
+    EXPECT_THROW(target(), TavuException) << "no library without a name";
+}
+
+TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
+    const auto find = [this](const QString& token) {
+        const auto server = std::make_shared<TavuServer>(attic.Identifier());
+        const auto connection = std::make_shared<TavuConnection>(attic.Url());
+        connection->accessToken = token;
+        connection->SetConnectionState(ConnectionState::Available);
+        server->AddOrReplaceConnection(connection);
+        process->serverManager->AddServer(server);
+    };
+    find("janes");
+    Await(KeepOwnersTokenAsync());
+    SignIn("mia", "rabbit");
+    find("mias");
+    EXPECT_FALSE(IsOwnedBy(process->serverManager->MyTavuAccount()));
+    EXPECT_EQ(GetOwnerTitle(), "Jane");
+    attic.ClearLog();
+    camera.Add("a.jpg", "a");
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(Sent(), QStringList("a.jpg"));
+    EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
+}
