@@ -221,7 +221,8 @@ HttpAnswer Details(Library& library, const HttpRequest& request) {
     pugi::xml_node root = AppendContainer(document, {{"size", Number(qint64(items.size()))},
                                                      {"librarySectionID", Text(section, "key")},
                                                      {"librarySectionTitle", Text(section, "title")},
-                                                     {"librarySectionUUID", Text(section, "uuid")}});
+                                                     {"librarySectionUUID", Text(section, "uuid")},
+                                                     {"allowSync", "1"}});
     const ItemWriter writer(address, ItemWriter::Whole);
     for (Item item : items) {
         pugi::xml_node element = writer.Write(root, item);
@@ -339,11 +340,9 @@ MediaServer::MediaServer(const Place& place, Traits traits)
     const auto library = std::make_shared<Library>(traits_.films, traits_.photos);
     const auto queues = std::make_shared<PlayQueues>(library, traits_.queueWindow);
     const auto transcoder = std::make_shared<Transcoder>(library, studio_, instructions_);
-    const auto isClaimed = std::make_shared<std::atomic<bool>>(false);
-    ServeIdentity(*this, [isClaimed, canBeClaimed = bool(traits_.registration)] {
-        return canBeClaimed ? Attributes{{"myTavu", "1"}, {"myTavuSigninState", *isClaimed ? "ok" : "none"}}
-                            : Attributes();
-    });
+    const auto isClaimed = std::make_shared<std::atomic<bool>>(!traits_.registration);
+    ServeIdentity(
+        *this, [isClaimed] { return Attributes{{"myTavu", "1"}, {"myTavuSigninState", *isClaimed ? "ok" : "none"}}; });
     if (traits_.registration)
         On("POST /mytavu/claim", [this, isClaimed](const HttpRequest& request) {
             *isClaimed = traits_.registration(*this, Address(request.target).Value("token"));

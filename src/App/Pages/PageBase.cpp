@@ -256,6 +256,8 @@ void PageBase::FollowPrimaryServer() {
     connect(manager, &TavuServerManager::primaryServerChanged, context, fetch);
     connect(manager, &TavuServerManager::activeConnectionChanged, context, fetchFor);
     connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetchFor);
+    // Perhaps it was there before the first page.
+    if (const auto server = manager->PrimaryServer(); server && server->librarySectionInfo.isEmpty()) fetch();
 
     // What did not come over https may come over plain http, once that is approved. The shell sees to the home page.
     if (IsTavuShell() || Kind() == NavigationPage::Home) return;

@@ -16,7 +16,6 @@ void RegisterStandardCommand(StandardAppBarButton button, void (*addTo)(PageComm
 
 void AddStandardCommands(PageCommands& commands, PageBase& page, StandardAppBarButtons buttons) {
     using enum StandardAppBarButton;
-    // TODO(sync): Sync, toggled for an item that is synced.
     for (const auto button : {NowPlaying, Players, ChannelStore, Sync, Status, Servers, Refresh})
         if (buttons.testFlag(button) && registered.contains(button)) registered[button](commands, page);
 }

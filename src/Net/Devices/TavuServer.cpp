@@ -152,6 +152,7 @@ Async::Task<> TavuServer::FetchLibrarySectionsAsync(std::shared_ptr<TavuServer> 
         server->librarySectionInfo.clear();
         for (const auto& section : sections->Children())
             server->librarySectionInfo.append({section->GetBoolean("allowSync"), section->Get("uuid")});
+        emit server->changed();
         server->PruneObsoleteProperties();
     } catch (...) {
         const auto failure = std::current_exception();

@@ -22,6 +22,8 @@ QString EpisodePageDataSource::OriginallyAvailableAt() const {
 
 QString EpisodePageDataSource::AudioAddress() const { return GetThemeAddress(Item(), "grandparentTheme"); }
 
+QString EpisodePageDataSource::SyncItemTitle() const { return ShowTitle() + ' ' + ToEpisodeNumberString(*Item()); }
+
 void EpisodePageDataSource::SetBreadcrumbs() {
     if (!Container()) return;
     const auto orElse = [](const QString& title, const QString& other) {

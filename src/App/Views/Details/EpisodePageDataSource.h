@@ -32,6 +32,7 @@ public:
     QString AudioAddress() const override;
 
 protected:
+    QString SyncItemTitle() const override;
     void SetBreadcrumbs() override;
 };
 

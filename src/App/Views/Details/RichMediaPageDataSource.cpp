@@ -34,9 +34,9 @@ Async::Task<> RichMediaPageDataSource::LoadItemAsync(std::stop_token token) {
     co_await ApplyDirtyViewStateAsync(container);
     ShowContainer(container);
     SetBreadcrumbs();
-    // TODO(sync): offer the item for syncing.
     const auto more = LoadMoreAsync(token);
     ShowRichMediaContainer(co_await LoadRichMediaContainerAsync(token));
+    OfferForSync();
     co_await more;
     ShowBackgroundArt();
 }

@@ -29,6 +29,7 @@ public:
     QString AudioAddress() const override { return GetThemeAddress(Item(), "parentTheme"); }
 
 protected:
+    QString SyncItemTitle() const override { return tr("%1 S%2").arg(Title()).arg(Item()->Get<int>("index")); }
     void SetBreadcrumbs() override;
 };
 

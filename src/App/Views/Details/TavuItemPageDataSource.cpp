@@ -5,6 +5,7 @@
 #include <App/Pages/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -50,11 +51,20 @@ Async::Task<> TavuItemPageDataSource::LoadStateAsync(NavigationParameter paramet
 void TavuItemPageDataSource::OnResumedState() {
     PageDataSource::OnResumedState();
     ShowBackgroundArt();
+    OfferForSync();
 }
 
 void TavuItemPageDataSource::ShowBackgroundArt() {
     const auto art = Page() ? Page()->GetFacet<BackgroundArtFacet>() : nullptr;
     if (art) art->SetBackgroundArt(item_, ArtAttributes());
+}
+
+void TavuItemPageDataSource::OfferForSync() const {
+    if (item_ && Page())
+        Page()->Wishes().SetSyncable(SyncableContent{.item = item_,
+                                                     .path = item_->Address(),
+                                                     .title = SyncItemTitle(),
+                                                     .metadataType = ToTavuSyncItemMetadataType(item_->Type())});
 }
 
 void TavuItemPageDataSource::MirrorDetails() {

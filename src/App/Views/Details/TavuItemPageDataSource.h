@@ -72,6 +72,10 @@ protected:
     /// The picture behind the page is the first of these that the item has.
     virtual ImageAttributes ArtAttributes() const = 0;
     void ShowBackgroundArt();
+    /// Offers the item to be taken along.
+    void OfferForSync() const;
+    /// As it is called where the user does not see what it belongs to.
+    virtual QString SyncItemTitle() const { return item_->GetTitle(); }
 
     virtual void SetItem(std::shared_ptr<TavuNet::TavuItem> item);
     void SetContainer(std::shared_ptr<TavuNet::TavuContainer> container) { container_ = std::move(container); }

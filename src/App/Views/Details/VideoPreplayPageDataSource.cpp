@@ -85,7 +85,7 @@ Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
     co_await ApplyDirtyViewStateAsync(container);
     SetContainer(container);
     SetItem(Container()->Children().front());
-    // TODO(sync): offer the item for syncing.
+    OfferForSync();
     LogExceptionIfFaulted(RetrieveVersionsAsync(token));
     co_await ChooseDefaultMediaAsync(token);
     ShowStreams();

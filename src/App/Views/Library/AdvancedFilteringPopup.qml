@@ -40,6 +40,8 @@ PopupFrame {
             readonly property bool isOpen: frame.opened === item
 
             width: frame.width - 2 * frame.margin
+            enabled: item.isSyncedFilter || !frame.filters.isSyncFilterEnabled
+            opacity: enabled ? 1 : Theme.disabledOpacity
 
             Item {
                 width: parent.width

@@ -6,6 +6,7 @@
 #include <App/Pages/PageBase.h>
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 
@@ -111,7 +112,6 @@ Async::Task<> GenericContainerPageDataSource::LoadStateAsync(NavigationParameter
     if (isChannel) ReportChannelLaunch(item->Get("identifier"));
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Entering {1} {2}", ClassName(), EnumName(item->Type()),
                                        item->Address());
-    // TODO(sync): the page offers to take the item along.
     co_await ShowAsync(container, token);
     if (isChannel) emit EventManager::Current() -> channelAccessed(item);
 }
@@ -137,6 +137,7 @@ Async::Task<> GenericContainerPageDataSource::ShowAsync(std::shared_ptr<TavuCont
     OnPropertiesChanged();
     SetBreadcrumbs();
     ShowBackgroundArt();
+    OfferForSync();
     co_await Items()->LoadMoreItemsAsync(token);
     playQueue_->OnPropertiesChanged();
 }
@@ -157,7 +158,19 @@ void GenericContainerPageDataSource::OnNavigatedFrom(NavigationMode mode) {
 
 void GenericContainerPageDataSource::OnResumedState() {
     IncrementalLoadingCollectionDataSource::OnResumedState();
-    if (container_) ShowBackgroundArt();
+    if (!container_) return;
+    ShowBackgroundArt();
+    OfferForSync();
+}
+
+/// What is in it decides what kind of media it has.
+void GenericContainerPageDataSource::OfferForSync() const {
+    if (!Page()) return;
+    auto type = ToTavuSyncItemMetadataType(container_->type);
+    for (const auto& child : container_->Children())
+        if (type == TavuSyncItemMetadataType::Unknown) type = ToTavuSyncItemMetadataType(child->Type());
+    Page()->Wishes().SetSyncable(
+        SyncableContent{.item = item_, .path = item_->Address(), .title = item_->GetTitle(), .metadataType = type});
 }
 
 void GenericContainerPageDataSource::OnPropertiesChanged() {

@@ -99,6 +99,7 @@ protected:
 private:
     Async::Task<> ShowAsync(std::shared_ptr<TavuNet::TavuContainer> container, std::stop_token token);
     void ShowBackgroundArt() const;
+    void OfferForSync() const;
     PlayQueueableDataSource* GetPlayQueue() const { return playQueue_.get(); }
     TileShape GetTileShape() const;
 

@@ -2,6 +2,8 @@
 
 #include "MediaFiltersDataSource.h"
 
+#include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/ItemQueries.h>
@@ -23,9 +25,9 @@ bool IsInOrderOfTitles(const TavuItem& section, const MediaFiltersDataSource& fi
     return !field || field->IsDefaultWithDefaultOrientation();
 }
 
-Async::Task<JumpList> DownloadJumpListAsync(TavuClient::Pointer client, QString address, std::stop_token token) {
+Async::Task<JumpList> ToJumpListAsync(Async::Task<std::shared_ptr<TavuContainer>> letters, QString address) {
     try {
-        co_return JumpList::FromContainer(*co_await client->GetContainerAsync(address, token));
+        co_return JumpList::FromContainer(*co_await letters);
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} getting firstCharacter for library section {2}: {3}", "JumpList",
@@ -95,10 +97,15 @@ Async::Task<JumpList> LoadJumpListAsync(std::shared_ptr<TavuItem> section, const
         return []() -> Async::Task<JumpList> { co_return JumpList(); }();
     const auto client = TavuClient::FromItem(*section);
     const QString name = "firstCharacter";
+    const QString path = CombinePaths(section->Address(), name);
+    if (filters.IsSyncFilterEnabled()) {
+        const QString copy = OriginalServerPathToServerPath(section->ServerId(), path);
+        return ToJumpListAsync(GetSyncedContainerAsync(copy), copy);
+    }
     const QString address = client->IsSecondaryServer()
-                                ? CombinePaths(section->Address(), name)
+                                ? path
                                 : filters.GetLibraryItemAddress(viewType.viewType, viewType.metadataType, name);
-    return DownloadJumpListAsync(client, address, std::move(token));
+    return ToJumpListAsync(client->GetContainerAsync(address, std::move(token)), address);
 }
 
 }  // namespace Tavu

@@ -71,6 +71,7 @@ class MediaFilterDataSource : public BindableBase {
     Q_PROPERTY(QString title READ Title CONSTANT)
     Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
     Q_PROPERTY(bool isBoolean READ IsBoolean CONSTANT)
+    Q_PROPERTY(bool isSyncedFilter READ IsSyncedFilter CONSTANT)
     Q_PROPERTY(bool isEnabled READ IsEnabled NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* values READ ValueList CONSTANT)
     Q_PROPERTY(LoadState loadState READ State NOTIFY propertiesChanged)
@@ -95,6 +96,8 @@ public:
 
     /// It is on or off ("Unwatched"), and so is its one value, which is always here.
     bool IsBoolean() const { return filterAddress_.isEmpty(); }
+    /// The one that is ours and not the server's: what lies on this device.
+    bool IsSyncedFilter() const { return IsBoolean() && filter_.isEmpty(); }
     /// Something of it is chosen.
     bool IsEnabled() const;
     void Clear();

@@ -1,6 +1,7 @@
 #include "MediaFiltersDataSource.h"
 
 #include <Async/Together.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/TavuServer.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
@@ -85,7 +86,8 @@ Async::Task<> MediaFiltersDataSource::LoadFiltersAndSortsAsync(LibraryViewType v
         const auto fields = LoadSortFieldsAsync(metadataType, run);
         co_await filters.Ended();
         co_await fields.Ended();
-        const FilterStates newFilters = co_await filters;
+        FilterStates newFilters = co_await filters;
+        if (CanBeSynced(metadataType)) newFilters.push_back({.title = tr("Synced")});
         SetSortFields(co_await fields);
         SetFilters(newFilters);
     }
@@ -190,6 +192,18 @@ std::shared_ptr<MediaFilterDataSource> MediaFiltersDataSource::FindFilter(const 
     return found == filters_->end() ? nullptr : *found;
 }
 
+bool MediaFiltersDataSource::IsSyncFilterEnabled() const {
+    return std::ranges::any_of(*filters_,
+                               [](const auto& filter) { return filter->IsSyncedFilter() && filter->IsEnabled(); });
+}
+
+QString MediaFiltersDataSource::EnabledFilterTitles() const {
+    QStringList titles;
+    for (const auto& filter : *filters_)
+        if (filter->IsEnabled()) titles << (filter->IsBoolean() ? filter->Title() : filter->Subtitle());
+    return titles.join(", ");
+}
+
 void MediaFiltersDataSource::RemoveFilters() {
     for (const auto& filter : *filters_) filter->Clear();
 }
@@ -274,6 +288,11 @@ void MediaFiltersDataSource::SetSortFieldText(const QString& text) {
 
 bool MediaFiltersDataSource::IsSecondary() const { return TavuClient::FromItem(*item_)->IsSecondaryServer(); }
 
+/// There is no list of the tracks on this device.
+bool MediaFiltersDataSource::CanBeSynced(TavuNet::MetadataType metadataType) const {
+    return metadataType != TavuNet::MetadataType::Track && IsSyncable(*item_);
+}
+
 QString MediaFiltersDataSource::GetLibraryItemAddress(LibraryViewType viewType, MetadataType metadataType,
                                                       const QString& folderName) const {
     const QString list = GetListName(viewType, metadataType, folderName);
@@ -294,7 +313,7 @@ QString MediaFiltersDataSource::GetLibraryItemAddress(LibraryViewType viewType, 
 QString MediaFiltersDataSource::GetListName(LibraryViewType viewType, MetadataType metadataType,
                                             const QString& folderName) const {
     using enum LibraryViewType;
-    if (IsSecondary()) {
+    if (IsSecondary() || IsSyncFilterEnabled()) {
         if (viewType == RecentlyAdded) return "recentlyAdded";
         if (viewType == RecentlyReleased) return "newest";
         if (viewType == All && metadataType == MetadataType::Album) return "albums";

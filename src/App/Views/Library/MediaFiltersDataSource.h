@@ -27,6 +27,7 @@ class MediaFiltersDataSource : public BindableBase {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::ListModel* filters READ FilterList CONSTANT)
     Q_PROPERTY(bool hasEnabledFilters READ HasEnabledFilters NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isSyncFilterEnabled READ IsSyncFilterEnabled NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* sortFields READ SortFieldList CONSTANT)
     Q_PROPERTY(Tavu::SortFieldDataSource* sortField READ GetSortField NOTIFY propertiesChanged)
 
@@ -49,6 +50,10 @@ public:
     std::vector<Value> GetEnabledFilters() const;
     bool HasEnabledFilters() const { return !GetEnabledFilters().empty(); }
     bool IsUnwatchedFilterEnabled() const;
+    /// Only the copies on this device. No other filter and no sort counts meanwhile: they come as a whole.
+    bool IsSyncFilterEnabled() const;
+    /// "Drama, Unwatched"; empty when nothing is chosen.
+    QString EnabledFilterTitles() const;
     /// The first with this parameter ("genre"); null when there is none.
     std::shared_ptr<MediaFilterDataSource> FindFilter(const QString& filter) const;
     /// Of all filters.
@@ -100,6 +105,7 @@ private:
     SortFieldDataSource* GetSortField() const { return SortField().get(); }
 
     bool IsSecondary() const;
+    bool CanBeSynced(TavuNet::MetadataType metadataType) const;
     QString GetListName(LibraryViewType viewType, TavuNet::MetadataType metadataType, const QString& folderName) const;
     TavuNet::QueryStringBuilder ToQueryStringBuilder(TavuNet::MetadataType metadataType) const;
 
@@ -115,8 +121,6 @@ private:
     void ResetDefaultSort(LibraryViewType viewType, TavuNet::MetadataType metadataType);
 
     std::shared_ptr<TavuNet::TavuItem> item_;
-    // TODO(sync): the filter "Synced", behind the others where the section can be synced. While it is on, it is the
-    // only choice, and the lists are those of a small server.
     const std::shared_ptr<Filters> filters_ = Async::Make<Filters>();
     const std::shared_ptr<SortFields> sortFields_ = Async::Make<SortFields>();
     Async::Latest load_{Token()};

@@ -36,7 +36,7 @@ PlayQueue::Item ItemOf(BindableBase* tile) {
 SectionPage::SectionPage() : scan_(Async::Make<Command>(QString(), tr("Scan library"), "arrow-repeat")) {
     using enum StandardAppBarButton;
     AddFacet(Async::Make<BackgroundArtFacet>());
-    AddStandardAppBar(Default | Sync);  // TODO(sync): for the list, as it is filtered and sorted, and no Discover.
+    AddStandardAppBar(Default | Sync);
     connect(scan_.get(), &Command::triggered, this, &SectionPage::Scan);
     Wishes().Commands()->Add(scan_, PageCommands::Place::More);
 }
@@ -66,13 +66,14 @@ void SectionPage::RegisterPageScope(Async::Scope& scope) {
     IncrementalLoadingPage::RegisterPageScope(scope);
     connect(&DataSource(), &SectionPageDataSource::viewTypeChanged, scope.Context(),
             [this] { ReportPageNavigation(); });
-    const auto offerScan = [this] {
+    const auto offer = [this] {
         const auto& section = DataSource().Item();
         const auto client = section ? TavuClient::FromItem(*section) : nullptr;
         scan_->SetHidden(!client || client->IsSecondaryServer());
+        Wishes().SetSyncable(DataSource().Syncable());
     };
-    connect(&DataSource(), &BindableBase::propertiesChanged, scope.Context(), offerScan);
-    offerScan();
+    connect(&DataSource(), &BindableBase::propertiesChanged, scope.Context(), offer);
+    offer();
 }
 
 /// The pages that the user opened from this one are marked in the menu by its section, before he comes back to it.

@@ -1,6 +1,7 @@
 #include "SectionPageDataSource.h"
 
 #include "SectionMemory.h"
+#include "SyncedContentContainer.h"
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/WindowedItems.h>
@@ -8,6 +9,7 @@
 #include <App/Pages/PageFrame.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Sync/TavuSyncItem.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Http/Paths.h>
 #include <Net/Library/TavuHubClient.h>
@@ -112,8 +114,10 @@ bool SectionPageDataSource::RestoreState(const State& state) {
     activePivot_ = state.activePivot;
     hubContainer_ = ToContainer(state.hubs);
     if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
-    if (const auto items = ToContainer(state.items)) {
-        const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    if (mediaFilters_->IsSyncFilterEnabled()) {
+        ShowList(address, MakeList(address));  // reads itself when somebody sees it
+    } else if (const auto items = ToContainer(state.items)) {
         const auto list = MakeWindowedList(address);
         list->Restore(state.totalLibraryItems, items);
         ShowList(address, list);
@@ -163,6 +167,21 @@ bool SectionPageDataSource::HasNoHubs() const {
 QString SectionPageDataSource::Subtitle() const {
     const bool isCounted = List() && List()->LastContainer();
     return Kind().GetSubtitle(View(), isCounted ? std::optional(totalLibraryItems_) : std::nullopt);
+}
+
+std::optional<SyncableContent> SectionPageDataSource::Syncable() const {
+    if (!section_ || !IsInBrowseMode()) return std::nullopt;
+    const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
+    QueryStringBuilder query = ParseQueryString(address);
+    query.Delete("excludeFields");  // the copies are complete
+    const QString filters = mediaFilters_->EnabledFilterTitles();
+    const QString choice = filters.isEmpty() && IsViewTypeButtonChecked() ? ViewTypeTitle() : filters;
+    const QString title = section_->GetTitle();
+    return SyncableContent{.item = section_,
+                           .path = StripQueryString(address) + query.ToString(),
+                           .title = choice.isEmpty() ? title : title + ": " + choice,
+                           .metadataType = ToTavuSyncItemMetadataType(LibraryType()),
+                           .canChange = !mediaFilters_->IsSyncFilterEnabled()};
 }
 
 SectionPageDataSource::TileShape SectionPageDataSource::ShapeOfView() const {
@@ -426,13 +445,15 @@ bool SectionPageDataSource::IsIntersection(const QString& address) const {
 }
 
 std::shared_ptr<Listing> SectionPageDataSource::MakeListing(const QString& address) const {
+    if (mediaFilters_->IsSyncFilterEnabled()) return Async::Make<SyncedContentContainer>(section_->ServerId(), address);
     const auto client = TavuClient::FromItem(*section_);
     if (!IsIntersection(address)) return Async::Make<IncrementalLoadingContainer>(client, address);
     return Async::Make<IntersectingContainer>(client, mediaFilters_->GetFilterAddresses(address));
 }
 
 std::shared_ptr<FetchedList> SectionPageDataSource::MakeList(const QString& address) {
-    if (!IsIntersection(address) && !unwindowedAddresses_.contains(address)) return MakeWindowedList(address);
+    const bool isWhole = mediaFilters_->IsSyncFilterEnabled() || IsIntersection(address);
+    if (!isWhole && !unwindowedAddresses_.contains(address)) return MakeWindowedList(address);
     const auto list = Async::Make<IncrementalLoadingCollection<SectionItemDataSource>>(MakeRowFactory());
     list->Show(MakeListing(address));
     return list;

@@ -8,6 +8,7 @@
 #include <App/Model/Hubs/TavuHubDataSource.h>
 #include <App/Pages/IncrementalLoadingDataSource.h>
 #include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
+#include <App/Pages/SyncableContent.h>
 #include <Net/Model/SavedItems.h>
 
 #include <QSet>
@@ -104,6 +105,8 @@ public:
     Q_INVOKABLE QString GetLetter(int row) const { return HasLetters() ? jumpList_.GetLetter(row) : QString(); }
     /// "38 movies"; empty while nobody has counted.
     QString Subtitle() const;
+    /// The list, as it is filtered and sorted; none on the other side of the section.
+    std::optional<SyncableContent> Syncable() const;
 
     void OnPageLoading(const NavigationParameter& parameter) override;
     void OnNavigatedTo(NavigationMode mode) override;

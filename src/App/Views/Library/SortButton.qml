@@ -15,6 +15,7 @@ Chip {
     endGlyph: "chevron-down"
     text: present?.title ?? ""
     visible: present !== null
+    enabled: !filters.isSyncFilterEnabled
     checked: !(present?.isUsual ?? true)
     onClicked: menu.open()
 

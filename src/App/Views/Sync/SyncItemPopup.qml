@@ -85,6 +85,7 @@ PopupFrame {
             text: frame.item.limitTypes[0]
             font: Theme.caption
             color: Theme.textSoft
+            opacity: enabled ? 1 : Theme.disabledOpacity
             visible: frame.item.limitTypes.length === 1
         }
     }

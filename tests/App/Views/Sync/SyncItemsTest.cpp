@@ -1,0 +1,184 @@
+#include <App/Views/Details/ShowPage.h>
+#include <App/Views/Library/SectionPage.h>
+#include <App/Views/Sync/SyncItemPopup.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+#include <StandIn/MediaServer.h>
+#include <StandIn/SyncLists.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane takes along what she sees.
+class SyncItemsTest : public WindowTest {
+protected:
+    void SetUp() override {
+        account.List(attic);
+        UseAccountService(account);
+        Start();
+        program->process.preferences->SyncCurrentUserId.Reset();
+        program->process.preferences->SyncWhenItemsReadyOnServer.Set(false);
+        Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+        // Only then it is known what may be synced.
+        ASSERT_TRUE(Eventually([&] { return !Manager().PrimaryServer()->librarySectionInfo.isEmpty(); }));
+    }
+
+    template <class Page>
+    Page& Open(const QString& list, const QString& title) {
+        const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(list));
+        const auto item = std::ranges::find(items->Children(), title, &TavuItem::GetTitle);
+        Await(NavigateByItemAsync(*PageNavigation::Current(), *item));
+        auto& page = dynamic_cast<Page&>(*PageNavigation::Current());
+        EXPECT_TRUE(Eventually([&] { return page.DataSource().IsDataLoaded(); }));
+        return page;
+    }
+    static SyncItemPopup* Popup() { return PopupHost::Current()->Find<SyncItemPopup>(); }
+    std::vector<StandIn::SyncLists::Item> Wishes() const { return attic.SyncLists()->Items(); }
+
+    StandIn::MediaServer attic;
+    StandIn::AccountService account;
+};
+
+TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
+    const auto& show = Open<ShowPage>("/library/sections/2/all", "The Varne Inquiry");
+    const auto season = show.DataSource().Items()[1]->Item();
+    Await(NavigateByItemAsync(*PageNavigation::Current(), season));
+    Press("Sync");
+    ASSERT_TRUE(Shows("Create new sync item"));
+    Popup()->DataSource().SetUnwatched(true);
+    Popup()->DataSource().SetLimitingEnabled(true);
+    Popup()->DataSource().SetLimitCount(3);
+    TakeFinishedPicture("sync-item");
+    Press("Save");
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
+    ASSERT_TRUE(Shows("Synced"));
+    ASSERT_EQ(Wishes().size(), 1);
+    const auto wish = Wishes()[0];
+    EXPECT_EQ(wish.Wish("title"), "The Varne Inquiry S2");
+    EXPECT_EQ(wish.Wish("rootTitle"), "Shows");
+    EXPECT_EQ(wish.Wish("metadataType"), "episode");
+    EXPECT_EQ(wish.Wish("Policy/unwatched") + wish.Wish("Policy/scope") + wish.Wish("Policy/value"), "1count3");
+    const QByteArray path = season->Address().toUtf8().toPercentEncoding();
+    EXPECT_TRUE(wish.Wish("Location/uri").endsWith("/directory/" + path)) << wish.Wish("Location/uri").toStdString();
+
+    // Whoever closes the form without saving has changed nothing.
+    Press("Synced");
+    ASSERT_TRUE(Shows("Edit sync item"));
+    Popup()->DataSource().SetLimitCount(200);
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Save"); }));
+    Press("Synced");
+    EXPECT_TRUE(Shows("Edit sync item"));
+    EXPECT_EQ(Popup()->DataSource().LimitCount(), 3);
+
+    account.Disturb("PUT /devices/**", [](HttpAnswer& answer) { answer.status = 500; });
+    Press("Save");
+    ASSERT_TRUE(Shows("Unable to save sync item"));
+    Press("OK");
+    account.EndDisturbances();
+    EXPECT_TRUE(Eventually([] { return !Popup()->IsWorking(); }));
+
+    Popup()->Delete();  // the page has a button of this name, too
+    Press("Yes");
+    EXPECT_TRUE(Shows("Sync"));
+    EXPECT_FALSE(Popup());
+    EXPECT_TRUE(Wishes().empty());
+}
+
+TEST_F(SyncItemsTest, ASectionComesAlongAsItIsFilteredAndIsThenShownFromHere) {
+    const auto& movies = Open<SectionPage>("/library/sections", "Movies").DataSource();
+    EXPECT_FALSE(IsShown("Sync")) << "Discover is the server's choice";
+    Press("Browse");
+    const auto genre = movies.MediaFilters()->FindFilter("genre");
+    Await(genre->LoadValuesAsync());
+    movies.MediaFilters()->ToggleValue(genre->GetOrAddValue("Horror", "Horror").get());
+    const auto titles = [&] {
+        QStringList titles;
+        for (int row = 0; row < movies.ItemList()->Count(); ++row) {
+            const auto* tile = dynamic_cast<ITavuItemDataSource*>(movies.ItemList()->ObjectAt(row));
+            titles << (tile && tile->Item() ? tile->Item()->GetTitle() : QString());
+        }
+        titles.sort();
+        return titles;
+    };
+    ASSERT_TRUE(Eventually([&] { return movies.Container() && movies.Container()->address.contains("Horror"); }));
+    const QStringList wanted = titles();
+    Press("Sync");
+    ASSERT_TRUE(Shows("Save"));
+    Press("Save");
+    ASSERT_TRUE(Shows("Synced"));
+    EXPECT_EQ(Wishes().at(0).Wish("title"), "Movies: Horror");
+    const QByteArray uri = QByteArray::fromPercentEncoding(Wishes()[0].Wish("Location/uri"));
+    EXPECT_TRUE(uri.contains("genre=Horror") && !uri.contains("excludeFields")) << uri.toStdString();
+
+    auto& runs = *SyncOperationManager::Current();
+    EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
+    Await(runs.Work());
+    const auto& filters = movies.MediaFilters()->AllFilters();
+    const auto synced = std::ranges::find_if(filters, &MediaFilterDataSource::IsSyncedFilter);
+    ASSERT_NE(synced, filters.end());
+    movies.MediaFilters()->ToggleFilter(synced->get());
+    EXPECT_TRUE(Eventually([&] { return movies.ItemList()->Count() > 0 && titles() == wanted; }))
+        << titles().join(", ").toStdString();
+    TakeFinishedPicture("section-synced");
+}
+
+/// What the form makes of a sync item.
+struct SyncItemForm : testing::Test {
+    ~SyncItemForm() override { process->End(); }
+
+    static TavuSyncItem Item(TavuSyncItemMetadataType type, qint64 id = TavuSyncItem::NewId) {
+        TavuSyncItem item;
+        item.id = id;
+        item.metadataType = type;
+        item.location = TavuSyncLocation::FromUri("library://7/directory/%2Flibrary%2Fmetadata%2F7");
+        return item;
+    }
+
+    const std::unique_ptr<Process> process = std::make_unique<Process>(ProcessRole::Window, LogIdentifier::Tavu);
+    Preferences& preferences = *process->preferences;
+};
+
+TEST_F(SyncItemForm, BeginsWithTheNearestQuality) {
+    const std::pair<std::optional<int>, const char*> bitrates[] = {
+        {std::nullopt, "Original"}, {1000, "Original"}, {200, "320kbps"}, {128, "128kbps"}, {1, "96kbps"}};
+    for (const auto& [wanted, offered] : bitrates) {
+        preferences.SyncDefaultMusicBitrate.Set(wanted);
+        const auto form = Async::Make<SyncItemPopupDataSource>(Item(TavuSyncItemMetadataType::Track));
+        EXPECT_EQ(form->Qualities().at(form->Quality()), offered);
+    }
+    // Nobody knows the server, and so it may be too old to send films as they are.
+    preferences.SyncDefaultVideoQualitySetting.Set(VideoQualitySetting::Original);
+    const auto film = Async::Make<SyncItemPopupDataSource>(Item(TavuSyncItemMetadataType::Movie));
+    EXPECT_EQ(film->Quality(), 0);
+    EXPECT_TRUE(film->SyncItem().settings.maxVideoBitrate);
+    film->SetQuality(2);
+    film->UpdateSyncDefaultPreferences();
+    const auto next = Async::Make<SyncItemPopupDataSource>(Item(TavuSyncItemMetadataType::Clip));
+    EXPECT_EQ(next->Quality(), 2);
+}
+
+TEST_F(SyncItemForm, KeepsALimitThatItDoesNotOffer) {
+    TavuSyncItem item = Item(TavuSyncItemMetadataType::Episode, 5);
+    item.SetLimit(SyncItemLimit{SyncItemLimitType::ByDurationHours, 3});
+    const auto hours = Async::Make<SyncItemPopupDataSource>(item);
+    EXPECT_EQ(hours->LimitTypes().at(hours->LimitType()), "Hour(s)");
+    hours->SetLimitingEnabled(false);
+    EXPECT_EQ(hours->SyncItem().scope, TavuSyncItemScope::All);
+    hours->SetLimitingEnabled(true);
+    EXPECT_EQ(hours->SyncItem().durationLimit, std::chrono::hours(3));
+
+    item.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 400});
+    const auto many = Async::Make<SyncItemPopupDataSource>(item);
+    EXPECT_EQ(many->LimitTypes(), QStringList("Episode(s)"));
+    EXPECT_EQ(many->SyncItem().countLimit, 400);
+}
