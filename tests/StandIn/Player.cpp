@@ -115,7 +115,10 @@ struct Player::State {
 
     void SetQueue(const QByteArray& text) {
         const QByteArray before = Text(current, "playQueueItemID");
-        queue.load_buffer(text.constData(), std::size_t(text.size()));
+        pugi::xml_document answer;
+        answer.load_buffer(text.constData(), std::size_t(text.size()));
+        if (current && !answer.child("MediaContainer")) return;  // it goes on with what it knows
+        queue = std::move(answer);
         const Item root = queue.document_element();
         current = root.find_child_by_attribute("playQueueItemID", before.constData());
         if (!current) current = root.find_child_by_attribute("key", media.Value("key").constData());

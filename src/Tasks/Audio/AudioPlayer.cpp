@@ -178,8 +178,7 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
         position_ = ToTime(value);
         emit positionChanged();
     } else if (property == "duration") {
-        duration_ = ToTime(value);
-        emit statusChanged();
+        if (const Time duration = ToTime(value); std::exchange(duration_, duration) != duration) emit statusChanged();
     } else if (std::exchange(isBuffering_, value.toBool()) != value.toBool() && phase_ == Phase::Open) {
         emit statusChanged();
     }

@@ -44,7 +44,7 @@ FocusScope {
              : qsTr("Nothing synced yet")
         text: !pane.dataSource.isSignedIn ? qsTr("Sign in to keep films, shows, music and photos on this device.")
             : !pane.dataSource.isOwnerAccount ? qsTr("What is on this device belongs to another user. It has to be deleted before you can sync.")
-            : qsTr("Choose “Sync” on the page of a film, a season, an album or a playlist to have it here without a network.")
+            : qsTr("Choose “Sync” on the page of a film, a season or an album to have it here without a network.")
         action: pane.dataSource.isSignedIn ? "" : qsTr("Sign in")
         onActionRequested: pane.dataSource.SignIn()
     }
