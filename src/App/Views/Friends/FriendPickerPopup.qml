@@ -9,7 +9,10 @@ PopupFrame {
     required property var popup
 
     // A game pad gets to the button without a way through all friends.
-    function changeSides() { (send.activeFocus || !send.enabled ? people : send).forceActiveFocus(Qt.TabFocusReason) }
+    function changeSides() {
+        if (send.activeFocus || !send.enabled) people.forceActiveFocus(Qt.TabFocusReason)
+        else send.forceActiveFocus(Qt.TabFocusReason)
+    }
     Keys.onLeftPressed: changeSides()
     Keys.onRightPressed: changeSides()
 
