@@ -41,9 +41,8 @@ Look LookForFiles(qint64 minDate) {
     const auto all = MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, nullptr);
     for (const QString& path : all->Files(0, std::numeric_limits<int>::max())) {
         const QFileInfo file(path);
-        const QDateTime birth = file.birthTime();  // some file systems do not know it
         StorageFileWithPath found{.path = path, .relativePath = file.path().mid(folder.size() + 1)};
-        found.created = std::chrono::milliseconds((birth.isValid() ? birth : file.lastModified()).toMSecsSinceEpoch());
+        found.created = std::chrono::milliseconds(GetCreationDate(file).toMSecsSinceEpoch());
         if (found.CreatedSecond() <= minDate) continue;
         found.fileType = GetFileType(path);
         if (found.fileType != MetadataType::Unknown) look.files.push_back(std::move(found));

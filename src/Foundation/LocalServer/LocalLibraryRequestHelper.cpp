@@ -127,7 +127,7 @@ bool IsTooLarge(const QString& file) {
 QStringList SortNewestFirst(const QStringList& files) {
     std::vector<std::pair<qint64, qsizetype>> order;
     for (const QString& path : files) {
-        const QDateTime created = LocalMediaItems::GetCreationDate(QFileInfo(path));
+        const QDateTime created = GetCreationDate(QFileInfo(path));
         order.emplace_back(-created.toMSecsSinceEpoch(), order.size());
     }
     std::ranges::sort(order);

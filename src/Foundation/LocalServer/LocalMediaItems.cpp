@@ -1,5 +1,7 @@
 #include "LocalMediaItems.h"
 
+#include "MediaFolder.h"
+
 #include <Net/Http/QueryString.h>
 #include <Net/Listener/MimeType.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -52,7 +54,7 @@ std::shared_ptr<TavuItem> CreateTavuItem(const TavuContainer& container, TavuIte
     const char* prefix =
         isVideo ? LocalMediaItems::LocalVideoRatingKeyPrefix : LocalMediaItems::LocalPhotoRatingKeyPrefix;
     const QString ratingKey = QStringLiteral("%1/%2").arg(prefix, EscapeDataString(file.filePath()));
-    const qint64 created = LocalMediaItems::GetCreationDate(file).toSecsSinceEpoch();
+    const qint64 created = GetCreationDate(file).toSecsSinceEpoch();
 
     const auto item = std::make_shared<TavuItem>(container, type);
     item->Set("ratingKey", ratingKey);
@@ -124,10 +126,6 @@ void Describe(const VideoFacts::Sound& sound, TavuMedia& media, TavuPart& part) 
 }
 
 }  // namespace
-
-QDateTime LocalMediaItems::GetCreationDate(const QFileInfo& file) {
-    return file.birthTime().isValid() ? file.birthTime() : file.lastModified();
-}
 
 std::shared_ptr<TavuItem> LocalMediaItems::CreatePhotoItem(const TavuContainer& container, const QString& path,
                                                            Facts facts) {

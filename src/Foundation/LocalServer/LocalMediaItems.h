@@ -11,9 +11,6 @@ namespace Tavu::LocalMediaItems {
 inline constexpr char LocalPhotoRatingKeyPrefix[] = "localPhoto";
 inline constexpr char LocalVideoRatingKeyPrefix[] = "localVideo";
 
-/// When the file came to this disk, as far as that is known.
-QDateTime GetCreationDate(const QFileInfo& file);
-
 /// What an item says of its file.
 enum class Facts {
     Name,     ///< and size and date, for which nobody opens it

@@ -121,4 +121,8 @@ void MediaFolder::Collect(int& start, int& count, QStringList& files) const {
         if (count > 0) folder->Collect(start, count, files);
 }
 
+QDateTime GetCreationDate(const QFileInfo& file) {
+    return file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+}
+
 }  // namespace Tavu

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QByteArray>
+#include <QFileInfo>
 #include <QStringList>
 
 #include <memory>
@@ -45,5 +46,8 @@ private:
     std::vector<Pointer> folders_;
     int count_ = 0;
 };
+
+/// When a file came to this disk, as far as that is known.
+QDateTime GetCreationDate(const QFileInfo& file);
 
 }  // namespace Tavu

@@ -256,7 +256,7 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
         const QVariantMap facts = track.toMap();
         if (facts["type"] == "video") {
             file_.rotation = facts["demux-rotation"].toInt();
-            const bool isQuick = facts["demux-w"].toInt() * facts["demux-h"].toInt() <= quickPixels;
+            const bool isQuick = facts["demux-w"].toLongLong() * facts["demux-h"].toLongLong() <= quickPixels;
             mpv_->Set("vd-lavc-threads", QByteArray::number(isQuick ? quickThreads : 0));
         }
         if (facts["type"] == "audio") numbers[facts["ff-index"].toInt()] = facts["id"].toInt();
