@@ -25,6 +25,12 @@ constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
 
+/// Thousands of documents are the same as last time. Reading one costs less than putting another in its place.
+bool HoldsAlready(const QString& path, const QByteArray& content) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.readAll() == content;
+}
+
 QString IndexOf(const QString& serverPath) { return ServerPathToLocalPath(serverPath) + '/' + IndexFilename; }
 
 }  // namespace
@@ -197,6 +203,7 @@ Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
 void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& content) {
     const QString path = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
     const qint64 before = QFileInfo(path).size();
+    if (before == content.size() && HoldsAlready(path, content)) return run_.AnnotateUsedDiskSpace(before);
     QDir().mkpath(QFileInfo(path).path());
     QFile file(path + ".tmp");
     std::error_code failure;
