@@ -24,7 +24,7 @@ Async::Task<std::optional<VoiceCommand>> TerminalVoiceAssistant::GetVoiceCommand
     } else {
         Print(QObject::tr("Tavu does not understand \"%1\". Say, for example:").arg(sentence_));
         for (const QString& example : examples) Print("  " + example);
-        Print(QObject::tr("Only playlists and libraries that Tavu has seen on your server have a name here."));
+        Print(QObject::tr("Playlists and libraries have the names that they have on your server."));
     }
     co_return command;
 }

@@ -25,7 +25,7 @@ const QString commandSet = QStringLiteral("TavuCommandSet_en-us");
 /// "en-gb". A desktop that was told no language speaks English.
 QString InputLanguage() {
     const QLocale locale;
-    return locale == QLocale::c() ? "en-us" : locale.name().replace('_', '-').toLower();
+    return locale.language() == QLocale::C ? "en-us" : locale.name().replace('_', '-').toLower();
 }
 
 void Install(const QString& language) {

@@ -53,6 +53,7 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
     EXPECT_EQ(Recognize("play the movie Harbour"), "") << "nobody has written German sentences";
 
     QLocale::setDefault(QLocale("en_GB"));
+    Platform::VoiceCommandDefinitions::Install("<CommandSet name=\"TavuCommandSet_en-us\"/>");  // of an older version
     run = start();
     EXPECT_TRUE(Eventually([] { return !Recognize("play the playlist Late").isEmpty(); }));
     const std::pair<const char*, const char*> sentences[] = {
