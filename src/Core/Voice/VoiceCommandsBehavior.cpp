@@ -84,6 +84,7 @@ void VoiceCommandsApplicationBehavior::OnCurrentUserChanged() {
 /// The next one need not learn what playlists the last one had.
 Async::Task<> VoiceCommandsApplicationBehavior::ForgetUserAsync(std::stop_token) {
     refresh_.reset();
+    if (const auto last = std::exchange(refreshing_, {})) co_await last->Ended();  // it may just be writing them
     co_await Async::RunInBackground([] { SetPhraseLists({}, {}); });
     RefreshForUser();
 }
@@ -102,7 +103,8 @@ void VoiceCommandsApplicationBehavior::RefreshIfDue() {
     if (!isRefreshDue_ || !server || !server->IsAvailable() || server->IsSecondary()) return;
     isRefreshDue_ = false;
     refresh_.emplace(manager_.AccountToken());
-    LogExceptionIfFaulted(RefreshPhraseListsAsync(TavuClient::FromDevice(server), refresh_->Token()));
+    refreshing_ = RefreshPhraseListsAsync(TavuClient::FromDevice(server), refresh_->Token());
+    LogExceptionIfFaulted(*refreshing_);
 }
 
 Async::Task<> VoiceCommandsApplicationBehavior::RefreshPhraseListsAsync(std::shared_ptr<const TavuClient> client,

@@ -37,6 +37,7 @@ private:
     bool isSetUp_ = false;
     bool isRefreshDue_ = false;
     std::optional<Async::Scope> refresh_;
+    std::optional<Async::Task<>> refreshing_;
 };
 
 }  // namespace Tavu
