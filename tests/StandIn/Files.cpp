@@ -251,7 +251,6 @@ Footage MediaPart::AsFilmed() const {
     for (Item stream : part_.children("Stream")) {
         const QByteArray codec = Text(stream, "codec"), language = Text(stream, "language");
         switch (StreamTypeOf(stream)) {
-            case Video: footage.isTurned = stream.attribute("orientation").as_int() > 1; break;
             case Audio:
                 footage.sounds.push_back(
                     {codec, stream.attribute("channels").as_int(), stream.attribute("index").as_int() * 7});

@@ -48,7 +48,7 @@ QStringList SubtitleInput(const Subtitles& subtitles, std::chrono::seconds time)
 }
 
 QString PictureFilter(const Footage& footage) {
-    const QSize size = footage.isTurned ? footage.size.transposed() : footage.size;
+    const QSize& size = footage.size;
     const QRect clock = ClockPlace(size);
     QString filter = QStringLiteral(
                          "[1]scale=%1:%2:force_original_aspect_ratio=increase,crop=%1:%2,format=yuv420p,"
@@ -66,7 +66,6 @@ QString PictureFilter(const Footage& footage) {
                       ",drawtext=text='%1':x=(w-text_w)/2:y=h*0.8:fontsize=h/16:fontcolor=white:box=1:"
                       "boxcolor=black@0.5")
                       .arg(footage.burnedText);
-    if (footage.isTurned) filter += ",transpose=2";
     return filter + ",format=yuv420p[picture]";
 }
 

@@ -28,7 +28,6 @@ struct Footage {
     QSize size;
     int bitrate = 0;        // kbit/s, all in all
     QByteArray codec;       // "h264", "hevc", "flv1"
-    bool isTurned = false;  // as from a camera that was held upright
     std::vector<Sound> sounds;
     std::vector<Subtitles> subtitles;
     QString burnedText;  // into the picture

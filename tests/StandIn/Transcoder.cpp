@@ -30,14 +30,14 @@ struct Conversion {
         const bool mayCopy = address.IsSet("directStream");
         const auto resolution = address.Value("videoResolution").split('x');
         const int height = resolution.value(1).toInt(), bitrate = address.Value("maxVideoBitrate").toInt();
-        copiesVideo = mayCopy && footage.codec == "h264" && !footage.isTurned && subtitles != "burn" &&
+        // A copy would lose how the picture has to be turned.
+        const bool isTurned = part->Stream(Video).attribute("orientation").as_int() > 1;
+        copiesVideo = mayCopy && footage.codec == "h264" && !isTurned && subtitles != "burn" &&
                       (!height || footage.size.height() <= height) && (!bitrate || footage.bitrate <= bitrate);
         copiesAudio = mayCopy;  // all of them fit into each stream
         if (!copiesAudio && !footage.sounds.empty()) footage.sounds[0] = {"aac", 2, footage.sounds[0].pitch};
         if (copiesVideo) return;
 
-        if (footage.isTurned) footage.size.transpose();
-        footage.isTurned = false;
         if (height && height < footage.size.height())
             footage.size = QSize(footage.size.width() * height / footage.size.height() / 2 * 2, height);
         if (bitrate) footage.bitrate = std::min(footage.bitrate, bitrate);
