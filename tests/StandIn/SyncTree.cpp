@@ -108,6 +108,8 @@ struct SyncServer {
 /// All addresses in the document lead into the device's tree; what stands for files says how far the server is.
 void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, Preparation>& wanted,
            qint64 convertedFilm) {
+    if (element.name() == std::string_view("Media"))  // a device gets one version
+        while (pugi::xml_node other = element.next_sibling("Media")) element.parent().remove_child(other);
     for (auto attribute : element.attributes())
         if (attribute.value()[0] == '/') attribute.set_value((root + attribute.value()).constData());
     if (element.name() == std::string_view("Part")) {
