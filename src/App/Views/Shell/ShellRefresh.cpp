@@ -162,7 +162,15 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
 
 Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) invoked...", logTag, EnumName(reason));
+    ++runs_;
     return RefreshAsync(reason, Lifetime());
+}
+
+Async::Task<> ShellRefresh::EndOfRunsAsync(std::stop_token token) {
+    for (int last = -1; last != runs_;) {
+        last = runs_;
+        co_await refreshing_.Obtain(token);
+    }
 }
 
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {
