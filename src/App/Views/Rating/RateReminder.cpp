@@ -6,6 +6,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Tools/EnumNames.h>
+#include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QDesktopServices>
@@ -69,7 +70,7 @@ Async::Task<> ShowReminderAsync() {
 
 void RateReminderHelper::CountLaunch(const QString& arguments) {
     auto& preferences = *Preferences::Current();
-    if (!preferences.RateReminderLaunchDate().isValid())
+    if (preferences.RateReminderLaunchDate() == Time_tToUtcDateTime(0))
         preferences.RateReminderLaunchDate.Set(QDateTime::currentDateTimeUtc());
     if (preferences.RateReminder() == RateReminder::Later && arguments.isEmpty())
         preferences.RateReminderLaunchCount.Set(preferences.RateReminderLaunchCount() + 1);

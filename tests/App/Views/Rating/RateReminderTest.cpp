@@ -58,7 +58,7 @@ TEST_F(RateReminderTest, ComesToThoseWhoHaveUsedTavuForAWhile) {
     ASSERT_TRUE(IsAsked());
     TakeFinishedPicture("rate-reminder");
     Press("Later");
-    const auto& preferences = *program->process.preferences;
+    auto& preferences = *program->process.preferences;
     EXPECT_TRUE(Eventually([&] { return preferences.RateReminderLaunchCount() == 0; }));
     EXPECT_FALSE(IsAsked());
 
@@ -66,6 +66,9 @@ TEST_F(RateReminderTest, ComesToThoseWhoHaveUsedTavuForAWhile) {
     EXPECT_EQ(preferences.RateReminderLaunchCount(), 0);
     RateReminderHelper::CountLaunch({});
     EXPECT_EQ(preferences.RateReminderLaunchCount(), 1);
+    preferences.RateReminderLaunchDate.Reset();
+    RateReminderHelper::CountLaunch({});
+    EXPECT_LT(preferences.RateReminderLaunchDate().daysTo(QDateTime::currentDateTimeUtc()), 2) << "the wait begins";
 }
 
 TEST_F(RateReminderTest, EndsWithAnAnswer) {
