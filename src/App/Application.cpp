@@ -12,11 +12,13 @@
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/CameraUploadBehavior.h>
+#include <Core/Application/LiveTileBehavior.h>
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
 #include <Core/Application/PushNotificationRegistrar.h>
 #include <Core/Application/RemoteControlBehaviors.h>
+#include <Core/Voice/VoiceCommandsBehavior.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
 #include <Foundation/LocalServer/HttpProxyRequestHandler.h>
 #include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
@@ -100,6 +102,8 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
         serverManager, *playQueues_, *process_.syncLists));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<CameraUploadApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(Async::Make<LiveTileApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(Async::Make<VoiceCommandsApplicationBehavior>(preferences, serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(
         std::make_shared<UpdateSentryWithActiveServerConnectionStatusApplicationBehavior>(preferences, serverManager));
