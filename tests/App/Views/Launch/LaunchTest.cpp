@@ -108,7 +108,8 @@ TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     EXPECT_TRUE(stranger.Log().empty());
     EXPECT_TRUE(server.Log("POST /playQueues").empty());
     for (const auto& request : server.Log())
-        EXPECT_FALSE(request.target.contains("scrobble") || request.target.contains("accounts")) << request.Line().toStdString();
+        EXPECT_FALSE(request.target.contains("scrobble") || request.target.contains("accounts"))
+            << request.Line().toStdString();
     EXPECT_TRUE(IsAt(NavigationPage::Home));
 }
 
