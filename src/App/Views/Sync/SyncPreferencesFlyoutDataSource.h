@@ -36,6 +36,7 @@ private:
     Async::Task<> DeleteAllAsync();
 
     SettingRange* limit_ = nullptr;
+    SettingLine* chosenFolder_ = nullptr;
     std::optional<Async::Completion<QUrl>> folder_;  ///< while the user picks one
     bool isStorageChanging_ = false;
 };
