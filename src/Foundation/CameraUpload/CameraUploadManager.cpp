@@ -29,12 +29,6 @@ Async::Task<Platform::FileLock> TakeTurnAsync(std::stop_token token) {
     }
 }
 
-/// What the user has chosen.
-auto Choice(const Preferences& preferences) {
-    return std::tuple(preferences.CameraUploadIsEnabled(), preferences.CameraUploadServerUuid(),
-                      preferences.CameraUploadSectionTitle(), preferences.CameraUploadAlbumName());
-}
-
 }  // namespace
 
 Async::Task<> CameraUploadManager::CurrentUploadTask() {
@@ -55,10 +49,9 @@ Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget targe
     Async::Latest run(token);
     const std::stop_token running = run.Begin();
     const QObject context;
-    connect(EventManager::Current(), &EventManager::preferenceChanged, &context,
-            [this, &run, choice = Choice(preferences_)] {
-                if (Choice(preferences_) != choice) run.End();
-            });
+    connect(EventManager::Current(), &EventManager::preferenceChanged, &context, [&run, choice = target.choice] {
+        if (choice != CameraUploadChoice::Current()) run.End();
+    });
     co_await UploadAsync(std::move(target), std::move(files), running);
 }
 
@@ -66,6 +59,7 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
                                                std::stop_token token) {
     const auto turn = co_await TakeTurnAsync(token);
     co_await preferences_.TakenOverAsync().Ended();
+    if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();
