@@ -1,6 +1,7 @@
 #include "CameraUploadManager.h"
 
 #include "CameraUploadOwner.h"
+#include "UploadedFiles.h"
 
 #include <Async/Scope.h>
 #include <Foundation/Events/EventManager.h>
@@ -62,23 +63,23 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
+    const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
     qint64 lastDate = preferences_.CameraUploadLastDate();
     for (int i = 0; i < total; ++i) {
         const StorageFileWithPath& file = files[std::size_t(i)];
         emit mediaUploadStarting(i + 1, total);
-        auto result = CameraUploadResult::Success;  // of the other process
-        if (file.CreatedSecond() > lastDate) result = co_await UploadMediaAsync(target, file, token);
-        Async::ThrowIfCanceled(token);
-        if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
-
-        // Somebody wants to begin anew.
-        if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
-        // Photos of one second are done together: the date does not tell them apart.
-        const bool isLastOfSecond = i + 1 == total || files[std::size_t(i) + 1].CreatedSecond() != file.CreatedSecond();
-        if (isLastOfSecond && file.CreatedSecond() > lastDate) {
-            lastDate = file.CreatedSecond();
-            preferences_.CameraUploadLastDate.Set(lastDate);
-            co_await preferences_.SavedAsync().Ended();
+        if (!uploaded.contains(file.onDisk)) {  // else the other process did it meanwhile
+            const auto result = co_await UploadMediaAsync(target, file, token);
+            Async::ThrowIfCanceled(token);
+            if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
+            // Somebody wants to begin anew.
+            if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
+            if (result == CameraUploadResult::Success) {
+                co_await AddUploadedFileAsync(file.onDisk);
+                lastDate = std::max(lastDate, file.CreatedSecond());
+                preferences_.CameraUploadLastDate.Set(lastDate);
+                co_await preferences_.SavedAsync().Ended();  // before the other process has its turn
+            }
         }
         emit mediaUploadFinished(file, i + 1, total);
     }

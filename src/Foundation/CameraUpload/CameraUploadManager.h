@@ -29,7 +29,7 @@ public:
 signals:
     /// `current` counts from 1.
     void mediaUploadStarting(int current, int total);
-    /// It is on the server, or will never be.
+    /// It is on the server, or cannot be sent as it is now.
     void mediaUploadFinished(const Tavu::StorageFileWithPath& file, int current, int total);
     /// Of the present file, from 0 to 100.
     void currentUploadProgressChanged(double percent);

@@ -3,6 +3,7 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <Async/Sampling.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
@@ -20,6 +21,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -105,14 +107,19 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                 if (change == AccountChange::SignedOut) CancelUpload();
                 OnPropertiesChanged();
             });
-    connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this](const QString& name) {
-        const auto& preferences = *Preferences::Current();
-        if (name != preferences.CameraUploadIsEnabled.key && name != preferences.CameraUploadLastDate.key) return;
-        OnPropertiesChanged();
-        // The program that uploads by itself sent something, or the user wants to begin anew.
+    const auto load = [this] {
         if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
-    });
-    if (mode != NavigationMode::New && !isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+    };
+    // The program that uploads by itself sent something, maybe one of thousands, or the user wants to begin anew.
+    const auto loadSoon = Async::Sampled(1s, Async::Clock::Current(), load);
+    connect(EventManager::Current(), &EventManager::preferenceChanged, visit,
+            [this, load, loadSoon](const QString& name) {
+                if (name == Preferences::Current()->CameraUploadLastDate.key) loadSoon();
+                if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
+                OnPropertiesChanged();
+                load();
+            });
+    if (mode != NavigationMode::New) load();
 }
 
 void CameraUploadStatusDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -132,7 +139,7 @@ Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token to
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
     std::vector<StorageFileWithPath> files;
-    if (IsEnabled()) files = co_await LoadImagesAsync(Preferences::Current()->CameraUploadLastDate(), run);
+    if (IsEnabled()) files = co_await LoadImagesAsync(run);
     ShowMediaItems(std::move(files));
     const auto count = mediaItems_.size();
     SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : StatusText("UploadStatus_Idle"), {},
@@ -204,7 +211,6 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         question.meaning = token;
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
     }
-    const DisplayActiveScope display;
     CameraUploadTarget target;
     if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
     uploadBegin_ = Async::Clock::Current().Uptime();
@@ -218,6 +224,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
 
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
                                                                       std::stop_token token) {
+    const DisplayActiveScope display;
     const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
     if (!server || !server->IsAvailable()) co_return StatusText("UploadError_ServerUnavailable");
     try {
