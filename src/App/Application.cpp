@@ -16,6 +16,7 @@
 #include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
 #include <Core/Application/RemoteControlBehaviors.h>
+#include <Core/Voice/VoiceCommandsBehavior.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
 #include <Foundation/LocalServer/HttpProxyRequestHandler.h>
 #include <Foundation/LocalServer/HttpResourcesRequestHandler.h>
@@ -98,6 +99,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
         serverManager, *playQueues_, *process_.syncLists));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<CameraUploadApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(Async::Make<VoiceCommandsApplicationBehavior>(preferences, serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(
         std::make_shared<UpdateSentryWithActiveServerConnectionStatusApplicationBehavior>(preferences, serverManager));

@@ -26,7 +26,7 @@ Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* pr
                              GetInnerExceptionChainText(exception), failure.what());
     }
     TavuTrace::Debug("[{0}] - Complete", task->Name());
-    QCoreApplication::quit();
+    QCoreApplication::exit(task->ExitStatus());
 }
 
 }  // namespace

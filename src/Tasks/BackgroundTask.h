@@ -17,6 +17,8 @@ public:
     virtual TavuNet::LogIdentifier LogIdentifier() const = 0;
     /// The process ends when this is over, or soon after `token` has stopped.
     virtual Async::Task<> RunAsync(Process* process, std::stop_token token) = 0;
+    /// Of the process, for whoever started it.
+    virtual int ExitStatus() const { return EXIT_SUCCESS; }
 
     template <class Task>
     static int Run(int argc, char** argv) {

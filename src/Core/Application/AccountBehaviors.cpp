@@ -30,7 +30,6 @@ void ReinitializeSubsystemsWhenAccountChangesApplicationBehavior::OnCurrentUserC
                               "ReinitializeSubsystemsWhenAccountChangesApplicationBehavior", "accountChanged",
                               isOther ? "True" : "False");
     if (isOther) TavuNet::LogExceptionIfFaulted(syncLists_.TryRefreshAsync());
-    // TODO(desktop): tell the voice assistant what this user has.
     TavuNet::LogExceptionIfFaulted(playQueues_.InitializeAsync());
 }
 

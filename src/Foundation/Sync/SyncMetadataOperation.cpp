@@ -25,6 +25,12 @@ constexpr int ContainersAtOnce = 3;
 constexpr qint64 LargestResource = 64 << 20;
 constexpr MediaResolution CompositeSize{256, 256};
 
+/// Thousands of documents are the same as last time. Reading one costs less than putting another in its place.
+bool HoldsAlready(const QString& path, const QByteArray& content) {
+    QFile file(path);
+    return file.open(QIODevice::ReadOnly) && file.readAll() == content;
+}
+
 QString IndexOf(const QString& serverPath) { return ServerPathToLocalPath(serverPath) + '/' + IndexFilename; }
 
 }  // namespace
@@ -114,6 +120,9 @@ void SyncMetadataOperation::AddChild(const QString& path) {
 }
 
 Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> item) {
+    // First, or a film would be deleted because something is wrong with its picture.
+    if (item->IsMediaItem())
+        for (const auto& media : item->Media()) run_.ReportMediaFound({server_.id, item, media});
     Resources resources = FindImages(*item);
     for (const char* name : {"theme", "parentTheme", "grandparentTheme"})
         if (const QString path = item->GetFullPath(name); !path.isEmpty()) Add(resources, path, [&] { return path; });
@@ -123,8 +132,6 @@ Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> i
         for (const auto& media : item->Media())
             AddFlags(resources, *item, *media, {"videoResolution", "videoCodec", "audioCodec", "audioChannels"});
     co_await DownloadResourcesAsync(std::move(resources));
-    if (!item->IsMediaItem()) co_return;
-    for (const auto& media : item->Media()) run_.ReportMediaFound(item, media);
 }
 
 // Resources.
@@ -160,11 +167,15 @@ void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
         TavuTrace::Warning("[{0}] - Invalid sync path for resource: {1}", metadataTag, serverPath);
         return;
     }
-    const QString localPath = ServerPathToLocalPath(serverPath);
-    if (!run_.AddValidLocalPath(localPath)) return;
-    const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
-    if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
-    else resources.push_back({serverPath, localPath, address()});
+    try {
+        const QString localPath = ServerPathToLocalPath(serverPath);
+        if (!run_.AddValidLocalPath(localPath)) return;
+        const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
+        if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
+        else resources.push_back({serverPath, localPath, address()});
+    } catch (const TavuException&) {  // the others are wanted all the same
+        run_.ReportResourceTransfer(server_.id, Explain("resource"));
+    }
 }
 
 Async::Task<> SyncMetadataOperation::DownloadResourcesAsync(Resources resources) {
@@ -197,6 +208,7 @@ Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
 void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& content) {
     const QString path = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
     const qint64 before = QFileInfo(path).size();
+    if (before == content.size() && HoldsAlready(path, content)) return run_.AnnotateUsedDiskSpace(before);
     QDir().mkpath(QFileInfo(path).path());
     QFile file(path + ".tmp");
     std::error_code failure;
@@ -205,8 +217,10 @@ void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& co
     if (isWritten)
         std::filesystem::rename(QFile::encodeName(file.fileName()).toStdString(), QFile::encodeName(path).toStdString(),
                                 failure);
-    if (!isWritten || failure)
+    if (!isWritten || failure) {
+        run_.EndIfDiskIsFull();
         throw TavuException(path + ": " + (failure ? QString::fromStdString(failure.message()) : file.errorString()));
+    }
     run_.AnnotateDiskSpaceChange(content.size() - before);
     run_.AnnotateUsedDiskSpace(content.size());
 }

@@ -31,6 +31,9 @@
     <!-- What the desktop says when the user asks why the display does not turn off -->
     <message><source>KeepDisplayOnReason</source><translation>Playing or transferring media</translation></message>
 
+    <!-- What Tavu answers when it has found what somebody asked for by voice -->
+    <message><source>ApplicationLaunchTextAndVoice</source><translation>Here it comes</translation></message>
+
     <!-- When to use a connection that others could read, if there is no secure one -->
     <message><source>AutoDowngradeToInsecureConnection_Never</source><translation>Never</translation></message>
     <message><source>AutoDowngradeToInsecureConnection_OnSameNetwork</source><translation>On the same network as the server</translation></message>

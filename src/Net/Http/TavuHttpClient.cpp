@@ -1,5 +1,6 @@
 #include "TavuHttpClient.h"
 
+#include "LargeUpload.h"
 #include "NetworkReply.h"
 #include "Paths.h"
 #include "Proxies.h"
@@ -56,14 +57,16 @@ QNetworkAccessManager& AccessManager() {
     return manager;
 }
 
+/// What is left of the body.
+qint64 SizeOf(const std::shared_ptr<QIODevice>& body) { return body ? body->size() - body->pos() : 0; }
+
 /// The body of a request that must not arrive twice. When a server hangs up without an answer, the access manager sends
 /// the request again on a new connection, unless its body cannot be rewound; so an empty body is one, too. Sometimes it
 /// loses a connection before it sends anything, mostly right behind a request that was given up: the headers go with
 /// the first piece of the body, so it may begin again as long as nobody has read that.
 class BodySentOnce : public QIODevice {
 public:
-    explicit BodySentOnce(std::shared_ptr<QIODevice> source)
-        : source_(std::move(source)), size_(source_ ? source_->size() - source_->pos() : 0) {
+    explicit BodySentOnce(std::shared_ptr<QIODevice> source) : source_(std::move(source)), size_(SizeOf(source_)) {
         open(ReadOnly | Unbuffered);
     }
 
@@ -124,6 +127,10 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
         case HttpVerb::Head: reply = manager.head(platform); break;
         case HttpVerb::Options: reply = manager.sendCustomRequest(platform, ToText(request.method)); break;
         default: {
+            if (request.method == HttpVerb::Post && SizeOf(request.postData) >= LargeUpload::SmallestBody) {
+                reply = new LargeUpload(manager, platform, request.postData);
+                break;
+            }
             auto* body = new BodySentOnce(request.method == HttpVerb::Post ? request.postData : nullptr);
             reply = manager.sendCustomRequest(platform, ToText(request.method), body);
             body->setParent(reply);

@@ -15,6 +15,27 @@
     <message><source>TrackMediaType</source><translation>track</translation></message>
     <message><source>TvShowMediaType</source><translation>TV show</translation></message>
 
+    <!-- What Tavu answers to a spoken command: shown (…Text) and said (…Voice), and said again after an answer that made
+         no sense (…Reprompt). %1 is the kind of thing, "film", and %2 its title, or %1 the only value there is. -->
+    <message><source>TitleDisambiguationText</source><translation>Which one do you mean?</translation></message>
+    <message><source>TitleDisambiguationTextReprompt</source><translation>Please choose one of these</translation></message>
+    <message><source>TitleDisambiguationVoice</source><translation>Which one do you mean?</translation></message>
+    <message><source>TitleDisambiguationVoiceReprompt</source><translation>Please choose one of those on the screen.</translation></message>
+    <message><source>ContinueWatchingText</source><translation>You have seen a part of this. Go on from there?</translation></message>
+    <message><source>ContinueWatchingTextReprompt</source><translation>Go on where you stopped, or play from the beginning?</translation></message>
+    <message><source>ContinueWatchingVoice</source><translation>Do you want to go on where you stopped?</translation></message>
+    <message><source>ContinueWatchingVoiceReprompt</source><translation>Yes to go on where you stopped, no to play from the beginning.</translation></message>
+    <message><source>NoResultsFoundText</source><translation>There is no %1 called %2</translation></message>
+    <message><source>NoResultsFoundVoice</source><translation>I found no %1 called %2.</translation></message>
+    <message><source>TooManyResultsFoundText</source><translation>Too many titles fit. Say more of it.</translation></message>
+    <message><source>TooManyResultsFoundVoice</source><translation>Too many titles fit %1. Say more of it.</translation></message>
+    <message><source>NoPrimaryServerText</source><translation>Your media server cannot be reached. Look in Tavu whether you are signed in.</translation></message>
+    <message><source>NoPrimaryServerVoice</source><translation>I cannot reach your media server.</translation></message>
+    <message><source>OutOfDateServerText</source><translation>For this your media server has to be version %1 or newer</translation></message>
+    <message><source>OutOfDateServerVoice</source><translation>Your media server is too old for this.</translation></message>
+    <message><source>ParsingErrorText</source><translation>What is it that you want to play?</translation></message>
+    <message><source>ParsingErrorVoice</source><translation>I did not understand what you want to play.</translation></message>
+
     <!-- What an extra video shows of the film or artist that it belongs to -->
     <message><source>MetadataRelation_BehindTheScenes</source><translation>Behind the scenes</translation></message>
     <message><source>MetadataRelation_Concert</source><translation>Concert</translation></message>

@@ -9,6 +9,7 @@
 #include <Support/Await.h>
 #include <Support/HttpServer.h>
 
+#include <QSslConfiguration>
 #include <QTcpServer>
 #include <QTcpSocket>
 
@@ -359,6 +360,51 @@ TEST_F(TavuHttpClientTest, WaitsAsLongAsALargeBodyMoves) {
     }
     clock.Turn(11s);
     EXPECT_THROW(Await(response), TavuException);
+}
+
+TEST_F(TavuHttpClientTest, SendsALargeBodyLikeASmallOne) {
+    HttpServer secure({.address = "127.0.0.4", .isSecure = true});
+    secure.On("/", {.body = "ok"});
+    QSslConfiguration trust = QSslConfiguration::defaultConfiguration();
+    trust.addCaCertificates(HttpServer::Authority());
+    QSslConfiguration::setDefaultConfiguration(trust);
+    server.On("/", {.body = "ok"});
+    server.On("/open-end", {.body = "ok", .hasLength = false});
+    server.On("/pieces", {.headers = {{"Transfer-Encoding", "chunked"}},
+                          .body = "5\r\nNight\r\n6;x=y\r\n Train\r\n0\r\n\r\n",
+                          .hasLength = false});
+    server.On("/cut", {.body = "Night Train", .cutAfter = 5});
+    server.On("/hangs-up", {.hangsUp = true});
+    server.On("/full", {.status = 507});
+    server.On("/moved", HttpAnswer::Redirect("/", 307));
+    const std::pair<QUrl, QByteArray> cases[] = {{server.Url("/"), "ok"},
+                                                 {secure.Url("/"), "ok"},
+                                                 {server.Url("/open-end"), "ok"},
+                                                 {server.Url("/pieces"), "Night Train"},
+                                                 {server.Url("/cut"), "Connection closed"},
+                                                 {server.Url("/hangs-up"), "Connection closed"},
+                                                 {server.Url("/full"), "507: HTTP error code 507"},
+                                                 {server.Url("/moved"), "ok"},
+                                                 {QUrl("http://127.0.0.2:1/"), "Connection refused"}};
+    const QByteArray video = QByteArray(3 << 20, 'v') + "end";
+    for (const auto& [address, outcome] : cases) {
+        server.ClearLog();
+        EXPECT_EQ(Outcome(client, {.method = HttpVerb::Post, .url = address, .postData = ToDevice(video)}), outcome)
+            << address.path().toStdString();
+        for (const auto& request : server.Log()) EXPECT_EQ(request.body, video);
+    }
+    ASSERT_EQ(secure.Log().size(), 1);
+    EXPECT_EQ(secure.Log().back().body, video);
+
+    // Whoever refuses it hears nothing of the rest.
+    QTcpServer strict;
+    ASSERT_TRUE(strict.listen(QHostAddress("127.0.0.1")));
+    const QUrl address("http://127.0.0.1:" + QString::number(strict.serverPort()));
+    QObject::connect(&strict, &QTcpServer::newConnection,
+                     [&] { strict.nextPendingConnection()->write("HTTP/1.1 403 Forbidden\r\n\r\n"); });
+    const auto refused =
+        client.SendAsync({.method = HttpVerb::Post, .url = address, .postData = ToDevice(QByteArray(64 << 20, 'v'))});
+    EXPECT_EQ(Await(refused)->StatusReason(), "Forbidden");
 }
 
 TEST_F(TavuHttpClientTest, SendsWhatFollowsARequestThatWasGivenUp) {

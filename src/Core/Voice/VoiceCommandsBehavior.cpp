@@ -1,0 +1,109 @@
+#include "VoiceCommandsBehavior.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/StopwatchTrace.h>
+#include <Platform/VoiceCommands.h>
+
+#include <QFile>
+#include <QLocale>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto voiceTag = "VoiceCommandsApplicationBehavior";
+
+/// The definitions of every language have this name.
+const QString commandSet = QStringLiteral("TavuCommandSet_en-us");
+
+/// "en-gb". A desktop that was told no language speaks English.
+QString InputLanguage() {
+    const QLocale locale;
+    return locale.language() == QLocale::C ? "en-us" : locale.name().replace('_', '-').toLower();
+}
+
+void Install(const QString& language) {
+    TavuTrace::Info("[{0}] - Installing VCD - Language [{1}]", voiceTag, language);
+    QFile definitions(":/VoiceCommandDefinitions/TavuVoiceCommands_" + language + ".xml");
+    if (!definitions.open(QIODevice::ReadOnly))
+        return TavuTrace::Info("[{0}] - VCD - Unsupported Language. Skipping install [{1}]", voiceTag, language);
+    const StopwatchTrace trace(TavuEventLevel::Info, "[{0}] - VCD install took {1}", voiceTag);
+    Platform::VoiceCommandDefinitions::Install(definitions.readAll());
+}
+
+QStringList TitlesIn(const TavuContainer& container) {
+    QStringList titles;
+    for (const auto& item : container.Children()) titles << item->GetTitle();
+    titles.removeDuplicates();
+    return titles;
+}
+
+}  // namespace
+
+void VoiceCommandsApplicationBehavior::OnInitializingProcess() {
+    connect(EventManager::Current(), &EventManager::applicationLaunched, this,
+            [this] { LogExceptionIfFaulted(SetUpAsync(Token())); });
+}
+
+Async::Task<> VoiceCommandsApplicationBehavior::SetUpAsync(std::stop_token) {
+    const bool isUpdated = preferences_.MigratedVersion() != Preferences::Version();  // also at the first run
+    co_await Async::RunInBackground([isUpdated, language = InputLanguage()] {
+        // They are missing when this failed the last time, or the user had another language then.
+        if (isUpdated || Platform::VoiceCommandDefinitions::Read().CommandSet() != commandSet) Install(language);
+    });
+    isSetUp_ = true;
+    connect(EventManager::Current(), &EventManager::playlistCreated, this,
+            &VoiceCommandsApplicationBehavior::RefreshPhraseLists);
+    connect(&manager_, &TavuServerManager::activeConnectionStateChanged, this,
+            &VoiceCommandsApplicationBehavior::RefreshIfDue);
+    connect(&manager_, &TavuServerManager::primaryServerChanged, this, [this](const auto& previous, auto reason) {
+        const bool isOther = previous && reason != PrimaryServerChangeReason::Startup;
+        isRefreshDue_ = isRefreshDue_ || isOther;
+        RefreshIfDue();
+    });
+    RefreshForUser();
+}
+
+void VoiceCommandsApplicationBehavior::RefreshForUser() {
+    if (isSetUp_ && manager_.MyTavuAccount().IsSignedIn()) RefreshPhraseLists();
+}
+
+void VoiceCommandsApplicationBehavior::RefreshPhraseLists() {
+    isRefreshDue_ = true;
+    RefreshIfDue();
+}
+
+void VoiceCommandsApplicationBehavior::RefreshIfDue() {
+    const auto server = manager_.PrimaryServer();
+    if (!isRefreshDue_ || !server || !server->IsAvailable() || server->IsSecondary()) return;
+    isRefreshDue_ = false;
+    refresh_.emplace(manager_.AccountToken());
+    LogExceptionIfFaulted(RefreshPhraseListsAsync(TavuClient::FromDevice(server), refresh_->Token()));
+}
+
+Async::Task<> VoiceCommandsApplicationBehavior::RefreshPhraseListsAsync(std::shared_ptr<const TavuClient> client,
+                                                                        std::stop_token token) {
+    TavuTrace::Info("[{0}] - Primary server available. Attempting to refresh phrase lists", voiceTag);
+    try {
+        const QStringList libraries = TitlesIn(*co_await client->GetContainerAsync("/library/sections", token));
+        const QStringList playlists = TitlesIn(*co_await client->GetContainerAsync("/playlists/all", token));
+        co_await Async::RunInBackground([libraries, playlists] {
+            using Definitions = Platform::VoiceCommandDefinitions;
+            if (Definitions::Read().CommandSet() != commandSet) return;
+            Definitions::SetPhraseList("libraryName", libraries);
+            Definitions::SetPhraseList("playlistTitle", playlists);
+        });
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        TavuTrace::Error("[{0}] - {1} installing voice command phrase lists: {2}", voiceTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+}  // namespace Tavu

@@ -1,0 +1,90 @@
+#include "VoiceCommandBackgroundTask.h"
+
+#include "VoiceParser.h"
+
+#include <Foundation/Texts/Resources.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+
+#include <QCoreApplication>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto voiceTag = "VoiceCommandBackgroundTask";
+
+template <class Parser>
+std::shared_ptr<VoiceParser> Make(Platform::VoiceAssistant& assistant, const Platform::VoiceCommand& command,
+                                  bool shuffle) {
+    return Async::Make<Parser>(assistant, command, shuffle);
+}
+
+/// The commands that `src/Core/Voice` defines.
+constexpr struct {
+    const char* command;
+    decltype(&Make<PlaylistVoiceParser>) make;
+    bool shuffle;
+} voiceParsers[] = {
+    {"playMediaTitleByType", Make<TitlesByTypeVoiceParser>, false},
+    {"shuffleMediaTitleByType", Make<TitlesByTypeVoiceParser>, true},
+    {"playPlaylistByTitle", Make<PlaylistVoiceParser>, false},
+    {"shufflePlaylistByTitle", Make<PlaylistVoiceParser>, true},
+    {"playLibraryByTitle", Make<LibraryVoiceParser>, false},
+    {"shuffleLibraryByTitle", Make<LibraryVoiceParser>, true},
+};
+
+std::shared_ptr<VoiceParser> MakeVoiceParser(Platform::VoiceAssistant& assistant,
+                                             const Platform::VoiceCommand& command) {
+    for (const auto& [name, make, shuffle] : voiceParsers)
+        if (command.name == name) return make(assistant, command, shuffle);
+    throw TavuException("No such voice command: " + command.name);
+}
+
+}  // namespace
+
+VoiceCommandBackgroundTask::VoiceCommandBackgroundTask()
+    : assistant_(Async::Make<Platform::TerminalVoiceAssistant>(QCoreApplication::arguments().sliced(1).join(' '))) {}
+
+Async::Task<> VoiceCommandBackgroundTask::RunAsync(Process* process, std::stop_token token) {
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Backgroundtask started", voiceTag);
+    const auto command = co_await assistant_->GetVoiceCommandAsync(token);
+    if (!command) co_return;
+    std::exception_ptr failure;
+    try {
+        co_await ExecuteAsync(process, *command, token);
+        co_return;
+    } catch (const VoiceAnswer& answer) {
+        failure = std::current_exception();
+        assistant_->Say(answer.message);
+    } catch (...) {
+        failure = std::current_exception();
+        if (IsOperationCanceledException(failure)) co_return;  // the user left
+        assistant_->SayFailure();
+    }
+    TavuTrace::Error("[{0}] - {1} while attempting to parse the voice command. {2}", voiceTag,
+                     GetInnerExceptionChainText(failure), GetMessage(failure));
+    co_await CrashReportHelper::LogExceptionAsync(failure);
+}
+
+Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platform::VoiceCommand command,
+                                                       std::stop_token token) {
+    TavuTrace::Info("[{0}] - Parsing action for a voice command. Command text - ({1}), Command name - ({2}).", voiceTag,
+                    command.text, command.name);
+    const auto parser = MakeVoiceParser(*assistant_, command);
+    co_await process->RestoreAsync();
+    if (const auto server = process->serverManager->PrimaryServer())
+        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
+    const auto arguments = co_await parser->ExecuteVoiceCommandAsync(token);
+
+    const QString answer = Resources::GetString("ApplicationLaunchTextAndVoice");
+    assistant_->Say({answer, answer});
+    co_await TavuTrace::FlushAsync();  // whoever reads the logs finds these lines before those of the application
+    assistant_->LaunchApplication(arguments.ToLink());
+    isLaunched_ = true;
+}
+
+}  // namespace Tavu
