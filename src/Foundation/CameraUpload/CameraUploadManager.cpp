@@ -21,10 +21,11 @@ using namespace std::chrono_literals;
 namespace {
 
 /// Lets one process at a time upload.
+Platform::FileLock TryTakeTurn() { return {Platform::StateFolder() + "/camera-upload.lock", 0ms}; }
+
 Async::Task<Platform::FileLock> TakeTurnAsync(std::stop_token token) {
     while (true) {
-        auto turn = co_await Async::RunInBackground(
-            [] { return Platform::FileLock(Platform::StateFolder() + "/camera-upload.lock", 0ms); });
+        auto turn = co_await Async::RunInBackground(&TryTakeTurn);
         if (!turn.IsTaken()) co_return std::move(turn);
         co_await Async::Clock::Current().DelayAsync(1s, token);
     }
@@ -37,6 +38,10 @@ Async::Task<> CameraUploadManager::CurrentUploadTask() {
     const Async::Completion<> end;
     waiting_.push_back(end);
     co_await end.Awaited();
+}
+
+Async::Task<bool> CameraUploadManager::IsAnyProcessUploadingAsync() {
+    return Async::RunInBackground([] { return TryTakeTurn().IsTaken(); });
 }
 
 Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget target,
@@ -61,25 +66,25 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
     const auto turn = co_await TakeTurnAsync(token);
     co_await preferences_.TakenOverAsync().Ended();
     if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
+    // The other process had its turn meanwhile.
+    const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
+    std::erase_if(files, [&](const StorageFileWithPath& file) { return uploaded.contains(file.onDisk); });
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
-    const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
     qint64 lastDate = preferences_.CameraUploadLastDate();
     for (int i = 0; i < total; ++i) {
         const StorageFileWithPath& file = files[std::size_t(i)];
-        emit mediaUploadStarting(i + 1, total);
-        if (!uploaded.contains(file.onDisk)) {  // else the other process did it meanwhile
-            const auto result = co_await UploadMediaAsync(target, file, token);
-            Async::ThrowIfCanceled(token);
-            if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
-            // Somebody wants to begin anew.
-            if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
-            if (result == CameraUploadResult::Success) {
-                co_await AddUploadedFileAsync(file.onDisk);
-                lastDate = std::max(lastDate, file.CreatedSecond());
-                preferences_.CameraUploadLastDate.Set(lastDate);
-                co_await preferences_.SavedAsync().Ended();  // before the other process has its turn
-            }
+        emit mediaUploadStarting(file, i + 1, total);
+        const auto result = co_await UploadMediaAsync(target, file, token);
+        Async::ThrowIfCanceled(token);
+        if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
+        // Somebody wants to begin anew.
+        if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
+        if (result == CameraUploadResult::Success) {
+            co_await AddUploadedFileAsync(file.onDisk);
+            lastDate = std::max(lastDate, file.CreatedSecond());
+            preferences_.CameraUploadLastDate.Set(lastDate);
+            co_await preferences_.SavedAsync().Ended();  // before the other process has its turn
         }
         emit mediaUploadFinished(file, i + 1, total);
     }

@@ -3,7 +3,6 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
-#include <Async/Sampling.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
@@ -17,6 +16,8 @@
 
 #include <QFileInfo>
 #include <QScopeGuard>
+
+#include <algorithm>
 
 namespace Tavu {
 
@@ -108,17 +109,16 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                 OnPropertiesChanged();
             });
     const auto load = [this] {
-        if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+        if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
     };
-    // The program that uploads by itself sent something, maybe one of thousands, or the user wants to begin anew.
-    const auto loadSoon = Async::Sampled(1s, Async::Clock::Current(), load);
-    connect(EventManager::Current(), &EventManager::preferenceChanged, visit,
-            [this, load, loadSoon](const QString& name) {
-                if (name == Preferences::Current()->CameraUploadLastDate.key) loadSoon();
-                if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
-                OnPropertiesChanged();
-                load();
-            });
+    connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this, load](const QString& name) {
+        // The program that uploads by itself sent something, or the user wants to begin anew.
+        if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
+            LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
+        if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
+        OnPropertiesChanged();
+        load();
+    });
     if (mode != NavigationMode::New) load();
 }
 
@@ -129,11 +129,11 @@ void CameraUploadStatusDataSource::OnNavigatedFrom(NavigationMode mode) {
 
 void CameraUploadStatusDataSource::OnAppResumed() {
     StatusPane::OnAppResumed();
-    if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+    if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
 }
 
 Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token token) {
-    if (!isUploading_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+    if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     Async::ThrowIfCanceled(token);
 }
 
@@ -144,6 +144,17 @@ Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_toke
     const auto count = mediaItems_.size();
     SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : StatusText("UploadStatus_Idle"), {},
                     0);
+}
+
+Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_token visit) {
+    isFollowing_ = true;
+    const auto end = qScopeGuard([this] { isFollowing_ = false; });
+    // The date of the last upload is the same for photos that came together, so look until all is over.
+    for (bool isOver = false; !isOver;) {
+        co_await Async::Clock::Current().DelayAsync(1s, visit);
+        isOver = !co_await CameraUploadManager::IsAnyProcessUploadingAsync();
+        if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+    }
 }
 
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
@@ -199,6 +210,7 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     }
     SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
     work_.reset();
+    isSending_ = false;
     SetProperty(isUploading_, false, &CameraUploadStatusDataSource::isUploadingChanged);
     UpdateCommands();
     co_await LoadLatestImagesAsync(load_.Begin());
@@ -213,7 +225,6 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
     }
     CameraUploadTarget target;
     if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
-    uploadBegin_ = Async::Clock::Current().Uptime();
     try {
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
@@ -240,7 +251,16 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
     }
 }
 
-void CameraUploadStatusDataSource::OnUploadStarting(int current, int total) {
+void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& file, int current, int total) {
+    if (!std::exchange(isSending_, true)) {
+        uploadBegin_ = Async::Clock::Current().Uptime();
+        load_.End();
+        // Those before it were sent by the program in the background while this one waited for its turn.
+        auto left = std::exchange(mediaItems_, {});
+        const auto first = std::ranges::find(left, file.path, &StorageFileWithPath::path);
+        if (first != left.end()) left.erase(left.begin(), first);
+        ShowMediaItems(std::move(left));
+    }
     SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
                     double(current - 1) / total);
 }
