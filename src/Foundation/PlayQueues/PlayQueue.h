@@ -30,7 +30,6 @@ public:
     const Origin& GetOrigin() const { return origin_; }
     /// Where its items come from: "/playQueues/5".
     QString OriginatingContainerAddress() const { return container_->address; }
-    QString Title() const;
 
     /// Of the queue; of the playlist, as long as no queue was made of it.
     std::optional<int> Id() const;
@@ -66,8 +65,6 @@ public:
 
     /// Of the whole queue; 0 when a server sent a part of it and does not tell.
     int ItemCount() const;
-    /// "Showing 50 of 200 items"
-    QString FormattedItemCountTitle() const;
 
 private:
     /// The container holds all of it.

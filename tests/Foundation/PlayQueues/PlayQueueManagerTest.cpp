@@ -296,7 +296,6 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     for (const auto& [wish, query] : cases) {
         const Queue queue = Await(queues->CreatePlayQueueAsync(wish));
         EXPECT_EQ(QString(asked.Log("POST /playQueues").back().target), "/playQueues?" + query);
-        EXPECT_EQ(queue->Title(), "Now Playing");
     }
 
     const auto playlist =
@@ -358,7 +357,7 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     const auto tracks = Tracks(2000);
     const Queue queue = Play(tracks, 4);
     EXPECT_TRUE(queue->IsLocal());
-    EXPECT_EQ(queue->FormattedItemCountTitle(), "2000 items");
+    EXPECT_EQ(queue->ItemCount(), 2000);
     EXPECT_FALSE(tracks->Children()[4]->Has("playQueueItemID")) << "others show these items";
 
     const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Music, true));

@@ -87,11 +87,6 @@ std::vector<TavuDirectory> GetPlayableDirectories(const TavuItem& item) {
     return playable;
 }
 
-bool IsEligibleForOnDeck(const TavuItem& item) {
-    return item.containerProperties.Find("identifier") == LibraryIdentifier && !item.IsCloudSyncItem() &&
-           !item.IsExtra();
-}
-
 int RateConnectivity(const TavuItem& item) {
     const auto client = TavuClient::FromItem(item);
     if (!client) return 0;
