@@ -141,7 +141,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
 }
 
 SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Place& place) {
-    QDir().mkpath(QFileInfo(place.file).path());
+    if (!run_.storage_.MakeFolderFor(place.file)) return DiskError;
     qint64 present = QFileInfo(place.temporaryFile).size();
     if (place.size && present > place.size) {  // of an older file
         if (!run_.DeleteFile(place.temporaryFile)) return DiskError;

@@ -209,7 +209,7 @@ void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& co
     const QString path = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
     const qint64 before = QFileInfo(path).size();
     if (before == content.size() && HoldsAlready(path, content)) return run_.AnnotateUsedDiskSpace(before);
-    QDir().mkpath(QFileInfo(path).path());
+    run_.storage_.MakeFolderFor(path);
     QFile file(path + ".tmp");
     std::error_code failure;
     const bool isWritten = file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush();

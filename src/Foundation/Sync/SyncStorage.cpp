@@ -70,6 +70,10 @@ std::optional<QString> SyncStorage::GetSyncFolder() const {
     return std::nullopt;
 }
 
+bool SyncStorage::MakeFolderFor(const QString& path) const {
+    return QFileInfo(BaseFolder() + '/' + SyncRoot).isDir() && QDir().mkpath(QFileInfo(path).path());
+}
+
 QStringList SyncStorage::GetServers() const {
     const QDir device(DeviceFolderIn(RootFolder()));
     QStringList servers = device.entryList(QDir::Dirs | QDir::NoSymLinks | QDir::NoDotAndDotDot);

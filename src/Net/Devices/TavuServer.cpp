@@ -188,7 +188,10 @@ bool TavuServer::IsCloudSync() const {
     return active && active->IsCloudSync();
 }
 
-bool TavuServer::IsCloudServer() const { return platform == "cloud"; }
+bool TavuServer::IsCloudServer() const {
+    const auto active = ActiveConnection();
+    return platform == "cloud" || (active && MyTavuHosts::IsCloudServerHost(active->address.host()));
+}
 
 QString TavuServer::ToString() const {
     QStringList attributes{version.toString()};
