@@ -47,8 +47,6 @@ public:
     bool IsSynthetic() const { return container_->isSynthetic; }
     /// It is a playlist still, which can be edited, but nobody plays it yet.
     bool IsPlaylist() const { return origin_.sourcePlaylist && !container_->Has("playQueueID"); }
-    /// A queue was made of a playlist.
-    bool WasPlaylist() const { return origin_.sourcePlaylist && container_->Has("playQueueID"); }
     bool IsShuffled() const { return container_->GetBoolean("playQueueShuffled"); }
     bool HasUpNext() const { return container_->Has("playQueueLastAddedItemID"); }
 

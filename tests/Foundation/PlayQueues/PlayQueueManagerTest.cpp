@@ -301,9 +301,8 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     const auto playlist =
         ReadItem("<Playlist title='Late' ratingKey='42' key='/playlists/42/items' playlistType='video'/>", {},
                  TavuClient::FromPrimaryServer());
-    const Queue late = Await(queues->CreatePlayQueueAsync({.playlist = playlist}));
+    EXPECT_EQ(Await(queues->CreatePlayQueueAsync({.playlist = playlist}))->GetOrigin().sourcePlaylist, playlist);
     EXPECT_EQ(asked.Log().back().target, "/playQueues?type=video&shuffle=0&continuous=0&playlistID=42");
-    EXPECT_EQ(late->Title(), "Playlist - Late");
 
     asked.On("POST /playQueues", [](const HttpRequest& request) {
         const bool isUnwatched = request.target.contains("unwatched");
