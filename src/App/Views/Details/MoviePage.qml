@@ -87,6 +87,7 @@ RowsView {
                 text: member.item.initials
                 font: Theme.headline
                 color: Theme.textFaint
+                Accessible.ignored: true           // the tile says the whole name
             }
         }
         onItemClicked: item => movie.page.Search(item)
