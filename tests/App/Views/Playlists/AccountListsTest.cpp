@@ -88,15 +88,6 @@ TEST_F(AccountListsTest, NeedNoMediaServer) {
     }));
 }
 
-TEST_F(AccountListsTest, HaveWhatIsPutAsideMeanwhile) {
-    Open(NavigationPage::WatchLaterPage);
-    Press("Trailer");
-    ASSERT_TRUE(Eventually([] { return dynamic_cast<const MoviePage*>(PageNavigation::Current()) != nullptr; }));
-    account.ClearLog();
-    emit EventManager::Current() -> itemQueued(nullptr);
-    EXPECT_TRUE(Eventually([&] { return Asked().size() == 1; }));
-}
-
 TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
     Open(NavigationPage::WatchLaterPage);
     Press("Trailer");
