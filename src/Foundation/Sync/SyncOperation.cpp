@@ -274,7 +274,8 @@ void SyncOperation::ReportMediaFound(const std::shared_ptr<TavuItem>& item, cons
         TavuTrace::Error("[{0}] - Ignoring media item with no sync item id: {1}", syncOperationTag, item->Address());
         return;
     }
-    if (itemsToTransfer_[*syncItemId].try_emplace(item->Get("ratingKey"), Found{item, media}).second) ++mediaCount_;
+    const QString key = GetUniqueIdentifierForSyncItem(*media);  // those of channels have no rating key
+    if (itemsToTransfer_[*syncItemId].try_emplace(key, Found{item, media}).second) ++mediaCount_;
 }
 
 // The room for it.
