@@ -127,7 +127,9 @@ class Beginning : public HttpContent, public Async::Object {
 public:
     Beginning(std::shared_ptr<HttpContent> whole, qint64 size) : whole_(std::move(whole)), size_(size) {}
 
-    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size_; }
+    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token token) override {
+        co_return std::min(size_, (co_await whole_->SizeAsync(token)).value_or(size_));
+    }
     Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token token) override {
         return whole_->ReadAsync(position, std::min(limit, size_ - position), token);
     }

@@ -8,6 +8,10 @@
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
+#include <QLocalServer>
+
+#include <unistd.h>
+
 using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
@@ -205,6 +209,23 @@ TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
         EXPECT_TRUE(Eventually([&] { return stranger.state() == QLocalSocket::UnconnectedState; }));
     }
     EXPECT_TRUE(Await(window->EnsureBackgroundMediaPlayerIsSetupAsync()));
+}
+
+TEST(AudioLink, HearsTheLastWordsOfAWindowThatHasGone) {
+    QLocalServer door;
+    ASSERT_TRUE(door.listen("tavu-last-words-" + QString::number(getpid())));
+    auto* socket = new QLocalSocket;
+    socket->connectToServer(door.fullServerName());
+    ASSERT_TRUE(door.waitForNewConnection(5000));
+    AudioLink window(socket), player(door.nextPendingConnection());
+    std::vector<AudioPlayerCommand::Kind> heard;
+    QObject::connect(&player, &AudioLink::commanded, [&](const auto& command) { heard.push_back(command.kind); });
+
+    window.Send(AudioPlayerCommand{AudioPlayerCommand::Kind::Pause});
+    window.Close();
+    player.Send(AudioPlayerStatus{.state = State::Playing});
+    EXPECT_TRUE(Eventually([&] { return !player.IsOpen(); }));
+    EXPECT_EQ(heard, std::vector{AudioPlayerCommand::Kind::Pause});
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Folders.h>
 
+#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 #include <QCryptographicHash>
@@ -64,9 +65,14 @@ bool AudioLink::IsOfThisUser() const {
            peer.uid == geteuid();
 }
 
+bool AudioLink::HasHungUp() const {
+    pollfd other{.fd = int(socket_.socketDescriptor()), .events = 0, .revents = 0};
+    return poll(&other, 1, 0) > 0;
+}
+
 template <class... Values>
 void AudioLink::Write(Kind kind, const Values&... values) {
-    if (!IsOpen()) return;
+    if (!IsOpen() || HasHungUp()) return;  // writing would fail, and throw away what it said last
     QByteArray frame;
     QDataStream content(&frame, QIODevice::WriteOnly);
     content.setVersion(streamVersion);

@@ -66,6 +66,8 @@ private:
     enum class Kind : quint8 { Message, Status, Command };
 
     bool IsOfThisUser() const;
+    /// The other side has gone, whether this one has heard of it or not.
+    bool HasHungUp() const;
     template <class... Values>
     void Write(Kind kind, const Values&... values);
     void Read();

@@ -43,8 +43,7 @@ bool SyncOperation::CleanUpFile(const QString& path) {
         const QString& server = original->serverId;
         const bool isWalked = results_.ContainsServer(server);
         const auto belongsToServer = [&](const TavuSyncItem& item) { return item.serverId == server; };
-        if (isWalked ? results_.HasMetadataFailures(server) : std::ranges::any_of(syncItems_, belongsToServer))
-            return false;
+        if (isWalked ? results_.IsIncomplete(server) : std::ranges::any_of(syncItems_, belongsToServer)) return false;
     }
     const qint64 size = QFileInfo(path).size();
     if (!DeleteFile(path)) return false;

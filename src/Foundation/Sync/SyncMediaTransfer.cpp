@@ -109,7 +109,7 @@ Async::Task<> SyncMediaTransfer::TransferAsync() {
 std::optional<SyncMediaTransfer::Place> SyncMediaTransfer::FindPlace(const TavuPart& part) const {
     const QString serverPath = part.Address();
     if (serverPath.isEmpty()) return std::nullopt;
-    const QString file = run_.storage_.ServerPathToAbsoluteLocalPath(serverPath);
+    const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath, found_.serverId));
     return Place{serverPath, file, file + ".tmp", part.Get<qint64>("size")};
 }
 
@@ -165,13 +165,11 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
                         place.temporaryFile);
         co_return Finish(place);
     }
-    const auto original = ExtractOriginalPath(place.serverPath);
-    if (!original) co_return ServerError;
     TavuTrace::Info("[{0}] - Transferring file {1} from offset {2}", syncOperationTag, place.serverPath, present);
     const QString path = part->IsMusic() ? ToFullUrl(place.serverPath, {{"stripTags", "0"}}) : place.serverPath;
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     SyncTransferOutcome outcome = NetworkError;
-    for (const auto& way : FindWays(original->serverId)) {
+    for (const auto& way : FindWays(found_.serverId)) {
         const HttpBinaryTransfer transfer{.address = way->MakeAbsoluteUrl(path),
                                           .file = place.temporaryFile,
                                           .allowCellular = Preferences::Current()->SyncUseCellularData(),
@@ -185,10 +183,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
         if (outcome != NetworkError) break;
     }
     TavuTrace::Debug("[{0}] - Transfer outcome {1} for {2}", syncOperationTag, EnumName(outcome), place.serverPath);
-    if (outcome == DiskError && run_.storage_.GetBufferedFreeDiskSpace() == 0) {  // somebody else has filled it
-        run_.SetCancellationReason(CancellationReason::DiskFull);
-        outcome = DiskFull;
-    }
+    if (outcome == DiskError && run_.EndIfDiskIsFull()) outcome = DiskFull;
     co_return outcome == Success ? Finish(place) : outcome;
 }
 
@@ -218,26 +213,20 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
 
 /// From then on the server neither keeps the file nor counts it as missing.
 Async::Task<SyncTransferOutcome> SyncMediaTransfer::AcknowledgeTransferAsync() {
-    const QString address = found_.item->Address();
     const auto syncId = GetSyncId(*found_.media);
     if (!syncId) {
-        TavuTrace::Error("[{0}] - Media item has no sync id: {1}", syncOperationTag, address);
+        TavuTrace::Error("[{0}] - Media item has no sync id: {1}", syncOperationTag, found_.item->Address());
         co_return ServerError;
     }
-    const auto original = ExtractOriginalPath(address);
-    if (!original) {
-        TavuTrace::Error("[{0}] - Media item has no server id: {1}", syncOperationTag, address);
-        co_return ServerError;
-    }
-    const auto client = TavuClient::FromServer(original->serverId);
+    const auto client = TavuClient::FromServer(found_.serverId);
     if (!client) {
-        TavuTrace::Error("[{0}] - Could not create TavuClient for server {1}", syncOperationTag, original->serverId);
+        TavuTrace::Error("[{0}] - Could not create TavuClient for server {1}", syncOperationTag, found_.serverId);
         co_return NetworkError;
     }
     TavuTrace::Debug("[{0}] - Acknowledging server transfer of sync id {1}", syncOperationTag, *syncId);
     try {
         const auto response = co_await client->PutAsync(
-            GetServerPath(original->serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.End());
+            GetServerPath(found_.serverId) + QStringLiteral("/files/%1/downloaded").arg(*syncId), run_.End());
         if (response->IsSuccessStatusCode() || response->StatusCode() == 404) co_return Success;  // it knows already
         TavuTrace::Error("[{0}] - acknowledging server transfer: {1}", syncOperationTag,
                          StatusName(response->StatusCode()));

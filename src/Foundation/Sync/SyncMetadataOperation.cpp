@@ -120,6 +120,9 @@ void SyncMetadataOperation::AddChild(const QString& path) {
 }
 
 Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> item) {
+    // First, or a film would be deleted because something is wrong with its picture.
+    if (item->IsMediaItem())
+        for (const auto& media : item->Media()) run_.ReportMediaFound({server_.id, item, media});
     Resources resources = FindImages(*item);
     for (const char* name : {"theme", "parentTheme", "grandparentTheme"})
         if (const QString path = item->GetFullPath(name); !path.isEmpty()) Add(resources, path, [&] { return path; });
@@ -129,8 +132,6 @@ Async::Task<> SyncMetadataOperation::ReportItemAsync(std::shared_ptr<TavuItem> i
         for (const auto& media : item->Media())
             AddFlags(resources, *item, *media, {"videoResolution", "videoCodec", "audioCodec", "audioChannels"});
     co_await DownloadResourcesAsync(std::move(resources));
-    if (!item->IsMediaItem()) co_return;
-    for (const auto& media : item->Media()) run_.ReportMediaFound(item, media);
 }
 
 // Resources.
@@ -166,11 +167,15 @@ void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
         TavuTrace::Warning("[{0}] - Invalid sync path for resource: {1}", metadataTag, serverPath);
         return;
     }
-    const QString localPath = ServerPathToLocalPath(serverPath);
-    if (!run_.AddValidLocalPath(localPath)) return;
-    const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
-    if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
-    else resources.push_back({serverPath, localPath, address()});
+    try {
+        const QString localPath = ServerPathToLocalPath(serverPath);
+        if (!run_.AddValidLocalPath(localPath)) return;
+        const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
+        if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
+        else resources.push_back({serverPath, localPath, address()});
+    } catch (const TavuException&) {  // the others are wanted all the same
+        run_.ReportResourceTransfer(server_.id, Explain("resource"));
+    }
 }
 
 Async::Task<> SyncMetadataOperation::DownloadResourcesAsync(Resources resources) {
@@ -212,8 +217,10 @@ void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& co
     if (isWritten)
         std::filesystem::rename(QFile::encodeName(file.fileName()).toStdString(), QFile::encodeName(path).toStdString(),
                                 failure);
-    if (!isWritten || failure)
+    if (!isWritten || failure) {
+        run_.EndIfDiskIsFull();
         throw TavuException(path + ": " + (failure ? QString::fromStdString(failure.message()) : file.errorString()));
+    }
     run_.AnnotateDiskSpaceChange(content.size() - before);
     run_.AnnotateUsedDiskSpace(content.size());
 }

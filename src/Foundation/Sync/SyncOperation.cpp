@@ -250,6 +250,7 @@ bool SyncOperation::AddValidLocalPath(const QString& localPath) {
 void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome) {
     auto& server = results_.FindOrCreate(serverId);
     CountTransfer(outcome, server.successCount, server.metadataFailureCount);
+    server.isIncomplete = server.isIncomplete || IsLocalError(outcome);
 }
 
 void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome) {
@@ -257,25 +258,32 @@ void SyncOperation::ReportResourceTransfer(const QString& serverId, SyncTransfer
     CountTransfer(outcome, server.successCount, server.resourceFailureCount);
 }
 
-void SyncOperation::ReportMediaFound(const std::shared_ptr<TavuItem>& item, const std::shared_ptr<TavuMedia>& media) {
+void SyncOperation::ReportMediaFound(const Found& found) {
+    const auto& [serverId, item, media] = found;
     const TranscodeState state = GetTranscodeState(*media).value_or(CombinedTranscodeState()).state;
+    bool isToTransfer = IsReady(state);
     for (const auto& part : media->Parts()) {
         const QString path = part->Address();
         if (path.isEmpty()) continue;
-        const QString localPath = ServerPathToLocalPath(path);
-        const bool isNew = AddValidLocalPath(localPath);
-        if (IsReady(state)) AddValidLocalPath(localPath + ".tmp");  // the transfer goes on from there
-        if (isNew && IsComplete(state))
-            AnnotateUsedDiskSpace(QFileInfo(storage_.LocalPathToAbsoluteLocalPath(localPath)).size());
+        try {
+            const QString localPath = ServerPathToLocalPath(path, serverId);
+            const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
+            const bool isNew = AddValidLocalPath(localPath);
+            if (isNew && IsComplete(state)) AnnotateUsedDiskSpace(file.size());
+            // The server counts it as downloaded, but it was lost here, as with the disk that it was on.
+            if (IsComplete(state) && !file.exists()) isToTransfer = true;
+            if (isToTransfer) AddValidLocalPath(localPath + ".tmp");  // the transfer goes on from there
+        } catch (const TavuException&) {  // its transfer says what is wrong; the other parts are wanted all the same
+        }
     }
-    if (!IsReady(state)) return;
+    if (!isToTransfer) return;
     const auto syncItemId = GetSyncItemId(*media);
     if (!syncItemId) {
         TavuTrace::Error("[{0}] - Ignoring media item with no sync item id: {1}", syncOperationTag, item->Address());
         return;
     }
     const QString key = GetUniqueIdentifierForSyncItem(*media);  // those of channels have no rating key
-    if (itemsToTransfer_[*syncItemId].try_emplace(key, Found{item, media}).second) ++mediaCount_;
+    if (itemsToTransfer_[*syncItemId].try_emplace(key, found).second) ++mediaCount_;
 }
 
 // The room for it.
@@ -312,6 +320,12 @@ bool SyncOperation::CheckAvailableDiskSpace(quint64 bytes, Need need) {
                                                                 : CancellationReason::DiskFull);
     }
     return false;
+}
+
+bool SyncOperation::EndIfDiskIsFull() {
+    if (storage_.GetBufferedFreeDiskSpace() > 0) return false;
+    SetCancellationReason(CancellationReason::DiskFull);
+    return true;
 }
 
 }  // namespace Tavu

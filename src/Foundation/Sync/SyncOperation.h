@@ -93,6 +93,7 @@ private:
     };
     /// A medium does not keep the item that it belongs to.
     struct Found {
+        QString serverId;
         std::shared_ptr<TavuNet::TavuItem> item;
         std::shared_ptr<TavuNet::TavuMedia> media;
     };
@@ -120,8 +121,7 @@ private:
     bool AddValidLocalPath(const QString& localPath);
     void ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome);
     void ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome);
-    void ReportMediaFound(const std::shared_ptr<TavuNet::TavuItem>& item,
-                          const std::shared_ptr<TavuNet::TavuMedia>& media);
+    void ReportMediaFound(const Found& found);
 
     // What the run may still write.
 
@@ -131,6 +131,8 @@ private:
     enum class Need { Optional, Required };
     /// Whether there is room for so many more. Without that for what is required, the run ends.
     bool CheckAvailableDiskSpace(quint64 bytes, Need need);
+    /// For when something could not be written: somebody else may have filled the disk.
+    bool EndIfDiskIsFull();
 
     /// Returns whether the folder is empty now.
     bool CleanUpFolder(const QString& path);

@@ -10,14 +10,15 @@ struct SyncOperationServerResults {
     int successCount = 0;  ///< containers and pictures that were brought here, or were here already
     int metadataFailureCount = 0;
     int resourceFailureCount = 0;
+    bool isIncomplete = false;  ///< something was not walked, for whatever reason
 };
 
-/// By server. One with failures may have more than is known of it, so nothing of it is cleaned up.
+/// By server. One that was not walked to the end has more than is known of it, so nothing of it is cleaned up.
 class SyncOperationResults {
 public:
     SyncOperationServerResults& FindOrCreate(const QString& serverId) { return results_[serverId]; }
     bool ContainsServer(const QString& serverId) const { return results_.contains(serverId); }
-    bool HasMetadataFailures(const QString& serverId) const { return results_[serverId].metadataFailureCount > 0; }
+    bool IsIncomplete(const QString& serverId) const { return results_[serverId].isIncomplete; }
 
     bool HasMetadataFailures() const { return HasAny(&SyncOperationServerResults::metadataFailureCount); }
     bool HasResourceFailures() const { return HasAny(&SyncOperationServerResults::resourceFailureCount); }

@@ -105,6 +105,11 @@ QString ServerPathToLocalPath(const QString& serverPath) {
     return names.join('/');
 }
 
+QString ServerPathToLocalPath(const QString& serverPath, const QString& serverId) {
+    if (!serverPath.startsWith(GetServerPath(serverId) + '/')) throw TavuException("Invalid sync path: " + serverPath);
+    return ServerPathToLocalPath(serverPath);
+}
+
 QString LocalPathToServerPath(const QString& localPath) { return '/' + localPath; }
 
 }  // namespace Tavu

@@ -51,6 +51,8 @@ QString ServerPathToOriginalServerPath(const QString& serverPath);
 /// names: fails with a `TavuException` for a path with "." or "..". Names that are too long for a file become a hash,
 /// where that is possible; else this is a `SyncMaxPathException`.
 QString ServerPathToLocalPath(const QString& serverPath);
+/// The same for what a server says: in its own folder. It has no say in the files of others.
+QString ServerPathToLocalPath(const QString& serverPath, const QString& serverId);
 /// The way back, but for what became a hash.
 QString LocalPathToServerPath(const QString& localPath);
 

@@ -24,6 +24,7 @@ using enum BinaryTransferOutcome;
 constexpr auto transferTag = "HttpBinaryTransfer";
 constexpr qint64 blockSize = 4 << 20;
 constexpr auto longestSilence = 30s;
+constexpr qint64 comparedSize = 64 << 10;
 
 struct BinaryTransferException : TavuException {
     BinaryTransferException(BinaryTransferOutcome outcome, const QString& message)
@@ -48,14 +49,18 @@ bool HasWrongRange(const TavuHttpResponse& response, qint64 offset) {
     return response.StatusCode() == 206 && !response.Headers().Get("Content-Range").startsWith(begin);
 }
 
+Async::Task<Response> SendAsync(TavuHttpRequest request, std::stop_token token) {
+    const TavuHttpClient client{
+        .timeout = Timeouts::HttpBinaryTransfer, .automaticDecompression = false, .userAgent = "Tavu/0.1"};
+    return client.SendAsync(request, token);
+}
+
 Async::Task<Response> AskAsync(QString address, qint64 offset, std::stop_token token) {
     if (offset) TavuTrace::Verbose("[{0}] - Requesting {1} resumed at {2}", transferTag, address, offset);
     else TavuTrace::Verbose("[{0}] - Requesting {1}", transferTag, address);
-    const TavuHttpClient client{
-        .timeout = Timeouts::HttpBinaryTransfer, .automaticDecompression = false, .userAgent = "Tavu/0.1"};
     TavuHttpRequest request{.url = ParseAddress(address)};
     if (offset) request.rangeBegin = offset;
-    return client.SendAsync(request, token);
+    return SendAsync(request, token);
 }
 
 /// Fails unless the answer is a file, or the rest of one, whose end can be told from a connection that breaks.
@@ -89,11 +94,34 @@ void Check(bool isWritten, const QFile& file) {
         throw BinaryTransferException(DiskError, "writing data to " + file.fileName() + ": " + file.errorString());
 }
 
+/// Whether the server still has what the file ends with. It makes a film anew when the user chooses another quality,
+/// and the beginning of one with the rest of the other would have the right size.
+Async::Task<bool> IsOfSameFileAsync(QString address, QFile* file, std::stop_token token) {
+    const qint64 size = file->size(), begin = std::max(qint64(0), size - comparedSize);
+    const Response response =
+        co_await SendAsync({.url = ParseAddress(address), .rangeBegin = begin, .rangeEnd = size - 1}, token);
+    if (HasWrongRange(*response, begin)) co_return false;
+    CheckAnswer(*response, address);
+    if (response->StatusCode() != 206) co_return false;
+    Check(file->seek(begin), *file);
+    const QByteArray known = file->read(comparedSize);
+    QByteArray present;
+    while (present.size() < known.size()) {
+        const QByteArray block = co_await ReadBlockAsync(response, token);
+        if (block.isEmpty()) break;
+        present += block;
+    }
+    if (present.startsWith(known)) co_return true;
+    TavuTrace::Warning("[{0}] - {1} has changed, beginning anew", transferTag, address);
+    co_return false;
+}
+
 Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64> written, std::stop_token token) {
     CheckNetwork(transfer.allowCellular);
     QFile file(transfer.file);
     Check(file.open(QIODevice::ReadWrite | QIODevice::Unbuffered), file);
     qint64 offset = file.size();
+    if (offset && !co_await IsOfSameFileAsync(transfer.address, &file, token)) offset = 0;
     Response response = co_await AskAsync(transfer.address, offset, token);
     if (offset && HasWrongRange(*response, offset)) {
         offset = 0;

@@ -83,6 +83,11 @@ TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_EQ(Requests("/sync/*/*/library/parts/**") + Requests("/photo/**"), 0) << "all of it is here";
 
+    QFile::remove(storage.ServerPathToAbsoluteLocalPath(GetServerPath(attic.Identifier()) + "/library/" +
+                                                        Songs().begin()->first));
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 3) << "though the server believes that it is here";
+
     Want(1);
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_EQ(Songs().size(), 1);
@@ -117,6 +122,40 @@ TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
         EXPECT_TRUE(process->preferences->SyncLastSyncOperationMetadataFailed());
         attic.EndDisturbances();
     }
+}
+
+TEST_F(SyncOperationTest, KeepsSongsWhosePicturesHaveImpossibleNames) {
+    Want(2);
+    Sync();
+    for (const QByteArray& folder : {QByteArray("/../"), '/' + QByteArray(300, 'x') + '/'}) {
+        attic.Disturb("GET /sync/*/*/**",
+                      [=](HttpAnswer& answer) { answer.body.replace("/library/pictures/", "/library" + folder); });
+        EXPECT_EQ(Sync(), SyncOperationState::Complete);
+        EXPECT_EQ(Songs().size(), 2) << folder.toStdString();
+        attic.EndDisturbances();
+    }
+}
+
+TEST_F(SyncOperationTest, GivesServersNoSayInTheFilesOfOthers) {
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    service.List(cabin);
+    TavuSyncItem item = Want(1);
+    Sync();
+    item.id = TavuSyncItem::NewId;
+    item.serverId = cabin.Identifier();
+    Await(lists.AddOrUpdateSyncItemAsync(item));
+    const QString song = "/library/" + Songs().begin()->first;
+    QFile other(storage.ServerPathToAbsoluteLocalPath(GetServerPath(cabin.Identifier()) + song));
+    QDir().mkpath(QFileInfo(other).path());
+    ASSERT_TRUE(other.open(QIODevice::WriteOnly));
+    other.close();
+
+    attic.Disturb("GET /sync/*/*/**", [own = attic.Identifier(), other = cabin.Identifier()](HttpAnswer& answer) {
+        answer.body.replace(own + "/library/parts", other + "/library/parts")
+            .replace("transcodedComplete", "transcoded");
+    });
+    Sync();
+    EXPECT_TRUE(other.exists());
 }
 
 TEST_F(SyncOperationTest, WritesNothingOutsideTheServersOwnFolder) {

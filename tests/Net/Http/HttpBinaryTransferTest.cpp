@@ -59,6 +59,7 @@ TEST_F(HttpBinaryTransferTest, BeginsAnewWhereTheServerHasNoSuchRest) {
     const std::pair<const char*, HttpAnswer> answers[] = {
         {"knows no ranges", {.status = 203, .body = film}},
         {"has a shorter film", {.status = 416}},
+        {"has converted it anew", {.body = film}},
         {"sends another part", {.status = 206, .headers = {{"Content-Range", "bytes 5-9/10"}}, .body = "?????"}}};
     for (const auto& [what, ofPart] : answers) {
         server.On("/film", [this, ofPart = ofPart](const HttpRequest& request) {
