@@ -12,6 +12,7 @@
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/CameraUploadBehavior.h>
+#include <Core/Application/LiveTileBehavior.h>
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
@@ -99,6 +100,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
         serverManager, *playQueues_, *process_.syncLists));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<CameraUploadApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(Async::Make<LiveTileApplicationBehavior>(preferences, serverManager));
     behaviors.Add(Async::Make<VoiceCommandsApplicationBehavior>(preferences, serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(

@@ -19,8 +19,8 @@ Async::Task<std::optional<VoiceCommand>> TerminalVoiceAssistant::GetVoiceCommand
         Print(command->feedback);
     } else if (examples.isEmpty()) {
         Print(
-            QObject::tr("There are no voice commands yet. Tavu installs them when it starts, for those whose language "
-                        "is English."));
+            QObject::tr("There are no voice commands yet. "
+                        "Tavu installs them when it starts, for those whose language is English."));
     } else {
         Print(QObject::tr("Tavu does not understand \"%1\". Say, for example:").arg(sentence_));
         for (const QString& example : examples) Print("  " + example);

@@ -108,6 +108,8 @@ struct SyncServer {
 /// All addresses in the document lead into the device's tree; what stands for files says how far the server is.
 void Adapt(pugi::xml_node element, const QByteArray& root, const std::map<QByteArray, Preparation>& wanted,
            qint64 convertedFilm) {
+    if (element.name() == std::string_view("Media"))  // a device gets one version
+        while (pugi::xml_node other = element.next_sibling("Media")) element.parent().remove_child(other);
     for (auto attribute : element.attributes())
         if (attribute.value()[0] == '/') attribute.set_value((root + attribute.value()).constData());
     if (element.name() == std::string_view("Part")) {
@@ -145,6 +147,8 @@ HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpReque
     HttpRequest inner = request;
     inner.target = request.target.mid(root.size());
     HttpAnswer answer = server.Ask(inner);
+    // Devices ask for a flag of everything, and complain when there is none.
+    if (answer.status == 404 && inner.Path().startsWith("/system/bundle/media/flags/")) return HttpAnswer();
     pugi::xml_document document;
     if (answer.content && inner.Path().endsWith(".mkv"))
         answer.content = Async::Make<Beginning>(answer.content, sync.convertedFilm);

@@ -107,7 +107,7 @@ TEST_F(VoiceCommandTest, PlaysWhatTheUserMeans) {
     EXPECT_EQ(Say("playLibraryByTitle", {{"libraryName", "Music"}})->launched->key, "/library/sections/3/all");
 }
 
-TEST_F(VoiceCommandTest, AsksAboutTenTitlesAndNoMore) {
+TEST_F(VoiceCommandTest, AsksNoMoreThanItHasTo) {
     StandIn::MediaServer attic;
     Remember(attic);
     const auto hear = [&](int count) {
@@ -121,6 +121,15 @@ TEST_F(VoiceCommandTest, AsksAboutTenTitlesAndNoMore) {
     EXPECT_EQ(hear(3), QStringList({which + " Mix, Mix, or Mix", here}));
     EXPECT_EQ(hear(10), QStringList({which, here}));
     EXPECT_EQ(hear(11), QStringList("Too many titles fit Mix. Say more of it."));
+
+    attic.On("/hubs/search/", HttpAnswer::Xml(R"(<MediaContainer><Hub hubIdentifier="show" type="show">
+        <Directory type="show" title="Signalmen" key="/library/metadata/7/children">
+        <OnDeck><Video type="episode" title="Fog" viewOffset="90000"/></OnDeck></Directory></Hub></MediaContainer>)"));
+    const QMap<QString, QString> show{{"mediaType", "TV show"}, {"mediaTitle", "Signalmen"}};
+    EXPECT_EQ(Say("playMediaTitleByType", show, {}, true)->launched->offset, 90s) << "into the next episode";
+    EXPECT_EQ(Say("shuffleMediaTitleByType", show)->heard, QStringList(here));
+    EXPECT_EQ(Say("playMediaTitleByType", {{"mediaType", "song"}, {"mediaTitle", "Fog"}})->heard,
+              QStringList("I found no song called Fog."));
 
     attic.On("/playlists/all", HttpAnswer{.status = 500});
     EXPECT_EQ(Say("playPlaylistByTitle", {{"playlistTitle", "Mix"}})->heard, QStringList("failure"));

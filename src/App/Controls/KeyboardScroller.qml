@@ -49,6 +49,8 @@ Flickable {
     }
 
     function reveal(item: Item) {
+        if (item instanceof TileView)
+            return                                     // one of its tiles is about to have the keyboard
         const length = thing => isRow ? thing.width : thing.height
         let shown = item
         let above = item

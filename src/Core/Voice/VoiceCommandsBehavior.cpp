@@ -37,6 +37,13 @@ void Install(const QString& language) {
     Platform::VoiceCommandDefinitions::Install(definitions.readAll());
 }
 
+void SetPhraseLists(const QStringList& libraries, const QStringList& playlists) {
+    using Definitions = Platform::VoiceCommandDefinitions;
+    if (Definitions::Read().CommandSet() != commandSet) return;
+    Definitions::SetPhraseList("libraryName", libraries);
+    Definitions::SetPhraseList("playlistTitle", playlists);
+}
+
 QStringList TitlesIn(const TavuContainer& container) {
     QStringList titles;
     for (const auto& item : container.Children()) titles << item->GetTitle();
@@ -70,8 +77,20 @@ Async::Task<> VoiceCommandsApplicationBehavior::SetUpAsync(std::stop_token) {
     RefreshForUser();
 }
 
+void VoiceCommandsApplicationBehavior::OnCurrentUserChanged() {
+    if (isSetUp_) LogExceptionIfFaulted(ForgetUserAsync(Token()));
+}
+
+/// The next one need not learn what playlists the last one had.
+Async::Task<> VoiceCommandsApplicationBehavior::ForgetUserAsync(std::stop_token) {
+    refresh_.reset();
+    if (const auto last = std::exchange(refreshing_, {})) co_await last->Ended();  // it may just be writing them
+    co_await Async::RunInBackground([] { SetPhraseLists({}, {}); });
+    RefreshForUser();
+}
+
 void VoiceCommandsApplicationBehavior::RefreshForUser() {
-    if (isSetUp_ && manager_.MyTavuAccount().IsSignedIn()) RefreshPhraseLists();
+    if (manager_.MyTavuAccount().IsSignedIn()) RefreshPhraseLists();
 }
 
 void VoiceCommandsApplicationBehavior::RefreshPhraseLists() {
@@ -84,7 +103,8 @@ void VoiceCommandsApplicationBehavior::RefreshIfDue() {
     if (!isRefreshDue_ || !server || !server->IsAvailable() || server->IsSecondary()) return;
     isRefreshDue_ = false;
     refresh_.emplace(manager_.AccountToken());
-    LogExceptionIfFaulted(RefreshPhraseListsAsync(TavuClient::FromDevice(server), refresh_->Token()));
+    refreshing_ = RefreshPhraseListsAsync(TavuClient::FromDevice(server), refresh_->Token());
+    LogExceptionIfFaulted(*refreshing_);
 }
 
 Async::Task<> VoiceCommandsApplicationBehavior::RefreshPhraseListsAsync(std::shared_ptr<const TavuClient> client,
@@ -93,12 +113,7 @@ Async::Task<> VoiceCommandsApplicationBehavior::RefreshPhraseListsAsync(std::sha
     try {
         const QStringList libraries = TitlesIn(*co_await client->GetContainerAsync("/library/sections", token));
         const QStringList playlists = TitlesIn(*co_await client->GetContainerAsync("/playlists/all", token));
-        co_await Async::RunInBackground([libraries, playlists] {
-            using Definitions = Platform::VoiceCommandDefinitions;
-            if (Definitions::Read().CommandSet() != commandSet) return;
-            Definitions::SetPhraseList("libraryName", libraries);
-            Definitions::SetPhraseList("playlistTitle", playlists);
-        });
+        co_await Async::RunInBackground([libraries, playlists] { SetPhraseLists(libraries, playlists); });
     } catch (const TavuException& failure) {
         Async::ThrowIfCanceled(token);
         TavuTrace::Error("[{0}] - {1} installing voice command phrase lists: {2}", voiceTag,

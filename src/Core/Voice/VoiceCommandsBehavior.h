@@ -21,10 +21,11 @@ public:
         : preferences_(preferences), manager_(manager) {}
 
     void OnInitializingProcess() override;
-    void OnCurrentUserChanged() override { RefreshForUser(); }
+    void OnCurrentUserChanged() override;
 
 private:
     Async::Task<> SetUpAsync(std::stop_token token);
+    Async::Task<> ForgetUserAsync(std::stop_token token);
     void RefreshForUser();
     /// As soon as the primary server can be reached.
     void RefreshPhraseLists();
@@ -36,6 +37,7 @@ private:
     bool isSetUp_ = false;
     bool isRefreshDue_ = false;
     std::optional<Async::Scope> refresh_;
+    std::optional<Async::Task<>> refreshing_;
 };
 
 }  // namespace Tavu

@@ -70,6 +70,10 @@ std::optional<QString> SyncStorage::GetSyncFolder() const {
     return std::nullopt;
 }
 
+bool SyncStorage::MakeFolderFor(const QString& path) const {
+    return QFileInfo(BaseFolder() + '/' + SyncRoot).isDir() && QDir().mkpath(QFileInfo(path).path());
+}
+
 QStringList SyncStorage::GetServers() const {
     const QDir device(DeviceFolderIn(RootFolder()));
     QStringList servers = device.entryList(QDir::Dirs | QDir::NoSymLinks | QDir::NoDotAndDotDot);
@@ -93,15 +97,6 @@ std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find
                          failure.what());
         return std::nullopt;
     }
-}
-
-std::unique_ptr<QFile> SyncStorage::TryOpenForRead(const QString& serverPath) const {
-    const auto path = TryGetFile(serverPath);
-    if (!path) return nullptr;
-    auto file = std::make_unique<QFile>(*path);
-    if (file->open(QIODevice::ReadOnly)) return file;
-    TavuTrace::Error("[{0}] - opening file {1} for read: {2}", storageTag, serverPath, file->errorString());
-    return nullptr;
 }
 
 // How much room there is.

@@ -10,8 +10,6 @@
 
 #include <QObject>
 
-class QFile;
-
 namespace Tavu {
 
 class Preferences;
@@ -48,14 +46,15 @@ public:
 
     /// Makes the folder for the content when it is missing. None when that cannot be.
     std::optional<QString> GetSyncFolder() const;
+    /// For a file of the content. False when that cannot be, as when the disk with the content is gone: what stands in
+    /// its place is another disk.
+    bool MakeFolderFor(const QString& path) const;
     /// The folder is there, and may be written to.
     bool Initialized() const { return GetSyncFolder().has_value(); }
     /// The identifiers of those of whom there is something.
     QStringList GetServers() const;
     std::optional<QString> TryGetFolder(const QString& serverPath) const;
     std::optional<QString> TryGetFile(const QString& serverPath) const;
-    /// Null when there is no such file.
-    std::unique_ptr<QFile> TryOpenForRead(const QString& serverPath) const;
 
     /// Of the disk, less 100 MB that always stay free.
     quint64 GetBufferedFreeDiskSpace() const;
@@ -74,10 +73,10 @@ public:
 
     /// False when some of it is left; the log says why.
     Async::Task<bool> DeleteAllContentAsync();
-    /// To a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it lies there, or in a
-    /// folder below; for any failure everything is as before. Killed at any moment, nothing is lost: then
-    /// `InterruptedMove` names the folder in the next run, and the same call finishes the work.
-    Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString rootFolder);
+    /// To a folder that the user chose, or back to our data folder. `AlreadyTransferred` when it lies there; for any
+    /// failure everything is as before. Killed at any moment, nothing is lost: then `InterruptedMove` names the folder
+    /// in the next run, and the same call finishes the work.
+    Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
     std::optional<QString> InterruptedMove() const;
 
@@ -94,7 +93,7 @@ private:
     static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
     static QString DeviceFolderIn(const QString& root);
     static quint64 GetBufferedFreeDiskSpace(const QString& folder);
-    static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& to,
+    static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);
     static SyncTransferOutcome TryBring(const QString& from, const QString& to, std::stop_token token);
     static void TakeBack(const QString& from, const QString& to);

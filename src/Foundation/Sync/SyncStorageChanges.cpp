@@ -25,6 +25,11 @@ QString Canonical(const QString& path) {
     return canonical.isEmpty() ? path : canonical;
 }
 
+/// Whatever lies in our data folder stands for all of it.
+QString ToRootFolder(const QString& chosen) {
+    return IsInFolder(chosen, Platform::DataFolder()) ? Platform::DataFolder() : QDir::cleanPath(chosen);
+}
+
 /// False when some of it is left.
 bool TryRemoveFolder(const QString& folder, const QString& last) {
     try {
@@ -104,21 +109,20 @@ Async::Task<SyncTransferOutcome> SyncStorage::ResetSyncStorageFolderAsync() {
     return MoveSyncStorageFolderAsync(Platform::DataFolder());
 }
 
-Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString rootFolder) {
+Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString chosen) {
     const Change change(*this);
     const auto turn = co_await changing_.Obtain(Token());
     co_await AnnounceChangeAsync();
-    const bool isToDefault = IsInFolder(rootFolder, Platform::DataFolder());
-    const QString from = RootFolder(), to = isToDefault ? Platform::DataFolder() : QDir::cleanPath(rootFolder);
+    const QString from = RootFolder(), to = ToRootFolder(chosen);
     auto& inProgress = preferences_.SyncFolderMoveInProgressStorageToken;
 
-    const auto obstacle =
-        co_await Async::RunInBackground([=, used = UsedSyncStorageSpace()] { return FindObstacle(from, to, used); });
+    const auto obstacle = co_await Async::RunInBackground(
+        [=, used = UsedSyncStorageSpace()] { return FindObstacle(from, chosen, used); });
     if (obstacle) {
         inProgress.Reset();
         co_return *obstacle;
     }
-    inProgress.Set(isToDefault ? QString(DefaultSyncStorageToken) : to);
+    inProgress.Set(to == Platform::DataFolder() ? QString(DefaultSyncStorageToken) : to);
     co_await TrySaveAsync();
     auto outcome = co_await Async::RunInBackground([=, token = Token()] { return TryBring(from, to, token); });
     if (outcome == SyncTransferOutcome::Success && !co_await TryUseFolderAsync(from, to))
@@ -133,8 +137,9 @@ Async::Task<SyncTransferOutcome> SyncStorage::MoveSyncStorageFolderAsync(QString
 }
 
 /// None when the storage can be moved.
-std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& to,
+std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from, const QString& chosen,
                                                              std::optional<quint64> used) {
+    const QString to = ToRootFolder(chosen);
     if (!QFileInfo(to).isDir() || !QFileInfo(to).isWritable()) {
         TavuTrace::Error("[{0}] - Unable to create sync storage folder", changesTag);
         return SyncTransferOutcome::DiskError;
@@ -151,9 +156,9 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
             changesTag, from);
         return SyncTransferOutcome::DiskError;
     }
-    const QString base = Canonical(BaseFolderIn(Canonical(from))), target = Canonical(to);
-    if (IsInFolder(base, target)) return SyncTransferOutcome::AlreadyTransferred;
-    if (IsInFolder(target, base)) return SyncTransferOutcome::DiskError;
+    const QString base = Canonical(BaseFolderIn(Canonical(from))), target = Canonical(chosen);
+    if (target != base && IsInFolder(target, base)) return SyncTransferOutcome::DiskError;
+    if (target == base || Canonical(to) == Canonical(from)) return SyncTransferOutcome::AlreadyTransferred;
     if (used && QStorageInfo(from) != QStorageInfo(to) && *used > GetBufferedFreeDiskSpace(to)) {
         TavuTrace::Error("[{0}] - Unable to create sync storage folder. Not enough free space.", changesTag);
         return SyncTransferOutcome::DiskFull;

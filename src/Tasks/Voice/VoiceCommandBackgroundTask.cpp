@@ -80,11 +80,11 @@ Async::Task<> VoiceCommandBackgroundTask::ExecuteAsync(Process* process, Platfor
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
     const auto arguments = co_await parser->ExecuteVoiceCommandAsync(token);
 
-    const QString answer = Resources::GetString("ApplicationLaunchTextAndVoice");
-    assistant_->Say({answer, answer});
     co_await TavuTrace::FlushAsync();  // whoever reads the logs finds these lines before those of the application
     assistant_->LaunchApplication(arguments.ToLink());
     isLaunched_ = true;
+    const QString answer = Resources::GetString("ApplicationLaunchTextAndVoice");
+    assistant_->Say({answer, answer});
 }
 
 }  // namespace Tavu

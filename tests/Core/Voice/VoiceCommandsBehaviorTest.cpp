@@ -79,5 +79,8 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
     EXPECT_TRUE(Eventually([] { return Recognize("play the playlist Mix") == "playPlaylistByTitle Mix"; }));
     EXPECT_EQ(Recognize("play the playlist MIX"), "playPlaylistByTitle MIX");
     EXPECT_EQ(Recognize("play the playlist Late"), "");
-    run.reset();
+
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    run->OnCurrentUserChanged();
+    EXPECT_TRUE(Eventually([] { return Recognize("play the playlist Mix").isEmpty(); })) << "it is nobody else's";
 }

@@ -78,6 +78,18 @@ TEST_F(SyncStorageTest, MovesToAnotherDiskAndBack) {
     EXPECT_TRUE(All().isEmpty());
 }
 
+TEST_F(SyncStorageTest, MovesToTheFolderAboveButNotIntoItself) {
+    const Files files = Read(storage.BaseFolder());
+    const QString folder = sameDisk.path() + "/media", inside = storage.BaseFolder() + "/sync";
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(inside)), SyncTransferOutcome::DiskError);
+    ASSERT_TRUE(QDir().mkdir(folder));
+    for (const QString& target : {folder, sameDisk.path()}) {
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(target)), SyncTransferOutcome::Success);
+        EXPECT_EQ(Read(target + "/SyncStorage"), files);
+    }
+    EXPECT_FALSE(QFileInfo::exists(folder + "/SyncStorage"));
+}
+
 TEST_F(SyncStorageTest, LeavesEverythingWhereItIsWhenTheOtherDiskIsFull) {
     const Files files = All();
     {
@@ -110,6 +122,8 @@ TEST_F(SyncStorageTest, WaitsForWhoeverWrites) {
 TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
     process->preferences->SyncFolderStorageToken.Set(QString("/media/gone"));
     EXPECT_FALSE(storage.GetSyncFolder());
+    EXPECT_FALSE(storage.MakeFolderFor(storage.BaseFolder() + "/sync/device/attic/film.mkv"));
+    EXPECT_FALSE(QFileInfo::exists("/media/gone")) << "a run goes on for a while";
     EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
     EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
     EXPECT_TRUE(storage.Initialized());

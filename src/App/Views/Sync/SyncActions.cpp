@@ -31,11 +31,6 @@ QString ToMessage(StartSyncOutcome outcome) {
     }
 }
 
-Async::Task<> ExplainSaveFailureAsync() {
-    return ShowSimpleDialogAsync(Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Title"),
-                                 Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message"));
-}
-
 /// False when the account service does not know the item any more.
 Async::Task<bool> TrySaveAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
     const ProgressBarScope busy(std::move(progressBar));
@@ -43,7 +38,7 @@ Async::Task<bool> TrySaveAsync(TavuSyncItem item, std::shared_ptr<ReferenceCount
         co_await SyncListManager::Current()->AddOrUpdateSyncItemAsync(item);
         co_return true;
     } catch (const TavuHttpException& failure) {
-        if (failure.statusCode != 404) throw;
+        if (failure.statusCode != 404 || !item.HasValidId()) throw;
     }
     LogExceptionIfFaulted(SyncListManager::Current()->TryRefreshAsync());
     co_return false;
@@ -75,9 +70,12 @@ Async::Task<bool> DeleteSyncItemAsync(TavuSyncItem item, std::shared_ptr<Referen
 }
 
 Async::Task<bool> AddOrEditSyncItemAsync(TavuSyncItem item, std::shared_ptr<ReferenceCountedProgressBar> progressBar) {
-    const bool isSaved = HasInternetConnectivity() && co_await TrySaveAsync(item, std::move(progressBar));
-    if (!isSaved) co_await ExplainSaveFailureAsync();
-    co_return isSaved;
+    const bool isOnline = HasInternetConnectivity();
+    if (isOnline && co_await TrySaveAsync(item, std::move(progressBar))) co_return true;
+    const QString reason = isOnline ? QObject::tr("The Sync Item no longer exists")
+                                    : Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Message");
+    co_await ShowSimpleDialogAsync(Resources::GetString("AddOrEditSyncItemAsync_UnableToSaveItemDialog_Title"), reason);
+    co_return false;
 }
 
 }  // namespace Tavu

@@ -67,7 +67,9 @@ public:
     bool SetConvertingJob(Item job) {
         const Item previous = std::exchange(convertingJob_, std::move(job));
         if (!previous && !convertingJob_) return false;
-        const bool isFinished = !convertingJob_ && OnConversionFinished(*previous);
+        // The next one may have begun since the queue was seen last.
+        const bool isOther = previous && (!convertingJob_ || !IsForSamePart(*previous, *convertingJob_));
+        const bool isFinished = isOther && OnConversionFinished(*previous);
         OnPropertiesChanged();
         return isFinished;
     }
@@ -85,11 +87,17 @@ protected:
     virtual bool OnConversionFinished(const TavuNet::TavuItem& job) = 0;
 
     const Item& ConvertingJob() const { return convertingJob_; }
+    /// Of the part that is being converted, from 0 to 1, whatever its server says.
+    double ConvertedShare() const { return std::clamp(convertingJob_->Get<double>("progress") / 100, 0.0, 1.0); }
     /// None while nothing comes here.
     const std::optional<PartTransferProgress>& Transfer() const { return transfer_; }
     SyncTransferOutcome WorstTransferOutcome() const { return worstTransferOutcome_; }
 
 private:
+    static bool IsForSamePart(const TavuNet::TavuItem& job, const TavuNet::TavuItem& other) {
+        return job.Get("ratingKey") == other.Get("ratingKey") && job.Get("partIndex") == other.Get("partIndex");
+    }
+
     Item convertingJob_;
     std::optional<PartTransferProgress> transfer_;
     SyncTransferOutcome worstTransferOutcome_ = SyncTransferOutcome::Success;

@@ -49,9 +49,8 @@ SyncPreferencesFlyoutDataSource::SyncPreferencesFlyoutDataSource()
     AddChange(tr("In a folder of your choice"), tr("Choose"), &Section::MoveAsync)
         .Explain(tr("On another disk, for example. What is here moves along."))
         .ShowWhile(&IsAtHome);
-    AddChange(tr("In a folder of your choice"), tr("Move back"), &Section::ResetAsync)
-        .Explain(SyncStorage::Current()->BaseFolder())
-        .ShowWhile([] { return !IsAtHome(); });
+    elsewhere_ = &AddChange(tr("In a folder of your choice"), tr("Move back"), &Section::ResetAsync);
+    elsewhere_->ShowWhile([] { return !IsAtHome(); });
     AddChange(tr("Everything that was synced"), tr("Delete"), &Section::DeleteAllAsync).ShowWhile(&CanDeleteAllContent);
 
     AddHeading(tr("When it begins by itself"));
@@ -81,8 +80,9 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
 }
 
 Async::Task<> SyncPreferencesFlyoutDataSource::LoadStateAsync(NavigationParameter, std::stop_token) {
-    limit_->Explain(tr("Calculating…"));
     const auto* storage = SyncStorage::Current();
+    elsewhere_->Explain(storage->BaseFolder());
+    limit_->Explain(tr("Calculating…"));
     const quint64 free = co_await Async::RunInBackground([storage] { return storage->GetBufferedFreeDiskSpace(); });
     if (free == SyncStorage::Unavailable) {
         limit_->Explain(tr("Sync location not available"));

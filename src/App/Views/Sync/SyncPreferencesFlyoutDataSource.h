@@ -36,6 +36,7 @@ private:
     Async::Task<> DeleteAllAsync();
 
     SettingRange* limit_ = nullptr;
+    SettingLine* elsewhere_ = nullptr;  ///< says where the storage is while that is a folder of the user's choice
     std::optional<Async::Completion<QUrl>> folder_;  ///< while the user picks one
     bool isStorageChanging_ = false;
 };

@@ -161,10 +161,12 @@ Async::Task<> SyncStatusPageDataSource::LoadThumbnailAsync(Row row, std::stop_to
 }
 
 Async::Task<> SyncStatusPageDataSource::CalculateAvailableStorageAsync(std::stop_token) {
-    const auto available =
-        co_await Async::RunInBackground([] { return SyncStorage::Current()->GetSyncAvailableDiskSpace(); });
+    const auto* storage = SyncStorage::Current();
+    const quint64 available = co_await Async::RunInBackground([storage] {  // nothing while its disk is not there
+        return storage->Initialized() ? storage->GetSyncAvailableDiskSpace().space : 0;
+    });
     const QString before = StorageFree();
-    bytesAvailable_ = available.space;
+    bytesAvailable_ = available;
     if (StorageFree() != before) OnPropertiesChanged();
 }
 

@@ -41,8 +41,8 @@ double SyncStatusPageItemDataSource::Progress() const {
     const int ready = syncItem_.itemsReadyCount.value_or(0);
     double progress = ready + 2.0 * syncItem_.itemsDownloadedCount.value_or(0);
     if (const auto& job = ConvertingJob(); job && syncItem_.itemsReadyCount && ready < syncItem_.itemsCount.value_or(0))
-        progress += (job->Get<double>("progress") / 100 + job->Get<double>("partIndex")) /
-                    std::max(1, job->Get<int>("partCount"));
+        progress += std::clamp(
+            (ConvertedShare() + job->Get<int>("partIndex")) / std::max(1, job->Get<int>("partCount")), 0.0, 1.0);
     if (const auto& transfer = Transfer(); transfer && transfer->size > 0)
         progress += (double(transfer->progress) / double(transfer->size) + transfer->part.partIndex) /
                     std::max(1, transfer->part.media.partCount);

@@ -93,7 +93,7 @@ double SyncSubItemDataSource::CalculateProgress() const {
     int index = 0;
     for (const auto& part : content_.media->Parts()) {
         if (index < converting) progress += 1;
-        else if (index == converting) progress += ConvertingJob()->Get<double>("progress") / 100;
+        else if (index == converting) progress += ConvertedShare();
         else if (index < arriving) progress += 2;
         else if (index == arriving)
             progress += 1 + (Transfer()->size > 0 ? double(Transfer()->progress) / double(Transfer()->size) : 0);

@@ -49,8 +49,11 @@ TEST(SyncLines, FollowTheServerAndTheTransfer) {
     const auto line = MakeLine(QByteArray(pending) + pending);
     EXPECT_FALSE(line->SetConvertingJob(ReadItem("<TranscodeJob type='transcode' partIndex='0' progress='40'/>")));
     EXPECT_EQ(Describe(*line), "converting! 0.4/4");
+    EXPECT_TRUE(line->SetConvertingJob(ReadItem("<TranscodeJob type='transcode' partIndex='1' progress='-1'/>")));
+    EXPECT_EQ(Describe(*line), "converting! 1/4");
     EXPECT_TRUE(line->SetConvertingJob(nullptr)) << "the server knows more now";
-    EXPECT_EQ(Describe(*line), "pending 1/4");
+    EXPECT_EQ(Describe(*line), "awaiting transfer! 2/4");
+    line->Update(Read(QByteArray(ready) + pending));
 
     line->ShowTransfer(Transfer(0, 0, 0));
     EXPECT_EQ(Describe(*line), "transferring! 1/4") << "a server that does not tell the size";
