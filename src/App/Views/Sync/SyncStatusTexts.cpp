@@ -118,9 +118,7 @@ bool SyncStatusPageDataSource::IsAwaitingTransfer() const {
 
 bool SyncStatusPageDataSource::IsSignedIn() const { return Account().IsSignedIn(); }
 
-bool SyncStatusPageDataSource::IsOwnerAccount() const {
-    return IsSignedIn() && SyncListManager::IsOwnerSignedIn();
-}
+bool SyncStatusPageDataSource::IsOwnerAccount() const { return IsSignedIn() && SyncListManager::IsOwnerSignedIn(); }
 
 QString SyncStatusPageDataSource::SyncCurrentUserName() const {
     const auto& preferences = *Preferences::Current();
