@@ -99,15 +99,6 @@ std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find
     }
 }
 
-std::unique_ptr<QFile> SyncStorage::TryOpenForRead(const QString& serverPath) const {
-    const auto path = TryGetFile(serverPath);
-    if (!path) return nullptr;
-    auto file = std::make_unique<QFile>(*path);
-    if (file->open(QIODevice::ReadOnly)) return file;
-    TavuTrace::Error("[{0}] - opening file {1} for read: {2}", storageTag, serverPath, file->errorString());
-    return nullptr;
-}
-
 // How much room there is.
 
 quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {

@@ -10,8 +10,6 @@
 
 #include <QObject>
 
-class QFile;
-
 namespace Tavu {
 
 class Preferences;
@@ -57,8 +55,6 @@ public:
     QStringList GetServers() const;
     std::optional<QString> TryGetFolder(const QString& serverPath) const;
     std::optional<QString> TryGetFile(const QString& serverPath) const;
-    /// Null when there is no such file.
-    std::unique_ptr<QFile> TryOpenForRead(const QString& serverPath) const;
 
     /// Of the disk, less 100 MB that always stay free.
     quint64 GetBufferedFreeDiskSpace() const;

@@ -98,6 +98,9 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     EXPECT_TRUE(IsLocallySyncedItem(*copy) && copy->IsAccessible());
     EXPECT_EQ(copy->GetTitle(), film->GetTitle());
     EXPECT_EQ(Await(GetLocallySyncedItemAsync(copy)), copy);
+    EXPECT_FALSE(attic.Log("/sync/*/*/system/bundle/media/flags/**").empty());
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationResourceDownloadFailed())
+        << "no server has a badge for everything";
     EXPECT_FALSE(Await(GetLocallySyncedItemAsync(Films()->Children().back())));
 
     const auto sections = Browse("/library/sections");
@@ -110,6 +113,13 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
 
     EXPECT_TRUE(QFile::remove(storage.ServerPathToAbsoluteLocalPath(file)));
     EXPECT_FALSE(Copy()->IsAccessible());
+
+    // What a channel has can have an address that is no name for a folder.
+    const QString clip = ChannelPathToServerPath(attic.Identifier(), "trailers", "/video/" + QString(300, 'x'));
+    const QString folder = storage.ServerPathToAbsoluteLocalPath(clip);
+    QDir().mkpath(QFileInfo(folder).path());
+    ASSERT_TRUE(QDir().rename(storage.ServerPathToAbsoluteLocalPath(copy->Address()), folder));
+    EXPECT_EQ(Await(GetSyncedContainerAsync(clip))->Children().size(), 1u);
 }
 
 TEST_F(SyncedItemsTest, AreForTheirOwnerAndWhomHeServes) {
@@ -183,8 +193,6 @@ TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {
     using enum SyncableStatus;
     EXPECT_EQ(status(nothing), ServerTavuAccountSignInRequired);
     server->capabilities = ConnectionCapability::IsSignedIntoMyTavu;
-    server->product = "Tavu Media Server";
-    server->version = {1, 0};
     server->ActiveConnection()->ownership = ConnectionOwnership::Shared;
     EXPECT_EQ(status(nothing), SharedSectionSyncNotAllowed);
     EXPECT_TRUE(IsSyncFunctionalityVisible(*film));
