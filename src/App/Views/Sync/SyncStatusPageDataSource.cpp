@@ -244,6 +244,7 @@ void SyncStatusPageDataSource::FollowUser(QObject* context) {
 // What happens meanwhile.
 
 void SyncStatusPageDataSource::OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state) {
+    wasListUnavailable_ = previous == SyncOperationState::RefreshingSyncList && state == SyncOperationState::Cancelled;
     if (previous == SyncOperationState::WalkingTree)
         LogExceptionIfFaulted(RefreshServerSyncListStatusAsync(PageScope().Token()));
     if (state == SyncOperationState::TransferringMedia)  // what earlier runs could not do is tried again
