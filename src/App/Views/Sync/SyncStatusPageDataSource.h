@@ -89,6 +89,7 @@ private:
     void OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state);
     void OnPartTransferProgress(const PartTransferProgress& progress);
     void OnMediaTransferCompleted(const SyncedMedia& media, SyncTransferOutcome outcome);
+    void OnSyncManagerIdle();
     void OnTranscodeQueueUpdated(const Server& server, const Jobs& jobs);
 
     /// What is known of all lines, or of those that one server has.

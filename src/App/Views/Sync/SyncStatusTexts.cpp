@@ -13,7 +13,11 @@ using namespace TavuNet;
 
 namespace {
 
-const std::shared_ptr<SyncOperation>& Operation() { return SyncOperationManager::Current()->Operation(); }
+/// Null without a run, and when the application ends: a pane goes a little later than what makes the runs.
+std::shared_ptr<SyncOperation> Operation() {
+    const auto* runs = SyncOperationManager::Current();
+    return runs ? runs->Operation() : nullptr;
+}
 const MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
 
 }  // namespace
