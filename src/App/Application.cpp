@@ -12,9 +12,11 @@
 
 #include <Core/Application/AccountBehaviors.h>
 #include <Core/Application/CameraUploadBehavior.h>
+#include <Core/Application/LiveTileBehavior.h>
 #include <Core/Application/MetricsSession.h>
 #include <Core/Application/PreferenceBehaviors.h>
 #include <Core/Application/PublishDevice.h>
+#include <Core/Application/PushNotificationRegistrar.h>
 #include <Core/Application/RemoteControlBehaviors.h>
 #include <Core/Voice/VoiceCommandsBehavior.h>
 #include <Foundation/LocalServer/HttpLogsRequestHandler.h>
@@ -90,6 +92,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(std::make_shared<KeepDisplayActiveAccordingToPreferenceApplicationBehavior>(preferences));
     behaviors.Add(std::make_shared<ManageBcnAnnouncementStatusApplicationBehavior>(preferences, serverFinder));
     behaviors.Add(std::make_shared<PublishDeviceToAccountServiceApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(Async::Make<PushNotificationRegistrar>(*pushChannel_));
     behaviors.Add(
         std::make_shared<LockAccountWhenAppResumesAfterCoolOffPeriodApplicationBehavior>(serverManager, clock));
     behaviors.Add(Async::Make<AutoHideCursorApplicationBehavior>(window, preferences, clock));
@@ -99,6 +102,7 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
         serverManager, *playQueues_, *process_.syncLists));
     behaviors.Add(std::make_shared<ReactToUserSignOutApplicationBehavior>(serverManager));
     behaviors.Add(std::make_shared<CameraUploadApplicationBehavior>(preferences, serverManager));
+    behaviors.Add(Async::Make<LiveTileApplicationBehavior>(preferences, serverManager));
     behaviors.Add(Async::Make<VoiceCommandsApplicationBehavior>(preferences, serverManager));
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(

@@ -4,8 +4,12 @@
 
 #include <optional>
 
-/// What is answered in the terminal, without a window.
 namespace Tavu::CommandLine {
+
+/// Shows what is new on a small tile, instead of Tavu.
+inline constexpr char Tile[] = "--tile";
+
+// What is answered in the terminal, without a window.
 
 /// For `--help` and `--version`, also where there is no display. The status to end with; none for anything else.
 std::optional<int> Answer(const QString& argument);

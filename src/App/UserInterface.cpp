@@ -3,8 +3,10 @@
 #include "Pages/NavigationHelper.h"
 #include "Pictures/ShadowProvider.h"
 #include "Views/Account/SplashScreenPage.h"
+#include "Views/Rating/RateReminder.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
+#include "Window/ApplicationLook.h"
 #include "Window/ScreenReaderPresses.h"
 #include "Window/SecretFields.h"
 #include "Window/WindowState.h"
@@ -18,9 +20,7 @@
 #include <Platform/Folders.h>
 
 #include <QDesktopServices>
-#include <QFont>
 #include <QGuiApplication>
-#include <QIcon>
 #include <QQuickWindow>
 
 #include <stdexcept>
@@ -42,10 +42,7 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"),
                                           FindSyncedFile)),
       toast_(Async::Make<Toast>(Async::Clock::Current())) {
-    QFont font;
-    font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
-    QGuiApplication::setFont(font);
-    QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
+    SetApplicationLook();
     RegisterPages();
     SecretFields::HideFromScreenReaders();
     ScreenReaderPresses::Follow();
@@ -135,6 +132,11 @@ Async::Task<bool> UserInterface::RestoreSessionAsync() {
     }
     suspension_->UnregisterFrame(rootFrameKey);
     co_return false;
+}
+
+void UserInterface::FollowArguments(const QString& arguments, Launch launch) {
+    if (launch == Launch::First) RateReminderHelper::CountLaunch(arguments);
+    launches_->Follow(arguments, launch);
 }
 
 void UserInterface::BringToFront() {

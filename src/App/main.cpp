@@ -1,5 +1,6 @@
 #include "Application.h"
 #include "CommandLine.h"
+#include "Views/Tile/TileWindow.h"
 #include "Window/DisplayMetrics.h"
 
 #include <Core/Application/ShareOperation.h>
@@ -14,6 +15,7 @@
 #include <Platform/SingleInstance.h>
 
 #include <QGuiApplication>
+#include <QProcess>
 #include <QQuickWindow>
 #include <QScopeGuard>
 
@@ -71,7 +73,11 @@ int RunApplication(const QString& arguments) {
     const auto serverFinder = Async::Make<ServerFinder>(*process.serverManager);
     Application application(process, *serverFinder);
     AppCore& core = application.Core();
-    QObject::connect(&*instance, &Platform::SingleInstance::launched, &core, &AppCore::LaunchAgain);
+    QObject::connect(&*instance, &Platform::SingleInstance::launched, &core, [&core](const QString& argument) {
+        // A web link has a process of its own, also when the desktop hands it to the one that runs.
+        if (!ShareOperation::FromArgument(argument)) core.LaunchAgain(argument);
+        else QProcess::startDetached(QCoreApplication::applicationFilePath(), {argument});
+    });
     Platform::FollowTerminationSignals(
         [&core] { LogExceptionIfFaulted(core.ExitAsync(SuspensionReason::SessionEnds)); });
     LogExceptionIfFaulted(core.LaunchAsync(arguments, core.Token()));
@@ -105,6 +111,18 @@ int RunShareTarget(ShareOperation& share) {
     return share.ExitStatus();
 }
 
+/// For as long as somebody wants to see it, once on this desktop.
+int ShowTile() {
+    const Platform::FileLock tile(Platform::StateFolder() + "/TileWindow.lock", std::chrono::seconds(0));
+    if (tile.IsTaken()) return EXIT_SUCCESS;
+    Async::Home::Declare();
+    std::optional<TileWindow> window(std::in_place);
+    const int status = QGuiApplication::exec();
+    window.reset();
+    Async::Home::Leave(std::chrono::seconds(5));
+    return status;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -119,6 +137,7 @@ int main(int argc, char** argv) {
     application.setApplicationDisplayName("Tavu");
     application.setDesktopFileName("com.tavuapp.Tavu");  // under Wayland the window's icon comes from there
     const QString arguments = application.arguments().value(1);
+    if (arguments == CommandLine::Tile) return ShowTile();
     if (const auto status = CommandLine::Refuse(arguments)) return *status;
     auto share = ShareOperation::FromArgument(arguments);
     return share ? RunShareTarget(*share) : RunApplication(arguments);

@@ -17,6 +17,7 @@ InstallationSettings InstallationSettings::Read() {
         .syslogHost = text("Syslog/Host"),
         .syslogPort = text("Syslog/Port"),
         .secureDirectHostSuffix = text("Account/SecureDirectHostSuffix"),
+        .cloudServerHostSuffix = text("Account/CloudServerHostSuffix"),
         .accountServices = list("Account/Services"),
         .formerAccountServices = list("Account/FormerServices"),
         .mediaNodes = list("Account/MediaNodes"),
@@ -26,6 +27,7 @@ InstallationSettings InstallationSettings::Read() {
         .feedbackPage = text("Help/Feedback"),
         .relayPage = text("Help/Relay"),
         .dnsRebindingProtectionPage = text("Help/DnsRebindingProtection"),
+        .storePage = text("Help/Store"),
         .sitesWithoutByteRanges = list("Channels/SitesWithoutByteRanges"),
     };
 }

@@ -14,6 +14,8 @@ struct InstallationSettings {
     QString syslogHost;              ///< [Syslog] Host
     QString syslogPort;              ///< [Syslog] Port
     QString secureDirectHostSuffix;  ///< [Account] SecureDirectHostSuffix, with its leading dot
+    QString
+        cloudServerHostSuffix;  ///< [Account] CloudServerHostSuffix, the same for media servers that the service runs
 
     // Addresses, separated by commas. The first is the one in use, the others belong to the same service.
     QStringList accountServices;        ///< [Account] Services: "https://host"; all get the user's access token
@@ -27,6 +29,7 @@ struct InstallationSettings {
     QString feedbackPage;                ///< [Help] Feedback
     QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
     QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers
+    QString storePage;                   ///< [Help] Store: where people rate Tavu, who are asked to after a while
 
     /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
     QStringList sitesWithoutByteRanges;

@@ -3,6 +3,7 @@
 #include "WholeFile.h"
 
 #include <Async/Cancellation.h>
+#include <Async/Lock.h>
 
 #include <QDBusConnection>
 #include <QDBusMessage>
@@ -51,6 +52,12 @@ void RemoveUnits(const QString& name) {
     for (const char* kind : {".service", ".timer"}) QFile::remove(UnitFolder() + name + kind);
 }
 
+/// Who switches on and off quickly gets what he wanted last.
+Async::Task<Async::Lock::Turn> TakeTurnAsync() {
+    static Async::Lock turns;
+    return turns.Obtain();
+}
+
 /// False when nobody answers, or not as it was meant.
 Async::Task<bool> AskSystemd(QString method, QVariantList arguments) {
     const auto connect = [] { return QDBusConnection::sessionBus(); };  // waits for the bus
@@ -67,6 +74,7 @@ Async::Task<bool> AskSystemd(QString method, QVariantList arguments) {
 }
 
 Async::Task<bool> Start(UserTimer timer) {
+    const auto turn = co_await TakeTurnAsync();
     if (!co_await AskSystemd("GetDefaultTarget", {})) co_return false;  // leaves no files where nobody reads them
     const QString unit = timer.name + ".timer";
     bool isStarted = false;
@@ -81,6 +89,7 @@ Async::Task<bool> Start(UserTimer timer) {
 }
 
 Async::Task<> Stop(QString name) {
+    const auto turn = co_await TakeTurnAsync();
     const QString unit = name + ".timer";
     const bool isThere = co_await Async::RunInBackground([unit] { return QFile::exists(UnitFolder() + unit); });
     if (!isThere) co_return;

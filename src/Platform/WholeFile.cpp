@@ -10,17 +10,12 @@
 
 namespace Platform {
 
-namespace {
-
-/// Until then a power failure would bring the old file back.
-void SyncFolderOf(const QString& path) {
+void KeepName(const QString& path) {
     const int folder = ::open(QFile::encodeName(QFileInfo(path).path()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0) return;
     ::fsync(folder);
     ::close(folder);
 }
-
-}  // namespace
 
 void WriteWholeFile(const QString& path, const std::function<void(QIODevice& file)>& write) {
     const auto fail = [&](const QString& reason) { throw std::runtime_error((path + ": " + reason).toStdString()); };
@@ -33,7 +28,7 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
     if (!file.flush()) fail(file.errorString());
     if (::fsync(file.handle()) != 0) fail(qt_error_string());
     if (!file.commit()) fail(file.errorString());
-    SyncFolderOf(path);
+    KeepName(path);
 }
 
 void WriteWholeFile(const QString& path, const QByteArray& content) {

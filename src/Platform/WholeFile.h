@@ -18,4 +18,7 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
 /// The same for a content that is there already.
 void WriteWholeFile(const QString& path, const QByteArray& content);
 
+/// For a file that has just been renamed: until this returns, a power failure could bring its old name back.
+void KeepName(const QString& path);
+
 }  // namespace Platform

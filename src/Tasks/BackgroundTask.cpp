@@ -42,7 +42,9 @@ int BackgroundTask::Run(int argc, char** argv, std::shared_ptr<BackgroundTask> (
         AppLifetimeStatus::Current()->OnTaskCanceled(task->Name(), "the session wants it to end");
         end.request_stop();
     });
-    LogExceptionIfFaulted(RunToItsEndAsync(task, &process, end.get_token()));
+    // A task may be over at once, and can end only an event loop that runs.
+    const auto run = [&] { LogExceptionIfFaulted(RunToItsEndAsync(task, &process, end.get_token())); };
+    QMetaObject::invokeMethod(&application, run, Qt::QueuedConnection);
     const int status = QCoreApplication::exec();
     task.reset();
     return status;

@@ -61,4 +61,11 @@ TEST(UserTimerTest, LeavesUnitsOnlyWhereSomebodyStartsThem) {
     systemd.refused = "EnableUnitFiles";
     EXPECT_FALSE(Await(timer.StartAsync()));
     EXPECT_EQ(Unit("tavu-test.timer") + Unit("tavu-test.service"), "");
+
+    // Who thinks better of it at once gets what he wanted last.
+    systemd.refused.clear();
+    const auto start = timer.StartAsync();
+    Await(timer.StopAsync());
+    EXPECT_TRUE(Await(start));
+    EXPECT_EQ(Unit("tavu-test.timer") + Unit("tavu-test.service"), "");
 }

@@ -67,8 +67,8 @@ HttpAnswer AccountLists::List(const HttpRequest& request, const QByteArray& name
         if (entry.list == name && entry.HasVideo() && (view == "all" || entry.isWatched == (view == "watched")))
             wanted.push_back(&entry);
     const std::size_t begin = std::min<std::size_t>(request.Header("X-Tavu-Container-Start").toUInt(), wanted.size());
-    const std::size_t end =
-        std::min<std::size_t>(begin + request.Header("X-Tavu-Container-Size").toUInt(), wanted.size());
+    const QByteArray size = request.Header("X-Tavu-Container-Size");
+    const std::size_t end = size.isEmpty() ? wanted.size() : std::min(begin + size.toUInt(), wanted.size());
     pugi::xml_document document;
     pugi::xml_node root = AppendList(document, {{"totalSize", Number(qint64(wanted.size()))},
                                                 {"offset", Number(qint64(begin))},

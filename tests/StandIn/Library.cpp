@@ -299,6 +299,12 @@ Items Library::Find(const Address& address) const {
         for (Item section : Root().children("Directory")) add(section.children());
         return OnDeck(items);
     }
+    if (address.path == "/library/recentlyAdded") {
+        for (Item section : Root().children("Directory")) add(section.children());
+        Sort(items, "addedAt:desc");
+        items.resize(std::min<std::size_t>(items.size(), 50));
+        return items;
+    }
     const bool isSection = parts.value(2) == "sections";
     if (const QByteArray folder = address.Value("parent"); list == "folder" && !folder.isEmpty())
         return Find(Address(Text(Section(key), "type") == "movie" ? "/library/sections/" + key + "/all?decade=" + folder

@@ -134,8 +134,8 @@ void ServeSections(HttpServer& server, Shared library) {
     server.On("/library/sections/*/folder", [=](const HttpRequest& request) { return Folder(*library, request); });
     for (const char* name : {"all", "onDeck", "recentlyViewed", "recentlyViewedShows"})
         server.On(QString("/library/sections/*/%1").arg(name), list);
-    server.On("/library/onDeck",
-              [=](const HttpRequest& request) { return Answer(request, library->ItemsAt(request.target)); });
+    for (const char* route : {"/library/onDeck", "/library/recentlyAdded"})
+        server.On(route, [=](const HttpRequest& request) { return Answer(request, library->ItemsAt(request.target)); });
 
     // "…/firstCharacter?type=1" counts the letters of "…/all?type=1".
     server.On("/library/sections/*/firstCharacter", [=](const HttpRequest& request) {

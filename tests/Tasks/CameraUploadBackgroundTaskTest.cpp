@@ -8,6 +8,8 @@
 #include <Support/PrivateBus.h>
 #include <Tasks/CameraUpload/CameraUploadBackgroundTask.h>
 
+#include <QProcess>
+
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -44,4 +46,11 @@ TEST(CameraUploadBackgroundTaskTest, UploadsUnlessTheBatteryIsLow) {
     run();
     ASSERT_EQ(attic.Uploads()->Files().size(), 1u);
     EXPECT_EQ(attic.Uploads()->Files().front().content, "harbour");
+}
+
+TEST(CameraUploadBackgroundTaskTest, EndsWhenThereIsNothingToDo) {
+    QProcess program;
+    program.start(CAMERA_UPLOAD, QStringList());
+    EXPECT_TRUE(program.waitForFinished());
+    EXPECT_EQ(program.exitCode(), 0);
 }

@@ -183,7 +183,7 @@ void PageBase::Arrive(NavigationMode mode) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "Navigating to {0}", ClassName());
     isInPage_ = true;
     LogExceptionIfThrown([&] { LoadState(mode); });
-    FollowPrimaryServer();
+    FollowServers();
     FollowSelectedPlayer();
     LogExceptionIfThrown([&] { RegisterPageScope(PageScope()); });
     LogExceptionIfThrown([&] { OnNavigatedTo(mode); });
@@ -242,22 +242,21 @@ void PageBase::OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, co
                                        ClassName(), nameOf(oldPlayer), nameOf(newPlayer));
 }
 
-/// Its library sections may be others after each change.
-void PageBase::FollowPrimaryServer() {
+/// Their library sections, without which nothing of them can be taken along, may be others after each change.
+void PageBase::FollowServers() {
     auto* manager = TavuServerManager::Current();
-    const auto fetch = [manager] {
-        if (const auto server = manager->PrimaryServer())
+    const auto fetch = [manager](const std::shared_ptr<TavuNet::TavuDevice>& device) {
+        if (const auto server = std::dynamic_pointer_cast<TavuNet::TavuServer>(device))
             LogExceptionIfFaulted(server->FetchLibrarySectionsAsync(manager->AppLifetimeCancellationToken()));
     };
-    const auto fetchFor = [manager, fetch](const std::shared_ptr<TavuNet::TavuDevice>& device) {
-        if (device && device == manager->PrimaryServer()) fetch();
-    };
     QObject* context = PageScope().Context();
-    connect(manager, &TavuServerManager::primaryServerChanged, context, fetch);
-    connect(manager, &TavuServerManager::activeConnectionChanged, context, fetchFor);
-    connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetchFor);
-    // Perhaps it was there before the first page.
-    if (const auto server = manager->PrimaryServer(); server && server->librarySectionInfo.isEmpty()) fetch();
+    connect(manager, &TavuServerManager::primaryServerChanged, context,
+            [manager, fetch] { fetch(manager->PrimaryServer()); });
+    connect(manager, &TavuServerManager::activeConnectionChanged, context, fetch);
+    connect(manager, &TavuServerManager::activeConnectionStateChanged, context, fetch);
+    // Perhaps they were there before the first page.
+    for (const auto& server : manager->AllServers())
+        if (server->librarySectionInfo.isEmpty()) fetch(server);
 
     // What did not come over https may come over plain http, once that is approved. The shell sees to the home page.
     if (IsTavuShell() || Kind() == NavigationPage::Home) return;

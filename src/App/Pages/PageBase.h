@@ -187,7 +187,7 @@ private:
     void TellFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
     template <class... Parameters, class... Arguments>
     void TellAllFacets(void (PageFacet::*what)(Parameters...), Arguments&&... arguments);
-    void FollowPrimaryServer();
+    void FollowServers();
     void FollowSelectedPlayer();
 
     const std::shared_ptr<PageWishes> wishes_ = Async::Make<PageWishes>(*this);

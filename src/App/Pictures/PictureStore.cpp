@@ -2,12 +2,12 @@
 
 #include "TranscodedImageSource.h"
 
+#include <Foundation/Requests/DownloadPicture.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/NetworkReply.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Http/TavuHeaders.h>
-#include <Net/Http/TavuHttpClient.h>
 #include <Net/TavuException.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -26,7 +26,6 @@ namespace {
 
 constexpr qsizetype mostPictures = 100;
 constexpr qsizetype mostBytes = 128 << 20;
-constexpr qint64 largestFile = 32 << 20;
 constexpr int requestsAtOnce = 12;  // six on the way, and as many that follow while this thread draws a frame
 
 QByteArray ReadFile(const QString& path) {
@@ -80,17 +79,6 @@ Found Look(const PictureRequest& request, const PictureFiles& files, const Pictu
     if (!address.isEmpty() && IsSelfServer(address) && path.startsWith("/sync"))
         return {findSynced ? request.Draw(ReadFile(findSynced(path)), source.filterOptions) : QImage()};
     return {.address = address};
-}
-
-/// An address may lead anywhere, so nobody there learns who asks.
-Async::Task<QByteArray> DownloadAsync(PictureRequest request, std::stop_token token) {
-    const QUrl address = AddressOf(request);  // now: after a long wait another user may be here, with another token
-    Async::Scope exchange(token);
-    exchange.EndAfter(Timeouts::ClientDefault);  // others wait for the place
-    const TavuHttpClient client{.sendTavuHeaders = false};
-    const auto response = co_await client.SendAsync({.url = address}, exchange.Token());
-    co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());
-    co_return co_await response->ReadContentAsync(largestFile, exchange.Token());
 }
 
 }  // namespace
@@ -235,7 +223,9 @@ Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
 Async::Task<QByteArray> PictureStore::DownloadAsync(PictureRequest request) {
     while (true) {
         const std::stop_token user = userToken_;
-        const auto download = Async::RunAt(thread_, [request, user] { return Tavu::DownloadAsync(request, user); });
+        const auto download = Async::RunAt(thread_, [request, user] {
+            return DownloadPictureAsync(AddressOf(request), user);  // now: after a long wait his token may be another
+        });
         co_await download.Ended();
         if (!user.stop_requested() || Token().stop_requested()) co_return co_await download;
     }

@@ -10,6 +10,12 @@
 #include <QFile>
 #include <QFileInfo>
 
+#include <cerrno>
+#include <csignal>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -22,15 +28,34 @@ constexpr auto uploadTag = "CameraUploadManager";
 /// A server that takes nothing and says nothing for so long has gone.
 constexpr auto patience = 12min;
 
-/// Whoever copies a video here, or records it, is not done yet while it was changed just now.
-Async::Task<> RestsAsync(QString path, std::stop_token token) {
-    constexpr qint64 pause = 2000;
-    while (true) {
-        const QDateTime changed = QFileInfo(path).lastModified();
-        const qint64 age = changed.msecsTo(QDateTime::currentDateTime());
-        if (!changed.isValid() || age < 0 || age >= pause) co_return;
-        co_await Async::Delay(std::chrono::milliseconds(pause - age), token);
+/// Whether a program has it open for writing, on disks that tell.
+bool IsBeingWritten(const QFile& file) {
+    const int handle = file.handle();
+    // A lease for reading is refused then. Whoever wants to write while we have it is announced by a signal, and the
+    // usual one would end this process.
+    ::fcntl(handle, F_SETSIG, SIGURG);
+    const bool isRefused = ::fcntl(handle, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    ::fcntl(handle, F_SETLEASE, F_UNLCK);
+    return isRefused;
+}
+
+/// Since 1970. `QFile` remembers what it once saw.
+std::chrono::nanoseconds LastChange(const QFile& file) {
+    struct stat status{};
+    ::fstat(file.handle(), &status);
+    return std::chrono::seconds(status.st_mtim.tv_sec) + std::chrono::nanoseconds(status.st_mtim.tv_nsec);
+}
+
+/// Whoever copies a video here, or records it, may not be done yet. False when he goes on and on.
+Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token token) {
+    constexpr int attempts = 10;
+    for (int i = 0; i < attempts; ++i) {
+        const auto age = std::chrono::system_clock::now().time_since_epoch() - LastChange(*file);
+        if ((age < 0s || age >= 2s) && !IsBeingWritten(*file)) co_return true;
+        co_await Async::Delay(1s, token);
     }
+    TavuTrace::Info("[{0}] - Somebody is still writing {1}", uploadTag, file->fileName());
+    co_return false;
 }
 
 QString FileName(const StorageFileWithPath& file) {
@@ -111,6 +136,11 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
         LogFailure("uploading image");
         co_return CameraUploadResult::GeneralFailure;
     }
+    if (response->IsSuccessStatusCode() && file->pos() < size) {
+        TavuTrace::Error("[{0}] - The server took only {1} of {2} bytes of {3}", uploadTag, file->pos(), size,
+                         upload.file.path);
+        co_return CameraUploadResult::GeneralFailure;
+    }
     if (response->IsSuccessStatusCode()) co_return CameraUploadResult::Success;
     TavuTrace::Error("[{0}] - {1} error uploading image to server ({2}): {3}", uploadTag,
                      StatusName(response->StatusCode()), path, response->StatusReason());
@@ -119,23 +149,24 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
 }
 
 Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token token) {
-    co_await RestsAsync(upload.file.path, token);
     const auto file = std::make_shared<QFile>(upload.file.path);
     if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
         TavuTrace::Error("[{0}] - opening {1}: {2}", uploadTag, upload.file.path, file->errorString());
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
-    if (file->size() == 0) {
-        TavuTrace::Error("[{0}] - File stream size of {1} is zero, which may indicate that the file is corrupt",
-                         uploadTag, upload.file.path);
-        co_return CameraUploadResult::FileMissingOrCorrupt;
-    }
     const QString path = PathOf(upload);
     TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
-    const auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
-    if (!there) co_return CameraUploadResult::GeneralFailure;
-    if (*there == file->size()) co_return CameraUploadResult::Success;
-    co_return co_await SendAsync(upload, path, file, *there, token);
+    std::optional<qint64> there;
+    while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
+        const auto lastChange = LastChange(*file);
+        // What came of a file that has changed since is of no use.
+        there = there ? 0 : co_await AskSizeThereAsync(upload, path, file->size(), token);
+        if (!there) co_return CameraUploadResult::GeneralFailure;
+        if (*there == file->size()) co_return CameraUploadResult::Success;
+        const auto result = co_await SendAsync(upload, path, file, *there, token);
+        if (LastChange(*file) == lastChange) co_return result;
+    }
+    co_return CameraUploadResult::FileMissingOrCorrupt;
 }
 
 }  // namespace

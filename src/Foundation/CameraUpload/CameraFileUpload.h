@@ -10,7 +10,7 @@ enum class CameraUploadResult {
     Invalid = 0,
     Success = 1,
     GeneralFailure = 2,        ///< the server, or the way there: nothing else goes through, either
-    FileMissingOrCorrupt = 3,  ///< this file is empty or cannot be read
+    FileMissingOrCorrupt = 3,  ///< this file is empty, cannot be read, or is still being written
 };
 
 /// Sends a photo or video, or what the server does not have of it yet. A plain value: set what differs and run it on a

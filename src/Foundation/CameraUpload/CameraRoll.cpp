@@ -1,20 +1,32 @@
 #include "CameraRoll.h"
 
+#include "UploadedFiles.h"
+
 #include <Async/Cancellation.h>
 #include <Foundation/LocalServer/MediaFolder.h>
+#include <Net/Tracing/TavuTrace.h>
 #include <Platform/Folders.h>
 
+#include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
 
 #include <algorithm>
+#include <cerrno>
+#include <cstring>
 #include <limits>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace Tavu {
 
-using TavuNet::MetadataType;
+using namespace TavuNet;
 
 namespace {
+
+constexpr auto rollTag = "CameraUploadManager";
 
 MetadataType TypeOf(const QMimeType& type) {
     return type.name().startsWith("image/")   ? MetadataType::Photo
@@ -29,43 +41,50 @@ bool MayBeWanted(std::string_view name) {
     return TypeOf(QMimeDatabase().mimeTypeForFile(text, QMimeDatabase::MatchExtension)) != MetadataType::Unknown;
 }
 
-struct Look {
-    std::vector<StorageFileWithPath> files;
-    qint64 second = 0;  ///< in which it began
-};
+/// None for a file without content, and for one that cannot be read. It is looked at again next time.
+std::optional<FileOnDisk> Find(const QString& path) {
+    const QByteArray name = QFile::encodeName(path);
+    struct statx status{};
+    if (::statx(AT_FDCWD, name.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0 ||
+        ::access(name.constData(), R_OK) != 0) {
+        TavuTrace::Error("[{0}] - opening {1}: {2}", rollTag, path, std::strerror(errno));
+        return {};
+    }
+    if (status.stx_size == 0) {
+        TavuTrace::Error("[{0}] - File stream size of {1} is zero, which may indicate that the file is corrupt",
+                         rollTag, path);
+        return {};
+    }
+    const auto& created = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;
+    return FileOnDisk{qint64(status.stx_ino),
+                      std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000)};
+}
 
-Look LookForFiles(qint64 minDate) {
-    Look look{.second = QDateTime::currentSecsSinceEpoch()};
+std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
+    std::vector<StorageFileWithPath> files;
     const QString folder = Platform::CameraFolder();
-    if (folder.isEmpty()) return look;
+    if (folder.isEmpty()) return files;
     const auto all = MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, nullptr);
     for (const QString& path : all->Files(0, std::numeric_limits<int>::max())) {
-        const QFileInfo file(path);
-        StorageFileWithPath found{.path = path, .relativePath = file.path().mid(folder.size() + 1)};
-        found.created = std::chrono::milliseconds(GetCreationDate(file).toMSecsSinceEpoch());
-        if (found.CreatedSecond() <= minDate) continue;
-        found.fileType = GetFileType(path);
-        if (found.fileType != MetadataType::Unknown) look.files.push_back(std::move(found));
+        const auto onDisk = Find(path);
+        if (!onDisk || uploaded.contains(*onDisk)) continue;
+        const MetadataType type = GetFileType(path);
+        if (type != MetadataType::Unknown)
+            files.push_back({path, QFileInfo(path).path().mid(folder.size() + 1), type, *onDisk});
     }
-    std::ranges::sort(look.files, {}, [](const auto& file) { return std::tie(file.created, file.path); });
-    return look;
+    std::ranges::sort(files, {}, [](const auto& file) { return std::tie(file.onDisk.created, file.path); });
+    return files;
 }
 
 }  // namespace
 
 MetadataType GetFileType(const QString& path) { return TypeOf(QMimeDatabase().mimeTypeForFile(path)); }
 
-Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(qint64 minDate, std::stop_token token) {
-    const auto look = [minDate] { return LookForFiles(minDate); };
-    Look found = co_await Async::RunInBackground(look);
-    const auto isOver = [&](const StorageFileWithPath& file) { return file.CreatedSecond() < found.second; };
-    if (!std::ranges::all_of(found.files, isOver)) {
-        co_await Async::Delay(std::chrono::seconds(1), token);  // by the clock of the disk, whatever else tests turn
-        found = co_await Async::RunInBackground(look);
-        std::erase_if(found.files, std::not_fn(isOver));
-    }
+Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token token) {
+    const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
+    auto files = co_await Async::RunInBackground([&uploaded] { return LookForFiles(uploaded); });
     Async::ThrowIfCanceled(token);
-    co_return std::move(found.files);
+    co_return std::move(files);
 }
 
 }  // namespace Tavu

@@ -1,6 +1,7 @@
 #include "CameraUploadManager.h"
 
 #include "CameraUploadOwner.h"
+#include "UploadedFiles.h"
 
 #include <Async/Scope.h>
 #include <Foundation/Events/EventManager.h>
@@ -20,19 +21,14 @@ using namespace std::chrono_literals;
 namespace {
 
 /// Lets one process at a time upload.
+Platform::FileLock TryTakeTurn() { return {Platform::StateFolder() + "/camera-upload.lock", 0ms}; }
+
 Async::Task<Platform::FileLock> TakeTurnAsync(std::stop_token token) {
     while (true) {
-        auto turn = co_await Async::RunInBackground(
-            [] { return Platform::FileLock(Platform::StateFolder() + "/camera-upload.lock", 0ms); });
+        auto turn = co_await Async::RunInBackground(&TryTakeTurn);
         if (!turn.IsTaken()) co_return std::move(turn);
         co_await Async::Clock::Current().DelayAsync(1s, token);
     }
-}
-
-/// What the user has chosen.
-auto Choice(const Preferences& preferences) {
-    return std::tuple(preferences.CameraUploadIsEnabled(), preferences.CameraUploadServerUuid(),
-                      preferences.CameraUploadSectionTitle(), preferences.CameraUploadAlbumName());
 }
 
 }  // namespace
@@ -42,6 +38,10 @@ Async::Task<> CameraUploadManager::CurrentUploadTask() {
     const Async::Completion<> end;
     waiting_.push_back(end);
     co_await end.Awaited();
+}
+
+Async::Task<bool> CameraUploadManager::IsAnyProcessUploadingAsync() {
+    return Async::RunInBackground([] { return TryTakeTurn().IsTaken(); });
 }
 
 Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget target,
@@ -55,10 +55,9 @@ Async::Task<> CameraUploadManager::UploadMediaListAsync(CameraUploadTarget targe
     Async::Latest run(token);
     const std::stop_token running = run.Begin();
     const QObject context;
-    connect(EventManager::Current(), &EventManager::preferenceChanged, &context,
-            [this, &run, choice = Choice(preferences_)] {
-                if (Choice(preferences_) != choice) run.End();
-            });
+    connect(EventManager::Current(), &EventManager::preferenceChanged, &context, [&run, choice = target.choice] {
+        if (choice != CameraUploadChoice::Current()) run.End();
+    });
     co_await UploadAsync(std::move(target), std::move(files), running);
 }
 
@@ -66,25 +65,26 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
                                                std::stop_token token) {
     const auto turn = co_await TakeTurnAsync(token);
     co_await preferences_.TakenOverAsync().Ended();
+    if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
+    // The other process had its turn meanwhile.
+    const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
+    std::erase_if(files, [&](const StorageFileWithPath& file) { return uploaded.contains(file.onDisk); });
     if (!files.empty()) ReportClientUpload(MetadataType::Photo);
     const int total = int(files.size());
     qint64 lastDate = preferences_.CameraUploadLastDate();
     for (int i = 0; i < total; ++i) {
         const StorageFileWithPath& file = files[std::size_t(i)];
-        emit mediaUploadStarting(i + 1, total);
-        auto result = CameraUploadResult::Success;  // of the other process
-        if (file.CreatedSecond() > lastDate) result = co_await UploadMediaAsync(target, file, token);
+        emit mediaUploadStarting(file, i + 1, total);
+        const auto result = co_await UploadMediaAsync(target, file, token);
         Async::ThrowIfCanceled(token);
         if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
-
         // Somebody wants to begin anew.
         if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
-        // Photos of one second are done together: the date does not tell them apart.
-        const bool isLastOfSecond = i + 1 == total || files[std::size_t(i) + 1].CreatedSecond() != file.CreatedSecond();
-        if (isLastOfSecond && file.CreatedSecond() > lastDate) {
-            lastDate = file.CreatedSecond();
+        if (result == CameraUploadResult::Success) {
+            co_await AddUploadedFileAsync(file.onDisk);
+            lastDate = std::max(lastDate, file.CreatedSecond());
             preferences_.CameraUploadLastDate.Set(lastDate);
-            co_await preferences_.SavedAsync().Ended();
+            co_await preferences_.SavedAsync().Ended();  // before the other process has its turn
         }
         emit mediaUploadFinished(file, i + 1, total);
     }

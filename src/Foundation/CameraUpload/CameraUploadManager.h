@@ -25,11 +25,12 @@ public:
     /// Ends when nobody in this process uploads any more.
     static Async::Task<> CurrentUploadTask();
     static bool IsUploading() { return runs_ > 0; }
+    static Async::Task<bool> IsAnyProcessUploadingAsync();
 
 signals:
     /// `current` counts from 1.
-    void mediaUploadStarting(int current, int total);
-    /// It is on the server, or will never be.
+    void mediaUploadStarting(const Tavu::StorageFileWithPath& file, int current, int total);
+    /// It is on the server, or cannot be sent as it is now.
     void mediaUploadFinished(const Tavu::StorageFileWithPath& file, int current, int total);
     /// Of the present file, from 0 to 100.
     void currentUploadProgressChanged(double percent);

@@ -41,8 +41,10 @@ Async::Task<> KeepOwnersTokenAsync() {
 }
 
 TavuClient::Pointer AsOwner(const TavuClient::Pointer& client) {
-    const QString token = Preferences::Current()->CameraUploadEncryptedAccessToken();
-    return client && !token.isEmpty() && !IsOwnerSignedIn() ? client->WithAccessToken(token) : client;
+    const auto& preferences = *Preferences::Current();
+    if (!client || preferences.CameraUploadOwner().isEmpty() || IsOwnerSignedIn()) return client;
+    const QString token = preferences.CameraUploadEncryptedAccessToken();
+    return token.isEmpty() ? nullptr : client->WithAccessToken(token);
 }
 
 }  // namespace Tavu

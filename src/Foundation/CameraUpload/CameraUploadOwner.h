@@ -16,7 +16,7 @@ QString GetOwnerTitle();
 /// Keeps what the server of the uploads knows the owner by, encrypted, for when he is not signed in. Does nothing while
 /// another one is.
 Async::Task<> KeepOwnersTokenAsync();
-/// The same way, in the name of the owner.
+/// The same way, in the name of the owner. Null when he has signed out: his photos do not go on in the name of others.
 TavuNet::TavuClient::Pointer AsOwner(const TavuNet::TavuClient::Pointer& client);
 
 }  // namespace Tavu

@@ -138,14 +138,19 @@ Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection se
     co_return albumName.isEmpty() ? cameraRollName : albumName + '/' + cameraRollName;
 }
 
+CameraUploadChoice CameraUploadChoice::Current() {
+    const auto& preferences = *Preferences::Current();
+    return {preferences.CameraUploadIsEnabled(), preferences.CameraUploadServerUuid(),
+            preferences.CameraUploadSectionTitle(), preferences.CameraUploadAlbumName()};
+}
+
 Async::Task<CameraUploadTarget> FindCameraUploadTargetAsync(std::stop_token token) {
+    CameraUploadTarget target{.choice = CameraUploadChoice::Current()};
+    target.section = co_await CreateLibrarySectionAsync(target.choice.serverUuid, target.choice.sectionTitle,
+                                                        ExistingSection::Taken, false, token);
+    target.folder = co_await VerifyAlbumAndModifyIfNecessaryAsync(target.section, target.choice.albumName, token);
+    if (target.choice != CameraUploadChoice::Current()) throw Async::OperationCanceled();
     auto& preferences = *Preferences::Current();
-    CameraUploadTarget target;
-    target.section =
-        co_await CreateLibrarySectionAsync(preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionTitle(),
-                                           ExistingSection::Taken, false, token);
-    target.folder =
-        co_await VerifyAlbumAndModifyIfNecessaryAsync(target.section, preferences.CameraUploadAlbumName(), token);
     {
         const auto together = preferences.Together();
         preferences.CameraUploadSectionId.Set(target.section.sectionId);

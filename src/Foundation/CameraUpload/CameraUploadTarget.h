@@ -38,12 +38,25 @@ Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, Q
 Async::Task<QString> VerifyAlbumAndModifyIfNecessaryAsync(CameraUploadSection section, QString albumName,
                                                           std::stop_token token);
 
-/// What the user has chosen, as it is on the server now.
+/// What the user has chosen.
+struct CameraUploadChoice {
+    bool isEnabled = false;
+    QString serverUuid;
+    QString sectionTitle;
+    QString albumName;
+
+    static CameraUploadChoice Current();
+    bool operator==(const CameraUploadChoice&) const = default;
+};
+
+/// The same, as it is on the server now.
 struct CameraUploadTarget {
     CameraUploadSection section;
     QString folder;
+    CameraUploadChoice choice;
 };
-/// Makes the library again when somebody has removed it. Fails with a `TavuException`.
+/// Makes the library again when somebody has removed it. Fails with a `TavuException`, and is cancelled when the user
+/// chooses something else meanwhile.
 Async::Task<CameraUploadTarget> FindCameraUploadTargetAsync(std::stop_token token);
 
 }  // namespace Tavu

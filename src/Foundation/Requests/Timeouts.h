@@ -8,6 +8,7 @@ namespace Tavu::Timeouts {
 inline constexpr std::chrono::seconds ChannelInstallation{120};  ///< and removal
 inline constexpr std::chrono::seconds CreateMyTavuAccount{20};   ///< or claim a server
 inline constexpr std::chrono::seconds DownloadMyTavuContent{30};
+inline constexpr std::chrono::seconds LiveTile{10};
 inline constexpr std::chrono::seconds QueueMyTavuItem{15};
 inline constexpr std::chrono::seconds SendCompanionTimeline{10};
 inline constexpr std::chrono::seconds SendRemoteControlCommand{7};

@@ -87,12 +87,6 @@ bool SyncListManager::IsSyncServer(const QString& serverId) const {
     return std::ranges::any_of(SyncItems(), [&](const auto& item) { return item.serverId == serverId; });
 }
 
-int SyncListManager::GetItemsCount() const {
-    int count = 0;
-    for (const auto& item : SyncItems()) count += item.itemsCount.value_or(0);
-    return count;
-}
-
 // Whose it is.
 
 bool SyncListManager::IsOwnerSignedIn() {
@@ -295,10 +289,13 @@ Async::Task<std::optional<TavuSyncList>> SyncListManager::TryGetServerSyncListAs
     try {
         const TavuSyncList list = co_await ServerSyncClient(server->id).GetSyncListStatusAsync(deviceId, token);
         emit readinessLearned(list.ItemsReady() || (list_ && list_->ItemsReady()));
-        TavuTrace::Verbose("[{0}] - Server {1} returned {2} sync item(s)", managerTag, server->name,
-                           list.syncItems.size());
+        QStringList ids;
+        for (const auto& item : list.syncItems) ids << QString::number(item.id);
+        TavuTrace::Verbose("[{0}] - Server {1} returned {2} sync item(s): {3}", managerTag, server->name, ids.size(),
+                           ids.join(','));
         co_return list;
     } catch (const std::exception& failure) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Warning("[{0}] - {1} getting sync list {2} status from server {3}: {4}", managerTag,
                            GetInnerExceptionChainText(std::current_exception()), deviceId, server->name,
                            failure.what());

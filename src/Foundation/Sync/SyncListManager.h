@@ -46,8 +46,6 @@ public:
     /// Those that have the content, as far as they are known.
     QList<Server> GetServers() const;
     bool IsSyncServer(const QString& serverId) const;
-    /// How many films, tracks and pictures there are in all items.
-    int GetItemsCount() const;
     /// The user who is signed in has something here, or nobody has. Any thread.
     static bool IsOwnerSignedIn();
 

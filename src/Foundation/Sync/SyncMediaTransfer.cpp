@@ -12,6 +12,7 @@
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Platform/WholeFile.h>
 
 #include <QDir>
 #include <QFile>
@@ -42,8 +43,9 @@ SyncTransferOutcome ToSyncTransferOutcome(BinaryTransferOutcome outcome) {
 /// Whether the disk takes files of more than 4 GB. The file has the size that it had.
 bool TakesLargeFiles(const QString& path) {
     QFile file(path);
-    if (!file.open(QIODevice::ReadWrite)) return false;
     const qint64 size = file.size();
+    if (size >= LargestOldFile) return true;            // and to try it would cut off what is there
+    if (!file.open(QIODevice::ReadWrite)) return true;  // for another reason, which the transfer will meet
     const bool isPossible = file.resize(LargestOldFile) && file.size() == LargestOldFile;
     file.resize(size);
     return isPossible;
@@ -69,15 +71,17 @@ std::vector<TavuClient::Pointer> FindWays(const QString& serverId) {
 }  // namespace
 
 Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
+    // Also when there is nothing to do: what failed is not wanted any more, and no run begins by itself while it is
+    // there.
+    TavuTrace::Debug("[{0}] - Clearing local sync errors from previous sync operations", syncOperationTag);
+    co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
+    run->SetState(SyncOperationState::TransferringMedia);
     if (!run->HasFoundMedia()) {
         TavuTrace::Debug("[{0}] - No media item(s) are ready for transfer", syncOperationTag);
         co_return;
     }
-    TavuTrace::Debug("[{0}] - Clearing local sync errors from previous sync operations", syncOperationTag);
-    co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
     TavuTrace::Debug("[{0}] - Transferring {1} media item(s) found while walking server metadata trees",
                      syncOperationTag, run->mediaCount_.load());
-    run->SetState(SyncOperationState::TransferringMedia);
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [ratingKey, found] : items) {
             co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
@@ -94,15 +98,16 @@ SyncMediaTransfer::SyncMediaTransfer(SyncOperation* run, qint64 syncItemId, Sync
 Async::Task<> SyncMediaTransfer::TransferAsync() {
     SyncTransferOutcome outcome = AlreadyTransferred;
     for (const auto& part : found_.media->Parts()) {
-        outcome = AccumulateOutcome(outcome, co_await TransferPartAsync(part));
-        TavuTrace::Debug("[{0}] - Transfer outcome {1} for part {2}", syncOperationTag, EnumName(outcome),
+        const SyncTransferOutcome next = co_await TransferPartAsync(part);
+        TavuTrace::Debug("[{0}] - Transfer outcome {1} for part {2}", syncOperationTag, EnumName(next),
                          part->GetTitle());
+        outcome = AccumulateOutcome(outcome, next);
         if (outcome != Success && outcome != AlreadyTransferred) break;
     }
     if (outcome == Success || outcome == AlreadyTransferred)
         outcome = AccumulateOutcome(outcome, co_await AcknowledgeTransferAsync());
     co_await ReportAsync(outcome);
-    if (isBegun_) emit run_.mediaTransferCompleted(media_, outcome);
+    emit run_.mediaTransferCompleted(media_, outcome);
 }
 
 std::optional<SyncMediaTransfer::Place> SyncMediaTransfer::FindPlace(const TavuPart& part) const {
@@ -130,7 +135,6 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
         co_return AlreadyTransferred;
     }
 
-    if (!std::exchange(isBegun_, true)) emit run_.mediaTransferBeginning(media_);
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
     if (present.exists() && run_.DeleteFile(place->file)) run_.AnnotateDiskSpaceChange(-present.size());
@@ -176,9 +180,10 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
                                           .progressed = [this, synced](qint64 progress, qint64 size) {
                                               emit run_.partTransferProgress({synced, progress, size});
                                           }};
-        const BinaryTransferResult result = co_await transfer.RunAsync(run_.End());
-        outcome = ToSyncTransferOutcome(result.outcome);
-        run_.AnnotateDiskSpaceChange(result.bytesTransferred);
+        const qint64 before = QFileInfo(place.temporaryFile).size();
+        outcome = ToSyncTransferOutcome(co_await transfer.RunAsync(run_.End()));
+        // A server without ranges sends what was there once more, in its place.
+        run_.AnnotateDiskSpaceChange(QFileInfo(place.temporaryFile).size() - before);
         if (outcome == Success) way->Connection().InformCommunicationSuccessful();
         if (outcome != NetworkError) break;
     }
@@ -206,6 +211,7 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
                            failure.message());
         return DiskError;
     }
+    Platform::KeepName(place.file);  // the server will hear that this device has it
     TavuTrace::Info("[{0}] - Successfully transferred part at {1}", syncOperationTag, place.serverPath);
     run_.storage_.AddUsedSyncStorageSpace(size);
     return Success;

@@ -48,8 +48,13 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
     Async::Lock places(ContainersAtOnce);
     while (!level.empty()) {
         std::vector<Async::Task<>> visits;
-        for (const auto& node : level) visits.push_back(node->VisitAsync(co_await places.Obtain(run->End())));
+        for (const auto& node : level) {
+            auto turn = co_await places.Obtain();
+            if (run->End().stop_requested()) break;  // the visits under way still need the run
+            visits.push_back(node->VisitAsync(std::move(turn)));
+        }
         co_await Async::All(std::move(visits));
+        run->CheckIfCancelled();
         Nodes below;
         for (const auto& node : level) std::ranges::move(node->children_, std::back_inserter(below));
         level = std::move(below);
@@ -95,9 +100,11 @@ Async::Task<SyncMetadataOperation::Container> SyncMetadataOperation::DownloadMet
     reading.EndAfter(Timeouts::SyncBrowse);
     const QByteArray body = co_await response->ReadContentAsync(Document::MaximumSize, reading.Token());
     const bool isPacked = ParseContentCoding(response->ContentEncoding()) == ContentCoding::GZip;
+    // The login page of a hotel's network must not replace a good copy, so nothing is written before it is read.
+    const Container container = TavuContainer::FromXml(
+        client, serverPath_, isPacked ? Inflate(body, ContentCoding::GZip, Document::MaximumSize) : body);
     Write(IndexOf(serverPath_), isPacked ? body : Compress(body, ContentCoding::GZip));
-    co_return TavuContainer::FromXml(client, serverPath_,
-                                     isPacked ? Inflate(body, ContentCoding::GZip, Document::MaximumSize) : body);
+    co_return container;
 }
 
 void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
@@ -158,11 +165,11 @@ void SyncMetadataOperation::AddFlags(Resources& resources, const TavuItem& item,
                                      Attributes names) const {
     for (const std::string_view name : names)
         if (const QString path = BuildMediaFlagAddress(item, name, source.Get(name)); !path.isEmpty())
-            Add(resources, path, [&] { return path; });
+            Add(resources, path, [&] { return path; }, Missing::IsUsual);
 }
 
 void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
-                                const std::function<QString()>& address) const {
+                                const std::function<QString()>& address, Missing missing) const {
     if (!serverPath.startsWith(GetServerPath(server_.id) + '/')) {
         TavuTrace::Warning("[{0}] - Invalid sync path for resource: {1}", metadataTag, serverPath);
         return;
@@ -172,8 +179,8 @@ void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
         if (!run_.AddValidLocalPath(localPath)) return;
         const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
         if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
-        else resources.push_back({serverPath, localPath, address()});
-    } catch (const TavuException&) {  // the others are wanted all the same
+        else resources.push_back({serverPath, localPath, address(), missing});
+    } catch (const std::exception&) {  // the others are wanted all the same
         run_.ReportResourceTransfer(server_.id, Explain("resource"));
     }
 }
@@ -191,6 +198,7 @@ Async::Task<> SyncMetadataOperation::DownloadResourceAsync(Resource resource) {
         const auto client = TavuClient::FromServer(server_.id);
         if (!client) throw TavuException("There is no connection to the server");
         const auto response = co_await client->GetAsync(resource.address, run_.End());
+        if (response->StatusCode() == 404 && resource.missing == Missing::IsUsual) co_return;
         co_await response->ThrowIfUnsuccessfulAsync(run_.End());
         const qint64 size = response->ContentLength().value_or(0);
         if (size == 0) TavuTrace::Debug("[{0}] - Resource {1} has Content-Length: 0", metadataTag, resource.address);

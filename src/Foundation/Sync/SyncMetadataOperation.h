@@ -23,11 +23,14 @@ private:
     using Attributes = std::initializer_list<std::string_view>;
     using Nodes = std::vector<std::shared_ptr<SyncMetadataOperation>>;
 
+    /// Servers have badges for some studios and formats only.
+    enum class Missing { IsFailure, IsUsual };
     /// What a container names beside its items.
     struct Resource {
         QString serverPath;
         QString localPath;
         QString address;  ///< where it comes from
+        Missing missing;
     };
     using Resources = std::vector<Resource>;
 
@@ -46,7 +49,8 @@ private:
     void AddFlags(Resources& resources, const TavuNet::TavuItem& item, const TavuNet::PropertyContainer& source,
                   Attributes names) const;
     /// `address` makes the address when the resource is wanted.
-    void Add(Resources& resources, const QString& serverPath, const std::function<QString()>& address) const;
+    void Add(Resources& resources, const QString& serverPath, const std::function<QString()>& address,
+             Missing missing = Missing::IsFailure) const;
     Async::Task<> DownloadResourcesAsync(Resources resources);
     Async::Task<> DownloadResourceAsync(Resource resource);
 

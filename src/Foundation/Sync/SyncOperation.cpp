@@ -77,24 +77,23 @@ Async::Task<> SyncOperation::RunAsync() {
     const auto self = KeepAlive();
     const auto begin = std::chrono::steady_clock::now();
     TavuTrace::Debug("[{0}] - Starting sync", syncOperationTag);
+    auto end = Cancelled;
     try {
         co_await RunStepsAsync();
-        SetState(Complete);
-    } catch (const SyncOperationCancelledException&) {
-        SetState(Cancelled);
+        end = Complete;
+    } catch (const SyncOperationCancelledException&) {  // the log has the reason
     } catch (const std::exception& failure) {
         if (!IsOperationCanceledException(std::current_exception()))
             TavuTrace::Error("[{0}] - Unexpected {1} while syncing: {2}", syncOperationTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
         else if (cancellationReason_ == CancellationReason::None)
             SetCancellationReason(CancellationReason::CancelledByUser);  // the process may not go on
-        SetState(Cancelled);
     }
-    if (!IsFinished(state_)) SetState(Cancelled);  // the user came too late
     RememberHowItEnded();
+    SetState(end);
+    if (!IsFinished(state_)) SetState(Cancelled);  // the user came too late
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
     TavuTrace::Info("[{0}] - Sync operation is {1} after {2:.1f} s", syncOperationTag, EnumName(State()), time.count());
-    emit completed();
 }
 
 Async::Task<> SyncOperation::RunStepsAsync() {
@@ -282,7 +281,8 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         TavuTrace::Error("[{0}] - Ignoring media item with no sync item id: {1}", syncOperationTag, item->Address());
         return;
     }
-    if (itemsToTransfer_[*syncItemId].try_emplace(item->Get("ratingKey"), found).second) ++mediaCount_;
+    const QString key = GetUniqueIdentifierForSyncItem(*media);  // items of channels have no rating key
+    if (itemsToTransfer_[*syncItemId].try_emplace(key, found).second) ++mediaCount_;
 }
 
 // The room for it.

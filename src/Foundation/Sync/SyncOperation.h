@@ -74,8 +74,6 @@ public:
 
 signals:
     void stateChanged(Tavu::SyncOperationState previous, Tavu::SyncOperationState state);
-    void completed();
-    void mediaTransferBeginning(const Tavu::SyncedMedia& media);
     void mediaTransferCompleted(const Tavu::SyncedMedia& media, Tavu::SyncTransferOutcome outcome);
     void partTransferBeginning(const Tavu::SyncedPart& part);
     void partTransferProgress(const Tavu::PartTransferProgress& progress);
@@ -158,7 +156,7 @@ private:
     std::vector<Server> servers_;
     SyncOperationResults results_;
     QSet<QString> validLocalPaths_;
-    std::map<qint64, std::map<QString, Found>> itemsToTransfer_;  ///< by wish and by rating key
+    std::map<qint64, std::map<QString, Found>> itemsToTransfer_;  ///< by wish and by item
     std::atomic<int> mediaCount_ = 0;                             ///< in there
     int attemptedCount_ = 0;
 

@@ -106,8 +106,9 @@ Async::Task<> SyncOperationManager::RunAsync() {
         }
     } while (queueAnother_ && !AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution());
     queueAnother_ = false;
-    // Who waits for something that the servers never let go would else ask for ever.
-    const bool isWorthAsking = operation_ && operation_->HasFoundMedia();
+    // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
+    const bool isWorthAsking =
+        operation_ && operation_->HasFoundMedia() && operation_->State() == SyncOperationState::Complete;
     operation_.reset();
     work_.reset();
     emit idle();
@@ -115,14 +116,16 @@ Async::Task<> SyncOperationManager::RunAsync() {
 }
 
 Async::Task<> SyncOperationManager::RunOnceAsync() {
-    while (storage_.IsChanging()) co_await Async::Emitted(&storage_, &SyncStorage::changeEnded, Token());
-    if (isCancelled_) co_return;
     if (!thread_) thread_.emplace("sync");
     const MediaResolution screen = ServiceRepository::Get<IDisplayInfoService>()->ScreenResolution();
-    operation_ = co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
+    const auto operation =
+        co_await Async::RunAt(thread_->Place(), [screen] { return Async::Make<SyncOperation>(screen); });
+    // From here to its start nothing waits, so whoever changes the storage finds the run or keeps it waiting.
+    while (storage_.IsChanging()) co_await Async::Emitted(&storage_, &SyncStorage::changeEnded, Token());
+    if (isCancelled_) co_return;
+    operation_ = operation;
     PassOn(*operation_);
     emit operationStarted(operation_);
-    if (isCancelled_) operation_->Cancel();
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
 }
 
@@ -137,7 +140,7 @@ void SyncOperationManager::PassOn(const SyncOperation& operation) {
 }
 
 Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Deferral deferral) {
-    if (!operation_) co_return;  // the next one waits
+    if (!operation_ || IsFinished(operation_->State())) co_return;  // the next one waits
     CancelSync();
     co_await Work();
 }

@@ -56,9 +56,14 @@ QString SyncStorage::AbsoluteLocalPathToLocalPath(const QString& path) const {
 
 // What is there.
 
+bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
+    const bool mayBeEmpty = root == Platform::DataFolder() || used.value_or(0) == 0;
+    return QFileInfo(root).isDir() && (mayBeEmpty || QFileInfo::exists(DeviceFolderIn(root)));
+}
+
 std::optional<QString> SyncStorage::GetSyncFolder() const {
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
-    if (!QFileInfo(root).isDir()) {  // its disk may come back
+    if (!IsThere(root, UsedSyncStorageSpace())) {  // its disk may come back
         TavuTrace::Warning("[{0}] - Unable to retrieve sync storage base folder", storageTag);
         return std::nullopt;
     }
@@ -99,15 +104,6 @@ std::optional<QString> SyncStorage::TryFind(const QString& serverPath, Find find
     }
 }
 
-std::unique_ptr<QFile> SyncStorage::TryOpenForRead(const QString& serverPath) const {
-    const auto path = TryGetFile(serverPath);
-    if (!path) return nullptr;
-    auto file = std::make_unique<QFile>(*path);
-    if (file->open(QIODevice::ReadOnly)) return file;
-    TavuTrace::Error("[{0}] - opening file {1} for read: {2}", storageTag, serverPath, file->errorString());
-    return nullptr;
-}
-
 // How much room there is.
 
 quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {
@@ -117,7 +113,10 @@ quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {
     return quint64(std::max(qint64(0), disk.bytesAvailable() - minimumFreeDiskSpace));
 }
 
-quint64 SyncStorage::GetBufferedFreeDiskSpace() const { return GetBufferedFreeDiskSpace(RootFolder()); }
+quint64 SyncStorage::GetBufferedFreeDiskSpace() const {
+    const QString root = RootFolder();
+    return IsThere(root, UsedSyncStorageSpace()) ? GetBufferedFreeDiskSpace(root) : Unavailable;
+}
 
 AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace() const {
     const quint64 used = UsedSyncStorageSpace().value_or(0);

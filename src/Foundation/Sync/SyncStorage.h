@@ -10,8 +10,6 @@
 
 #include <QObject>
 
-class QFile;
-
 namespace Tavu {
 
 class Preferences;
@@ -57,8 +55,6 @@ public:
     QStringList GetServers() const;
     std::optional<QString> TryGetFolder(const QString& serverPath) const;
     std::optional<QString> TryGetFile(const QString& serverPath) const;
-    /// Null when there is no such file.
-    std::unique_ptr<QFile> TryOpenForRead(const QString& serverPath) const;
 
     /// Of the disk, less 100 MB that always stay free.
     quint64 GetBufferedFreeDiskSpace() const;
@@ -96,6 +92,8 @@ private:
 
     static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
     static QString DeviceFolderIn(const QString& root);
+    /// Where a disk was, there may be an empty folder without it. `used` is what should be there.
+    static bool IsThere(const QString& root, std::optional<quint64> used);
     static quint64 GetBufferedFreeDiskSpace(const QString& folder);
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);

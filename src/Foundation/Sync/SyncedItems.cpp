@@ -91,10 +91,11 @@ void SetAccessibility(const TavuItem& copy, const SyncStorage& storage) {
 }
 
 Container ReadContainer(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
-    const auto file = storage.TryOpenForRead(serverPath + '/' + IndexFilename);
-    if (!file) throw TavuFileNotFoundException(serverPath);
+    const auto folder = storage.TryGetFolder(serverPath);
+    QFile file(folder.value_or(QString()) + '/' + IndexFilename);
+    if (!folder || !file.open(QIODevice::ReadOnly)) throw TavuFileNotFoundException(serverPath);
     try {
-        const QByteArray text = Inflate(file->readAll(), ContentCoding::GZip, Document::MaximumSize);
+        const QByteArray text = Inflate(file.readAll(), ContentCoding::GZip, Document::MaximumSize);
         const Container container = TavuContainer::FromXml(self, serverPath, text);
         const auto& children = container->Children();
         if (children.size() == 1 && children.front()->IsMediaItem()) SetAccessibility(*children.front(), storage);

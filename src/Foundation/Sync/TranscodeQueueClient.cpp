@@ -18,8 +18,8 @@ void TranscodeQueueClient::Start() {
 }
 
 Async::Task<> TranscodeQueueClient::PollAsync(Server server, std::stop_token token) {
-    while (!AppLifetimeStatus::Current()->IsSuspending()) {
-        if (server->IsAvailable()) co_await TryAskAsync(server, token);
+    while (true) {
+        if (server->IsAvailable() && !AppLifetimeStatus::Current()->IsSuspending()) co_await TryAskAsync(server, token);
         co_await clock_.DelayAsync(frequency_, token);
     }
 }

@@ -10,7 +10,7 @@ class TavuContainer;
 namespace Tavu {
 
 /// Asks servers again and again what they convert for this device, as long as somebody looks at that. Begins stopped,
-/// and stops when the application is suspended. Main thread only.
+/// and rests while the application is suspended. Main thread only.
 class TranscodeQueueClient : public QObject, public Async::Object {
     Q_OBJECT
 public:

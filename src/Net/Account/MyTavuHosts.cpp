@@ -7,6 +7,7 @@ namespace {
 struct {
     QUrl account, node, pubSub, metricsCollector;
     QStringList authenticated, former, nodes, metrics;
+    QString cloudServerSuffix;
 } services;
 
 QStringList HostsOf(const QStringList& addresses) {
@@ -28,6 +29,7 @@ void MyTavuHosts::Initialize(const Platform::InstallationSettings& settings) {
         .former = HostsOf(settings.formerAccountServices),
         .nodes = HostsOf(settings.mediaNodes),
         .metrics = HostsOf(settings.metricsServices),
+        .cloudServerSuffix = settings.cloudServerHostSuffix.toLower(),
     };
 }
 
@@ -41,6 +43,9 @@ bool MyTavuHosts::IsMyTavuHost(const QString& host) {
 }
 bool MyTavuHosts::IsAuthenticatedMyTavuHost(const QString& host) { return services.authenticated.contains(host); }
 bool MyTavuHosts::IsTheNodeHost(const QString& host) { return services.nodes.contains(host); }
+bool MyTavuHosts::IsCloudServerHost(const QString& host) {
+    return !services.cloudServerSuffix.isEmpty() && host.endsWith(services.cloudServerSuffix);
+}
 bool MyTavuHosts::IsMetricsHost(const QString& host) { return services.metrics.contains(host); }
 
 }  // namespace TavuNet

@@ -21,6 +21,8 @@ bool IsMyTavuHost(const QString& host);
 /// Those of them that get the user's access token.
 bool IsAuthenticatedMyTavuHost(const QString& host);
 bool IsTheNodeHost(const QString& host);
+/// A media server that the account service runs.
+bool IsCloudServerHost(const QString& host);
 /// The collector of usage metrics.
 bool IsMetricsHost(const QString& host);
 

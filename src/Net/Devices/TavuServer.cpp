@@ -166,7 +166,7 @@ bool TavuServer::IsRefreshAllowedForLibrarySections() const {
     const bool isPrimary = TavuServerManager::Current()->PrimaryServer().get() == this;
     const bool isFresh = lastLibrarySectionsUpdate_ &&
                          Async::Clock::Current().Uptime() - *lastLibrarySectionsUpdate_ < std::chrono::minutes(1);
-    return ActiveConnection() && isPrimary && !isFresh;
+    return (isPrimary ? ActiveConnection() != nullptr : IsAvailable() && !IsSecondary()) && !isFresh;
 }
 
 /// What is kept for sections that are gone, and the reminders to sign a server in that is.
@@ -188,7 +188,10 @@ bool TavuServer::IsCloudSync() const {
     return active && active->IsCloudSync();
 }
 
-bool TavuServer::IsCloudServer() const { return platform == "cloud"; }
+bool TavuServer::IsCloudServer() const {
+    const auto active = ActiveConnection();
+    return platform == "cloud" || (active && MyTavuHosts::IsCloudServerHost(active->address.host()));
+}
 
 QString TavuServer::ToString() const {
     QStringList attributes{version.toString()};

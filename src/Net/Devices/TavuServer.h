@@ -67,7 +67,8 @@ public:
 
     /// As they were when somebody last fetched them.
     QList<LibrarySectionInfo> librarySectionInfo;
-    /// Fetches them from the primary server, at most once a minute. What goes wrong is logged.
+    /// Fetches them, at most once a minute; from small servers only while they are the primary one. What goes wrong is
+    /// logged.
     Async::Task<> FetchLibrarySectionsAsync(std::stop_token token);
 
     /// What the user interface remembers for this server. Their names have two or three parts, of which the first is

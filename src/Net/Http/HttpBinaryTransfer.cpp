@@ -144,7 +144,7 @@ Async::Task<> TransferAsync(HttpBinaryTransfer transfer, std::shared_ptr<qint64>
     Check(::fdatasync(file.handle()) == 0, file);
 }
 
-Async::Task<BinaryTransferResult> RunAsync(HttpBinaryTransfer transfer, std::stop_token token) {
+Async::Task<BinaryTransferOutcome> RunAsync(HttpBinaryTransfer transfer, std::stop_token token) {
     const auto written = std::make_shared<qint64>(0);
     const auto begin = std::chrono::steady_clock::now();
     try {
@@ -152,22 +152,22 @@ Async::Task<BinaryTransferResult> RunAsync(HttpBinaryTransfer transfer, std::sto
         const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
         TavuTrace::Debug("[{0}] - Transferred {1} bytes in {2:.2f} s at {3:.2f} kB/s", transferTag, *written,
                          time.count(), double(*written) / 1024 / std::max(time.count(), 0.001));
-        co_return BinaryTransferResult{Success, *written};
+        co_return Success;
     } catch (const BinaryTransferException& failure) {
         TavuTrace::Error("[{0}] - {1}", transferTag, failure.what());
-        co_return BinaryTransferResult{failure.outcome, *written};
+        co_return failure.outcome;
     } catch (const std::exception& failure) {
-        if (token.stop_requested()) co_return BinaryTransferResult{Cancelled, *written};
+        if (token.stop_requested()) co_return Cancelled;
         TavuTrace::Error("[{0}] - {1} after transferring {2} bytes from {3}: {4}", transferTag,
                          GetInnerExceptionChainText(std::current_exception()), *written, transfer.address,
                          failure.what());
-        co_return BinaryTransferResult{NetworkError, *written};
+        co_return NetworkError;
     }
 }
 
 }  // namespace
 
-Async::Task<BinaryTransferResult> HttpBinaryTransfer::RunAsync(std::stop_token token) const {
+Async::Task<BinaryTransferOutcome> HttpBinaryTransfer::RunAsync(std::stop_token token) const {
     return TavuNet::RunAsync(*this, std::move(token));
 }
 

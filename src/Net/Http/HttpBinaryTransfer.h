@@ -10,11 +10,6 @@ namespace TavuNet {
 
 enum class BinaryTransferOutcome { Success, Cancelled, NetworkError, ServerError, DiskError };
 
-struct BinaryTransferResult {
-    BinaryTransferOutcome outcome = BinaryTransferOutcome::Success;
-    qint64 bytesTransferred = 0;  ///< that were written now
-};
-
 /// Brings one large file to this device. What an earlier attempt has left of it stays, and only the rest is asked for.
 /// A plain value: set what differs and run it on a service thread, since it writes to the disk itself. It never fails
 /// with an exception; the log says what went wrong.
@@ -25,7 +20,7 @@ struct HttpBinaryTransfer {
     /// Hears how many bytes are in the file, and how many it will have.
     std::function<void(qint64 progress, qint64 size)> progressed = {};
 
-    Async::Task<BinaryTransferResult> RunAsync(std::stop_token token) const;
+    Async::Task<BinaryTransferOutcome> RunAsync(std::stop_token token) const;
 };
 
 }  // namespace TavuNet

@@ -76,7 +76,8 @@ public:
 protected:
     qint64 readData(char* data, qint64 limit) override {
         wasRead_ = true;
-        return source_ ? source_->read(data, limit) : 0;
+        const qint64 count = source_ ? source_->read(data, limit) : 0;
+        return count == 0 && pos() < size_ ? -1 : count;  // a file that became shorter: Qt would wait for the rest
     }
     qint64 writeData(const char*, qint64) override { return -1; }
 

@@ -66,14 +66,13 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
 Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::stop_token token) {
     co_await process->RestoreAsync();
     const Preferences& preferences = *process->preferences;
-    const qint64 lastDate = preferences.CameraUploadLastDate();
-    const auto files = co_await LoadImagesAsync(lastDate, token);
+    const auto files = co_await LoadImagesAsync(token);
     TavuTrace::Debug("[{0}] - {1} file(s) to upload to server {2}, section {3}/{4}, location {5}, album {6}.",
                      cameraTag, files.size(), preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionId(),
                      preferences.CameraUploadSectionTitle(), preferences.CameraUploadLocationId(),
                      preferences.CameraUploadAlbumName());
     TavuTrace::Debug("[{0}] - Last uploaded media from {1} UTC.", cameraTag,
-                     QLocale().toString(Time_tToUtcDateTime(lastDate), QLocale::LongFormat));
+                     QLocale().toString(Time_tToUtcDateTime(preferences.CameraUploadLastDate()), QLocale::LongFormat));
     const auto server = process->serverManager->FindServer(preferences.CameraUploadServerUuid());
     if (files.empty() || !server) co_return;
 

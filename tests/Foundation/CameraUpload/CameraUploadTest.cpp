@@ -1,5 +1,6 @@
 #include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
+#include <Foundation/CameraUpload/UploadedFiles.h>
 #include <Foundation/Sync/SyncTest.h>
 #include <Net/Http/TavuHttpException.h>
 #include <StandIn/Uploads.h>
@@ -12,6 +13,7 @@ using namespace TavuNet;
 class CameraUploadTest : public SyncTest {
 protected:
     CameraUploadTest() {
+        Await(ForgetUploadedFilesAsync());
         preferences.CameraUploadLastDate.Reset();
         preferences.CameraUploadServerUuid.Set(QString::fromLatin1(attic.Identifier()));
         preferences.CameraUploadSectionTitle.Set("Photos");
@@ -22,9 +24,7 @@ protected:
     }
     ~CameraUploadTest() override { manager.reset(); }
 
-    std::vector<StorageFileWithPath> Waiting() const {
-        return Await(LoadImagesAsync(preferences.CameraUploadLastDate(), {}));
-    }
+    static std::vector<StorageFileWithPath> Waiting() { return Await(LoadImagesAsync({})); }
     Async::Task<> UploadAsync(std::vector<StorageFileWithPath> files, std::stop_token token = {}) {
         return manager->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})), std::move(files), token);
     }
@@ -60,10 +60,10 @@ TEST_F(CameraUploadTest, SendsWhatIsNewInItsOrderAndOnce) {
     camera.Add("harbour.png", "harbour");
     camera.Add("notes.txt", "no photo");
     camera.Add("empty.jpg", {});
-    EXPECT_EQ(Waiting().size(), 4u);
+    EXPECT_EQ(Waiting().size(), 3u) << "an empty file is passed over";
     EXPECT_EQ(Upload(), "");
     const auto files = attic.Uploads()->Files();
-    ASSERT_EQ(files.size(), 3u) << "an empty file is passed over";
+    ASSERT_EQ(files.size(), 3u);
     EXPECT_EQ(Sent(), (QStringList{"sun.jpg", "boat.mp4", "harbour.png"}));
     EXPECT_EQ(files[0].folder, "Holidays/");
     EXPECT_EQ(files[0].type, "13");
@@ -72,7 +72,7 @@ TEST_F(CameraUploadTest, SendsWhatIsNewInItsOrderAndOnce) {
     EXPECT_EQ(files[1].content, video);
 
     EXPECT_TRUE(Waiting().empty());
-    preferences.CameraUploadLastDate.Set(-1);
+    Await(ForgetUploadedFilesAsync());
     attic.ClearLog();
     EXPECT_EQ(Upload(), "");
     EXPECT_EQ(attic.Log(uploads).size(), 3u) << "asked for each";
@@ -118,23 +118,36 @@ TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     EXPECT_EQ(Upload(), "");
 }
 
-TEST_F(CameraUploadTest, RemembersASecondOnlyWhenAllOfItIsThere) {
+TEST_F(CameraUploadTest, ForgetsNoneThatCameByADetour) {
+    camera.Add("../late.jpg", "late");
     camera.Add("a.jpg", "a");
     camera.Add("b.jpg", "b");
-    auto files = Waiting();
-    ASSERT_EQ(files.size(), 2u);
-    files[0].created = files[1].created = std::chrono::milliseconds(1'500'000'000'250);
-    files[1].created += std::chrono::milliseconds(500);
     QObject::connect(manager.get(), &CameraUploadManager::mediaUploadFinished, manager.get(),
                      [this] { attic.Disturb(uploads, [](HttpAnswer& answer) { answer = {.status = 500}; }); });
-    EXPECT_THROW(Await(UploadAsync(files)), TavuException);
-    EXPECT_EQ(Sent(), QStringList("a.jpg"));
-    EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    EXPECT_EQ(Upload(), "Failed to upload item");
     attic.EndDisturbances();
     manager->disconnect();
-    Await(UploadAsync(files));
-    EXPECT_EQ(Sent(), (QStringList{"a.jpg", "b.jpg"}));
-    EXPECT_EQ(preferences.CameraUploadLastDate(), 1'500'000'000);
+    // Older than the one that is there, though it comes later. And a new name makes no new photo.
+    ASSERT_TRUE(QFile::rename(camera.Path("../late.jpg"), camera.Path("late.jpg")));
+    ASSERT_TRUE(QFile::rename(camera.Path("a.jpg"), camera.Path("first.jpg")));
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(Sent().size(), 3);
+    EXPECT_TRUE(Sent().contains("late.jpg"));
+    EXPECT_TRUE(Waiting().empty());
+}
+
+TEST_F(CameraUploadTest, SendsAgainWhatChangesOnTheWay) {
+    camera.Add("boat.mp4", "the boat");
+    std::atomic count = 0;
+    attic.Disturb(uploads, [&](HttpAnswer& answer) {
+        if (++count == 2) answer.late = HttpAnswer::untilReleased;
+    });
+    const auto upload = UploadAsync(Waiting());
+    ASSERT_TRUE(Eventually([&] { return count == 2; }));
+    camera.Add("boat.mp4", "the pier");
+    attic.Release();
+    Await(upload);
+    EXPECT_EQ(attic.Uploads()->Files().front().content, "the pier");
 }
 
 TEST_F(CameraUploadTest, SendsNothingTwiceWhenTwoUpload) {
@@ -164,6 +177,14 @@ TEST_F(CameraUploadTest, EndsWhenTheUserWantsSomethingElse) {
         EXPECT_EQ(Sent(), QStringList());
         QObject::disconnect(connection);
     }
+
+    attic.Disturb("GET /library/sections/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    attic.ClearLog();
+    const auto target = FindCameraUploadTargetAsync({});
+    ASSERT_TRUE(Eventually([&] { return !attic.Log().empty(); }));
+    preferences.CameraUploadSectionTitle.Set("From my camera");
+    attic.Release();
+    EXPECT_THROW(Await(target), Async::OperationCanceled);
 }
 
 TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
@@ -210,5 +231,10 @@ TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
     camera.Add("a.jpg", "a");
     EXPECT_EQ(Upload(), "");
     EXPECT_EQ(Sent(), QStringList("a.jpg"));
+    EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
+
+    // She has signed out.
+    Await(preferences.CameraUploadEncryptedAccessToken.SetAsync({}));
+    EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
     EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
 }

@@ -1,19 +1,9 @@
-#include <Foundation/Preferences/Preferences.h>
-#include <Foundation/Process.h>
-#include <Foundation/Sync/SyncListManager.h>
-#include <Foundation/Sync/SyncStorage.h>
+#include "SyncTest.h"
+
 #include <Foundation/Sync/TranscodeQueueClient.h>
 #include <Foundation/Sync/TranscodeState.h>
-#include <Net/Account/MyTavuAccountClient.h>
-#include <Net/Account/MyTavuHosts.h>
-#include <Net/Devices/ConnectionRules.h>
 #include <Net/Model/TavuContainer.h>
 
-#include <StandIn/AccountService.h>
-#include <StandIn/SyncLists.h>
-#include <Support/Await.h>
-
-#include <QDir>
 #include <QFile>
 
 using namespace TavuNet;
@@ -21,29 +11,7 @@ using namespace Tavu;
 
 namespace {
 
-struct SyncListManagerTest : testing::Test {
-    SyncListManagerTest() {
-        QDir(storage.BaseFolder()).removeRecursively();  // of the test before
-        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
-        MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
-        service.List(attic);
-        process->preferences->SyncCurrentUserId.Reset();
-        const auto server = std::make_shared<TavuServer>(attic.Identifier());
-        server->name = "Attic";
-        const auto connection = std::make_shared<TavuConnection>(attic.Url());
-        connection->SetConnectionState(ConnectionState::Available);
-        server->AddOrReplaceConnection(connection);
-        process->serverManager->AddServer(server);
-        SignIn("jane", "harbour");
-        Await(lists.InitializeAsync());
-    }
-    ~SyncListManagerTest() override { process->End(); }
-
-    void SignIn(const QString& name, const QString& password) const {
-        process->serverManager->SetMyTavuAccount(Await(MyTavuAccountClient().LoginAsync(name, password)),
-                                                 AccountChange::Switched);
-    }
-
+struct SyncListManagerTest : SyncTest {
     TavuSyncItem Season() const {
         TavuSyncItem item{.rootTitle = "Tide & Time",
                           .title = "Season 1",
@@ -76,12 +44,6 @@ struct SyncListManagerTest : testing::Test {
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         return path;
     }
-
-    StandIn::MediaServer attic;
-    StandIn::AccountService service;
-    const std::unique_ptr<Process> process = std::make_unique<Process>(ProcessRole::Window, LogIdentifier::Tavu);
-    SyncListManager& lists = *process->syncLists;
-    SyncStorage& storage = *process->syncStorage;
 };
 
 }  // namespace

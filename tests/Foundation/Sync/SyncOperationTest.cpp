@@ -7,6 +7,7 @@
 
 #include <QDirIterator>
 #include <QProcess>
+#include <QRegularExpression>
 
 #include <random>
 
@@ -112,16 +113,72 @@ TEST_F(SyncOperationTest, GoesOnWhereTheLineWasCut) {
     EXPECT_FALSE(Await(process->localDatabase.HasLocalSyncErrorsAsync()));
 }
 
+namespace {
+
+/// More than old disks take in one file.
+struct Zeros : HttpContent, Async::Object {
+    static constexpr qint64 most = qint64(4) << 30, size = most + 200'000;
+
+    Async::Task<std::optional<qint64>> SizeAsync(std::stop_token) override { co_return size; }
+    Async::Task<QByteArray> ReadAsync(qint64 position, qint64 limit, std::stop_token) override {
+        co_return QByteArray(std::min(limit, size - position), '\0');
+    }
+};
+
+}  // namespace
+
+TEST_F(SyncOperationTest, GoesOnWithMoreThanFourGigabytes) {
+    Want(1);
+    attic.Disturb("GET /sync/*/*/library/**", [](HttpAnswer& answer) {
+        const QRegularExpression sizeOfFile("(?<= size=\")\\d{5,}");
+        answer.body = QString(answer.body).replace(sizeOfFile, QString::number(Zeros::size)).toUtf8();
+    });
+    attic.Disturb("GET /sync/*/*/library/parts/**",
+                  [](HttpAnswer& answer) { answer = {.content = Async::Make<Zeros>()}; });
+    const auto songs = Await(TavuClient::FromServer(attic.Identifier())
+                                 ->GetContainerAsync(lists.SyncItems().front().location->path + "/children"));
+    const QString song = songs->Children().front()->Media().front()->Parts().front()->Address();
+    QFile file(storage.ServerPathToAbsoluteLocalPath(OriginalServerPathToServerPath(attic.Identifier(), song)));
+    QDir().mkpath(QFileInfo(file).path());
+    {
+        QFile begun(file.fileName() + ".tmp");
+        ASSERT_TRUE(begun.open(QIODevice::WriteOnly) && begun.seek(Zeros::most));
+        begun.write("what came before");
+        ASSERT_TRUE(begun.resize(Zeros::size - 1'000));
+    }
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly) && file.seek(Zeros::most));
+    EXPECT_EQ(file.read(16), "what came before");
+    EXPECT_EQ(file.size(), Zeros::size);
+    file.remove();
+}
+
 TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
     Want(2);
     Sync();
-    for (const char* route : {"GET /sync/*/*", "GET /sync/*/*/library/metadata/**"}) {
-        attic.Disturb(route, [](HttpAnswer& answer) { answer = {.status = 500}; });
+    const QString root = GetServerPath(attic.Identifier());
+    const auto sections = [&] {
+        QFile file(storage.TryGetFile(root + "/library/sections/index.xml.gz").value_or(QString()));
+        return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+    };
+    const QByteArray before = sections();
+    const std::pair<const char*, HttpAnswer> answers[] = {
+        {"GET /sync/*/*", {.status = 500}},
+        {"GET /sync/*/*/library/metadata/**", {.status = 500}},
+        {"GET /sync/*/*/library/sections", HttpAnswer::Html("<html><body>Welcome to our hotel</body></html>")}};
+    for (const auto& [route, instead] : answers) {
+        attic.Disturb(route, [instead = instead](HttpAnswer& answer) { answer = instead; });
         Sync();
         EXPECT_EQ(Songs().size(), 2) << route;
+        EXPECT_TRUE(sections() == before) << route;
         EXPECT_TRUE(process->preferences->SyncLastSyncOperationMetadataFailed());
         attic.EndDisturbances();
     }
+    const QByteArray tooLong = (root + '/' + QString(300, 'x')).toUtf8();
+    attic.On("GET /sync/*/*/library/sections",
+             HttpAnswer::Xml("<MediaContainer><Directory key='" + tooLong + "'/></MediaContainer>"));
+    Sync();
+    EXPECT_EQ(Songs().size(), 2) << "they may lie below that";
 }
 
 TEST_F(SyncOperationTest, KeepsSongsWhosePicturesHaveImpossibleNames) {
@@ -198,6 +255,23 @@ TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     emit lists.readinessLearned(true);
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+}
+
+TEST_F(SyncOperationTest, BeginsOnlyWhenNobodyChangesTheStorage) {
+    Want(1);
+    QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context,
+                     [&] { EXPECT_FALSE(storage.IsChanging()); });
+    const auto isIdle = [&] { return !manager->IsBusy(); };
+    const auto deletion = storage.DeleteAllContentAsync();
+    manager->StartSync();
+    Await(deletion);
+    EXPECT_TRUE(Eventually(isIdle));
+    EXPECT_EQ(Songs().size(), 1);
+
+    manager->StartSync();  // it ends at once, or has not begun and waits
+    Await(storage.DeleteAllContentAsync());
+    EXPECT_TRUE(Eventually(isIdle));
 }
 
 TEST_F(SyncOperationTest, RunsOneAtATimeAndStopsWhenItIsTold) {

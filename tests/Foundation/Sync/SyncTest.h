@@ -23,6 +23,8 @@ struct SyncTest : testing::Test {
         process->preferences->SyncCurrentUserId.Reset();
         const auto server = std::make_shared<TavuNet::TavuServer>(attic.Identifier());
         server->name = "Attic";
+        server->product = "Tavu Media Server";
+        server->version = QVersionNumber::fromString(QString::fromUtf8(attic.Version()));
         const auto connection = std::make_shared<TavuNet::TavuConnection>(attic.Url());
         connection->SetConnectionState(TavuNet::ConnectionState::Available);
         server->AddOrReplaceConnection(connection);

@@ -98,6 +98,9 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     EXPECT_TRUE(IsLocallySyncedItem(*copy) && copy->IsAccessible());
     EXPECT_EQ(copy->GetTitle(), film->GetTitle());
     EXPECT_EQ(Await(GetLocallySyncedItemAsync(copy)), copy);
+    EXPECT_FALSE(attic.Log("/sync/*/*/system/bundle/media/flags/**").empty());
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationResourceDownloadFailed())
+        << "no server has a badge for everything";
     EXPECT_FALSE(Await(GetLocallySyncedItemAsync(Films()->Children().back())));
 
     const auto sections = Browse("/library/sections");
@@ -110,6 +113,41 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
 
     EXPECT_TRUE(QFile::remove(storage.ServerPathToAbsoluteLocalPath(file)));
     EXPECT_FALSE(Copy()->IsAccessible());
+
+    // What a channel has can have an address that is no name for a folder.
+    const QString clip = ChannelPathToServerPath(attic.Identifier(), "trailers", "/video/" + QString(300, 'x'));
+    const QString folder = storage.ServerPathToAbsoluteLocalPath(clip);
+    QDir().mkpath(QFileInfo(folder).path());
+    ASSERT_TRUE(QDir().rename(storage.ServerPathToAbsoluteLocalPath(copy->Address()), folder));
+    EXPECT_EQ(Await(GetSyncedContainerAsync(clip))->Children().size(), 1u);
+}
+
+TEST_F(SyncedItemsTest, MayComeFromAChannel) {
+    const auto clips = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/channels/harbour"));
+    const QString channel = clips->Get("identifier");
+    const auto placeOf = [&](int clip) {
+        return ChannelPathToServerPath(attic.Identifier(), channel, clips->Children()[std::size_t(clip)]->Address());
+    };
+    const auto list = [&](int first, int last) {
+        QString text = "<MediaContainer identifier='" + channel + "'>";
+        for (int clip = first; clip <= last; ++clip)
+            text += QStringLiteral(
+                        "<Video type='clip' title='Clip %1' key='%2'><Media><Part key='%2/clip.mkv' size='5' "
+                        "transcodeState='transcoded' syncId='%1' syncItemId='7'/></Media></Video>")
+                        .arg(QString::number(clip), placeOf(clip));
+        return HttpAnswer::Xml((text + "</MediaContainer>").toUtf8());
+    };
+    attic.On("GET /sync/*/*", list(0, 1));
+    for (const int clip : {0, 1}) attic.On("GET " + placeOf(clip), list(clip, clip));
+    attic.On("GET /sync/*/*/channels/*/key/*/clip.mkv", HttpAnswer{.body = "Ahoy!"});
+    Sync();
+    for (const int clip : {0, 1}) {
+        const auto copy = Await(GetLocallySyncedItemAsync(clips->Children()[std::size_t(clip)]));
+        ASSERT_TRUE(copy) << clip;
+        EXPECT_TRUE(copy->IsAccessible()) << clip;
+        EXPECT_EQ(Ask(copy->Address()), 200);
+        EXPECT_EQ(Ask(copy->Media().front()->Parts().front()->Address()), 200);
+    }
 }
 
 TEST_F(SyncedItemsTest, AreForTheirOwnerAndWhomHeServes) {
@@ -183,8 +221,6 @@ TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {
     using enum SyncableStatus;
     EXPECT_EQ(status(nothing), ServerTavuAccountSignInRequired);
     server->capabilities = ConnectionCapability::IsSignedIntoMyTavu;
-    server->product = "Tavu Media Server";
-    server->version = {1, 0};
     server->ActiveConnection()->ownership = ConnectionOwnership::Shared;
     EXPECT_EQ(status(nothing), SharedSectionSyncNotAllowed);
     EXPECT_TRUE(IsSyncFunctionalityVisible(*film));

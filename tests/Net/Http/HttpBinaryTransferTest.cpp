@@ -15,7 +15,7 @@ protected:
 
     BinaryTransferOutcome Transfer(const char* path = "/film") {
         const HttpBinaryTransfer transfer{.address = server.Url(path).toString(), .file = file.fileName()};
-        return Await(transfer.RunAsync({})).outcome;
+        return Await(transfer.RunAsync({}));
     }
     void Leave(const QByteArray& content) {
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -105,9 +105,7 @@ TEST_F(HttpBinaryTransferTest, SaysHowFarItIsAndStopsAtOnce) {
     };
     const HttpBinaryTransfer transfer{
         .address = server.Url("/film").toString(), .file = file.fileName(), .progressed = follow};
-    const BinaryTransferResult result = Await(transfer.RunAsync(end.get_token()));
-    EXPECT_EQ(result.outcome, Cancelled);
-    EXPECT_EQ(result.bytesTransferred, 2'000'000);
+    EXPECT_EQ(Await(transfer.RunAsync(end.get_token())), Cancelled);
     EXPECT_EQ(file.size(), 2'500'000);
 }
 

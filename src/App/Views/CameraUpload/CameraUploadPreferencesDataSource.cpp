@@ -7,6 +7,7 @@
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/CameraUpload/CameraUploadSchedule.h>
+#include <Foundation/CameraUpload/UploadedFiles.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Foundation/Texts/Resources.h>
@@ -309,8 +310,9 @@ Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token toke
     auto question = SimpleYesNoDialog(tr("Reset Camera Uploads"),
                                       tr("Are you sure you want to reset your camera uploads back to the beginning?"));
     question.meaning = token;
-    if (co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes)
-        preferences_.CameraUploadLastDate.Set(-1);
+    if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
+    co_await ForgetUploadedFilesAsync();
+    preferences_.CameraUploadLastDate.Set(-1);
 }
 
 }  // namespace Tavu

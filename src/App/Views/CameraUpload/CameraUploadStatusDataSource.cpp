@@ -17,9 +17,12 @@
 #include <QFileInfo>
 #include <QScopeGuard>
 
+#include <algorithm>
+
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -105,14 +108,18 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
                 if (change == AccountChange::SignedOut) CancelUpload();
                 OnPropertiesChanged();
             });
-    connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this](const QString& name) {
-        const auto& preferences = *Preferences::Current();
-        if (name != preferences.CameraUploadIsEnabled.key && name != preferences.CameraUploadLastDate.key) return;
-        OnPropertiesChanged();
+    const auto load = [this] {
+        if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+    };
+    connect(EventManager::Current(), &EventManager::preferenceChanged, visit, [this, load](const QString& name) {
         // The program that uploads by itself sent something, or the user wants to begin anew.
-        if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+        if (name == Preferences::Current()->CameraUploadLastDate.key && !isFollowing_)
+            LogExceptionIfFaulted(FollowOtherProcessAsync(PageScope().Token()));
+        if (name != Preferences::Current()->CameraUploadIsEnabled.key) return;
+        OnPropertiesChanged();
+        load();
     });
-    if (mode != NavigationMode::New && !isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+    if (mode != NavigationMode::New) load();
 }
 
 void CameraUploadStatusDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -122,21 +129,32 @@ void CameraUploadStatusDataSource::OnNavigatedFrom(NavigationMode mode) {
 
 void CameraUploadStatusDataSource::OnAppResumed() {
     StatusPane::OnAppResumed();
-    if (!isUploading_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
+    if (!isSending_) LogExceptionIfFaulted(LoadLatestImagesAsync(load_.Begin()));
 }
 
 Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token token) {
-    if (!isUploading_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+    if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     Async::ThrowIfCanceled(token);
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
     std::vector<StorageFileWithPath> files;
-    if (IsEnabled()) files = co_await LoadImagesAsync(Preferences::Current()->CameraUploadLastDate(), run);
+    if (IsEnabled()) files = co_await LoadImagesAsync(run);
     ShowMediaItems(std::move(files));
     const auto count = mediaItems_.size();
     SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : StatusText("UploadStatus_Idle"), {},
                     0);
+}
+
+Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_token visit) {
+    isFollowing_ = true;
+    const auto end = qScopeGuard([this] { isFollowing_ = false; });
+    // The date of the last upload is the same for photos that came together, so look until all is over.
+    for (bool isOver = false; !isOver;) {
+        co_await Async::Clock::Current().DelayAsync(1s, visit);
+        isOver = !co_await CameraUploadManager::IsAnyProcessUploadingAsync();
+        if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+    }
 }
 
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
@@ -192,6 +210,7 @@ Async::Task<> CameraUploadStatusDataSource::UploadPicturesAsync() {
     }
     SetProperty(errorText_, error, &CameraUploadStatusDataSource::errorTextChanged);
     work_.reset();
+    isSending_ = false;
     SetProperty(isUploading_, false, &CameraUploadStatusDataSource::isUploadingChanged);
     UpdateCommands();
     co_await LoadLatestImagesAsync(load_.Begin());
@@ -204,10 +223,8 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         question.meaning = token;
         if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return QString();
     }
-    const DisplayActiveScope display;
     CameraUploadTarget target;
     if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
-    uploadBegin_ = Async::Clock::Current().Uptime();
     try {
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
@@ -218,6 +235,7 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
 
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,
                                                                       std::stop_token token) {
+    const DisplayActiveScope display;
     const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
     if (!server || !server->IsAvailable()) co_return StatusText("UploadError_ServerUnavailable");
     try {
@@ -233,7 +251,16 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
     }
 }
 
-void CameraUploadStatusDataSource::OnUploadStarting(int current, int total) {
+void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& file, int current, int total) {
+    if (!std::exchange(isSending_, true)) {
+        uploadBegin_ = Async::Clock::Current().Uptime();
+        load_.End();
+        // Those before it were sent by the program in the background while this one waited for its turn.
+        auto left = std::exchange(mediaItems_, {});
+        const auto first = std::ranges::find(left, file.path, &StorageFileWithPath::path);
+        if (first != left.end()) left.erase(left.begin(), first);
+        ShowMediaItems(std::move(left));
+    }
     SetUploadStatus(StatusText("UploadStatus_Uploading").arg(current - 1).arg(total), uploadTimeStatus_,
                     double(current - 1) / total);
 }

@@ -69,12 +69,13 @@ private:
     ListModel* SubsetData() const { return subset_.get(); }
 
     Async::Task<> LoadLatestImagesAsync(std::stop_token run);
+    Async::Task<> FollowOtherProcessAsync(std::stop_token visit);
     void ShowMediaItems(std::vector<StorageFileWithPath> files);
     Async::Task<> UploadPicturesAsync();
     /// Says what went wrong; empty when all is well.
     Async::Task<QString> TryUploadAsync(std::stop_token token);
     Async::Task<QString> TryFindTargetAsync(CameraUploadTarget* target, std::stop_token token);
-    void OnUploadStarting(int current, int total);
+    void OnUploadStarting(const StorageFileWithPath& file, int current, int total);
     void OnUploadFinished(const StorageFileWithPath& file, int current, int total);
     void SetUploadStatus(const QString& status, const QString& timeStatus, double progress);
     void UpdateCommands();
@@ -89,6 +90,8 @@ private:
     std::optional<Async::Scope> work_;         ///< none for an upload that was cancelled
     std::chrono::milliseconds uploadBegin_{};  ///< by the clock's `Uptime`
     bool isUploading_ = false;
+    bool isFollowing_ = false;
+    bool isSending_ = false;  ///< false while it still waits for another process of ours that uploads
     QString uploadStatus_;
     QString uploadTimeStatus_;
     double totalUploadProgress_ = 0;

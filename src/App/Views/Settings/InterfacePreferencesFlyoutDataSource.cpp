@@ -17,9 +17,8 @@ InterfacePreferencesFlyoutDataSource::InterfacePreferencesFlyoutDataSource()
 
     AddHeading(tr("Looks"));
     Add(tr("Darker art behind pages"), preferences.DimBackgroundArt);
-    // TODO(desktop): these two switch the tile on and off at once, and a new one is filled without waiting for its
-    // time.
-    Add(tr("Show what is new on the desktop"), preferences.LiveTileEnabled);
+    Add(tr("Show what is new on the desktop"), preferences.LiveTileEnabled)
+        .Explain(tr("On a small tile. \"What is new\" in the menu of Tavu's icon opens it."));
     if (TavuNet::HasCellularNIC())
         Add(tr("Not over mobile data"), preferences.LiveTileDisabledOnCellular)
             .EnableWhile(preferences.LiveTileEnabled);

@@ -94,7 +94,10 @@ void SyncCommand::AddTo(PageCommands& commands, PageBase& page) {
     QObject::connect(lists, &SyncListManager::syncListUpdated, sync.get(), show);
     QObject::connect(lists, &SyncListManager::syncItemAdded, sync.get(), show);
     QObject::connect(lists, &SyncListManager::syncItemDeleted, sync.get(), show);
-    QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, sync.get(), show);
+    // After a start the page may be there before its server, and another user may have less to take along.
+    const auto* servers = TavuServerManager::Current();
+    QObject::connect(servers, &TavuServerManager::stateChanged, sync.get(), show);
+    QObject::connect(servers, &TavuServerManager::activeConnectionStateChanged, sync.get(), show);
     QObject::connect(sync.get(), &Command::triggered, &page, [&page] { OnTriggered(page); });
     show();
     commands.Add(sync);

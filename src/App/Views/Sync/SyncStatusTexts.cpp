@@ -1,6 +1,7 @@
 #include "SyncStatusPageDataSource.h"
 
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -118,10 +119,7 @@ bool SyncStatusPageDataSource::IsAwaitingTransfer() const {
 
 bool SyncStatusPageDataSource::IsSignedIn() const { return Account().IsSignedIn(); }
 
-bool SyncStatusPageDataSource::IsOwnerAccount() const {
-    const qint64 owner = Preferences::Current()->SyncCurrentUserId();
-    return IsSignedIn() && (owner == MyTavuAccount::InvalidUserId || owner == Account().id);
-}
+bool SyncStatusPageDataSource::IsOwnerAccount() const { return IsSignedIn() && SyncListManager::IsOwnerSignedIn(); }
 
 QString SyncStatusPageDataSource::SyncCurrentUserName() const {
     const auto& preferences = *Preferences::Current();

@@ -132,6 +132,16 @@ TEST_F(SyncItemsTest, ASectionComesAlongAsItIsFilteredAndIsThenShownFromHere) {
     TakeFinishedPicture("section-synced");
 }
 
+TEST_F(SyncItemsTest, ItIsKnownOfEveryServerWhatMayComeAlong) {
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    const auto server = std::make_shared<TavuServer>(cabin.Identifier());
+    server->AddOrReplaceConnection(std::make_shared<TavuConnection>(cabin.Url()));
+    Manager().AddServer(server);
+    Await(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, {}));
+    EXPECT_NE(Manager().PrimaryServer(), server);
+    EXPECT_TRUE(Eventually([&] { return !server->librarySectionInfo.isEmpty(); }));
+}
+
 /// What the form makes of a sync item.
 struct SyncItemForm : testing::Test {
     ~SyncItemForm() override { process->End(); }

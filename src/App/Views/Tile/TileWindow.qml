@@ -1,0 +1,134 @@
+pragma ComponentBehavior: Bound
+import QtQuick
+import QtQuick.Controls.Basic
+import Tavu.App
+
+// What is new, by turns, in a corner of the desktop. A press opens Tavu, and the tile can be drawn to another place.
+ApplicationWindow {
+    id: window
+
+    required property TileDataSource tile
+    readonly property int count: tile.notifications.length
+    property int turn: 0
+    readonly property string shownTitle: count ? tile.notifications[turn % count].title : ""
+
+    width: 310
+    height: 310
+    x: Screen.virtualX + Screen.desktopAvailableWidth - width - Theme.s5
+    y: Screen.virtualY + Screen.desktopAvailableHeight - height - Theme.s5
+    visible: true
+    title: qsTr("New on Tavu")
+    color: Theme.ink
+    flags: Qt.Window | Qt.FramelessWindowHint
+    font: Theme.body
+
+    LayoutMirroring.enabled: Desktop.isRightToLeft
+    LayoutMirroring.childrenInherit: true
+
+    Binding { target: Theme; property: "textScale"; value: Desktop.textScale }
+    Binding { target: Theme; property: "reducedMotion"; value: Desktop.reducedMotion }
+    Binding { target: Theme; property: "highContrast"; value: Desktop.highContrast }
+    Timer { interval: 8000; repeat: true; running: window.visible && window.count > 1; onTriggered: ++window.turn }
+
+    AbstractButton {
+        id: face
+        anchors.fill: parent
+        focus: true
+        text: window.shownTitle || qsTr("Open Tavu")
+        Accessible.description: qsTr("Opens Tavu")
+        Keys.onReturnPressed: window.tile.OpenTavu()
+        Keys.onEnterPressed: window.tile.OpenTavu()
+        onClicked: window.tile.OpenTavu()
+
+        Column {
+            anchors.centerIn: parent
+            spacing: Theme.s4
+            visible: !window.count
+
+            Logo { anchors.horizontalCenter: parent.horizontalCenter; height: 48 }
+            PlainText {
+                width: window.width - 2 * Theme.s5
+                text: qsTr("What is new on your servers appears here.")
+                font: Theme.caption
+                color: Theme.textSoft
+                wrapMode: Text.Wrap
+                horizontalAlignment: Text.AlignHCenter
+            }
+        }
+        Repeater {
+            model: window.tile.notifications
+
+            Item {
+                id: notification
+
+                required property var modelData
+                required property int index
+
+                anchors.fill: parent
+                opacity: index === window.turn % window.count ? 1 : 0
+                visible: opacity > 0
+
+                Behavior on opacity { NumberAnimation { duration: Theme.slow } }
+
+                Image {
+                    anchors.fill: parent
+                    source: notification.modelData.picture
+                    sourceSize { height: window.height * Screen.devicePixelRatio }
+                    fillMode: Image.PreserveAspectCrop
+                    asynchronous: true
+                }
+                Rectangle {
+                    anchors { fill: parent; topMargin: parent.height / 3 }
+                    gradient: Gradient {
+                        GradientStop { position: 0; color: "transparent" }
+                        GradientStop { position: 1; color: Theme.ink }
+                    }
+                }
+                InnerText {
+                    anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
+                    text: notification.modelData.title
+                    font: Theme.title
+                    color: Theme.text
+                    wrapMode: Text.Wrap
+                    maximumLineCount: 3
+                    elide: Text.ElideRight
+                }
+            }
+        }
+    }
+    // Once for each press: a drag handler would begin again when the desktop has let go of the pointer.
+    MouseArea {
+        id: grip
+
+        property point start
+        property bool isMoving
+
+        anchors.fill: parent
+        hoverEnabled: true
+        onPressed: mouse => {
+            start = Qt.point(mouse.x, mouse.y)
+            isMoving = false
+        }
+        onPositionChanged: mouse => {
+            const way = Math.max(Math.abs(mouse.x - start.x), Math.abs(mouse.y - start.y))
+            if (!pressed || isMoving || way < Qt.styleHints.startDragDistance)
+                return
+            isMoving = true
+            window.startSystemMove()
+        }
+        onClicked: if (!isMoving) window.tile.OpenTavu()
+    }
+    Rectangle { anchors.fill: parent; color: "transparent"; border { width: 1; color: Theme.hairline } }
+    StateLayer { control: face; radius: 0; gap: -3 }
+    IconButton {
+        anchors { top: parent.top; right: parent.right; margins: Theme.s2 }
+        implicitHeight: 36
+        glyph: "x-lg"
+        glyphSize: 14
+        text: qsTr("Close")
+        opacity: grip.containsMouse || hovered || activeFocus && Theme.keyboardInUse ? 1 : 0
+        onClicked: window.close()
+
+        Rectangle { anchors.fill: parent; z: -1; radius: height / 2; color: Theme.scrim }
+    }
+}

@@ -1,0 +1,62 @@
+#include "LiveTileBehavior.h"
+
+#include <Foundation/Events/EventManager.h>
+#include <Foundation/LiveTile/LiveTile.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Platform/Tile.h>
+
+namespace Tavu {
+
+using TavuNet::TavuTrace;
+
+namespace {
+
+constexpr auto taskTag = "LiveTileBackgroundTask";
+
+/// The user sees what it was to hide as long as this fails.
+Async::Task<> ClearTileAsync() {
+    try {
+        co_await Async::RunInBackground(&Platform::TileUpdater::Clear);
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} clearing TileUpdater: {2}", taskTag,
+                         TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+}
+
+}  // namespace
+
+void LiveTileApplicationBehavior::OnInitializingProcess() {
+    userOnTile_ = serverManager_.MyTavuAccount().id;
+    connect(EventManager::Current(), &EventManager::preferenceChanged, this, [this](const QString& name) {
+        if (name == preferences_.LiveTileEnabled.key || name == preferences_.LiveTileDisabledOnCellular.key) Renew();
+    });
+}
+
+void LiveTileApplicationBehavior::OnStarted() {
+    isStarted_ = true;
+    Renew();
+}
+
+void LiveTileApplicationBehavior::Renew() {
+    if (isStarted_) TavuNet::LogExceptionIfFaulted(RenewAsync(renewal_.Begin()));
+}
+
+Async::Task<> LiveTileApplicationBehavior::RenewAsync(std::stop_token token) {
+    const auto turn = co_await turns_.Obtain(token);
+    const qint64 user = serverManager_.MyTavuAccount().id;
+    if (std::exchange(userOnTile_, user) != user) co_await ClearTileAsync();
+    if (co_await RegisterOrUnregisterAsync()) co_await RefreshLiveTileAsync(token);
+}
+
+Async::Task<bool> LiveTileApplicationBehavior::RegisterOrUnregisterAsync() {
+    const bool isWanted = IsLiveTileWanted(preferences_);
+    TavuTrace::Debug("[{0}] - Live Tile is {1}", taskTag, isWanted ? "enabled" : "disabled");
+    if (isWanted) co_return co_await schedule_->RegisterAsync();
+    co_await ClearTileAsync();
+    co_await schedule_->UnregisterAsync();
+    co_return false;
+}
+
+}  // namespace Tavu

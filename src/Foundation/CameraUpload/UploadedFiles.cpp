@@ -1,0 +1,55 @@
+#include "UploadedFiles.h"
+
+#include <Foundation/Sync/LocalDatabase.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/TavuTrace.h>
+
+namespace Tavu {
+
+using Platform::SqliteDatabase;
+
+namespace {
+
+/// On a full disk the upload goes on; the next one asks the server again.
+template <class Work>
+Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
+    try {
+        co_return co_await LocalDatabase::Current()->RunAsync([work](SqliteDatabase& database) {
+            database.Run(
+                "CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
+                "WITHOUT ROWID");
+            return work(database);
+        });
+    } catch (const Platform::SqliteException& failure) {
+        TavuNet::TavuTrace::Error("[{0}] - {1} remembering uploads: {2}", "CameraUploadManager",
+                                  TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    co_return std::invoke_result_t<Work&, SqliteDatabase&>();
+}
+
+}  // namespace
+
+Async::Task<UploadedFiles> GetUploadedFilesAsync() {
+    return RunAsync([](SqliteDatabase& database) {
+        UploadedFiles files;
+        auto rows = database.Prepare("SELECT File, Created FROM CameraUploads ORDER BY File, Created");
+        while (rows.Next())
+            files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)));
+        return files;
+    });
+}
+
+Async::Task<> AddUploadedFileAsync(FileOnDisk file) {
+    return RunAsync([file](SqliteDatabase& database) {
+        auto add = database.Prepare("INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)");
+        add.Bind(1, file.number);
+        add.Bind(2, qint64(file.created.count()));
+        add.Run();
+    });
+}
+
+Async::Task<> ForgetUploadedFilesAsync() {
+    return RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM CameraUploads"); });
+}
+
+}  // namespace Tavu

@@ -1,0 +1,219 @@
+#include "LiveTile.h"
+
+#include <Async/Together.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Requests/DownloadPicture.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/PhotoTranscode.h>
+#include <Net/Model/TavuContainer.h>
+#include <Net/Tools/EnumNames.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Platform/Tile.h>
+
+#include <QXmlStreamWriter>
+
+#include <algorithm>
+#include <random>
+#include <set>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto tileTag = "LiveTileBackgroundTask";
+constexpr MediaResolution pictureSize{1024, 1024};
+constexpr int mostFailures = 20;  // a server that hangs may have hundreds of items
+
+using Servers = std::vector<std::shared_ptr<TavuServer>>;
+using Item = std::shared_ptr<TavuItem>;
+
+struct Tile {
+    QByteArray document;
+    QByteArray picture;
+
+    bool operator==(const Tile&) const = default;
+};
+
+Servers GetCandidateServers() {
+    Servers servers;
+    for (const auto& server : TavuServerManager::Current()->NonSharedServers())
+        if (!server->IsSecondary() && IsOwnedOrInHome(server->Ownership())) servers.push_back(server);
+    return servers;
+}
+
+/// None when the server does not answer.
+Async::Task<std::vector<Item>> GetItemsAsync(TavuClient::Pointer client, QString path, std::stop_token token) {
+    try {
+        const auto container = co_await client->GetContainerAsync(path, token);
+        TavuTrace::Verbose("[{0}] - {1} items downloaded", tileTag, container->Children().size());
+        co_return container->Children();
+    } catch (const std::exception& failure) {
+        Async::ThrowIfCanceled(token);
+        TavuTrace::Warning("[{0}] - {1} generating items for live tile: {2}", tileTag,
+                           GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    co_return {};
+}
+
+Async::Task<std::vector<Item>> GetCandidateItemsAsync(Servers servers, std::stop_token token) {
+    std::vector<Async::Task<std::vector<Item>>> requests;
+    for (const auto& server : servers) {
+        const auto client = server->IsCloudServer() ? nullptr : TavuClient::FromDevice(server, Timeouts::LiveTile);
+        if (!client) continue;
+        TavuTrace::Debug("[{0}] - Connecting to {1} OnDeck and RecentlyAdded in quest for live tiles", tileTag,
+                         client->Address());
+        for (const char* path : {"/library/onDeck", "/library/recentlyAdded"})
+            requests.push_back(GetItemsAsync(client, path, token));
+    }
+    if (const auto account = TavuClient::FromMyTavuAccessToken(Timeouts::QueueMyTavuItem)) {
+        TavuTrace::Debug("[{0}] - Connecting to Watch Later for {1} in quest for live tiles", tileTag,
+                         TavuServerManager::Current()->MyTavuAccount().userName);
+        requests.push_back(GetItemsAsync(account, "/tms/playlists/queue/unwatched", token));
+    }
+    std::vector<Item> items;
+    for (const auto& request : requests) {
+        const auto found = co_await request;
+        items.insert(items.end(), found.begin(), found.end());
+    }
+    co_return items;
+}
+
+/// An episode has the name of its show, an album that of its artist.
+QString GetTitleForItem(const TavuItem& item) {
+    QString title;
+    switch (item.Type()) {
+        case TavuItemType::EpisodeItem: title = item.Get("grandparentTitle"); break;
+        case TavuItemType::SeasonDirectory:
+        case TavuItemType::AlbumDirectory: title = item.Get("parentTitle"); break;
+        default: break;
+    }
+    return title.isEmpty() ? item.GetTitle() : title;
+}
+
+/// Empty when there is none, or nobody may be asked for it.
+QUrl GetPictureAddress(const TavuItem& item) {
+    for (const char* name : {"art", "thumb", "banner"}) {
+        if (item.Get(name).isEmpty()) continue;
+        const auto client = TavuClient::FromItem(item);
+        const auto device = TavuServerManager::Current()->FindDevice(client->DeviceId());
+        if (device && !MayBeAsked(*device, client->Connection())) return {};
+        return GetPhotoTranscodeUri(*client, pictureSize, PhotoFit::Within, item.GetFullPath(name));
+    }
+    return {};
+}
+
+/// The same for each size of tile that there is.
+QByteArray WriteDocument(const QString& title) {
+    constexpr struct {
+        const char *name, *fallback;
+    } templates[] = {
+        {"TileSquare150x150PeekImageAndText04", "TileSquarePeekImageAndText04"},
+        {"TileWide310x150ImageAndText01", "TileWideImageAndText01"},
+        {"TileSquare310x310ImageAndText01", nullptr},
+    };
+    QByteArray text;
+    QXmlStreamWriter document(&text);
+    document.setAutoFormatting(true);
+    document.setAutoFormattingIndent(2);
+    document.writeStartElement("tile");
+    document.writeStartElement("visual");
+    document.writeAttribute("version", "2");
+    document.writeAttribute("addImageQuery", "true");
+    for (const auto& [name, fallback] : templates) {
+        document.writeStartElement("binding");
+        document.writeAttribute("template", name);
+        if (fallback) document.writeAttribute("fallback", fallback);
+        document.writeEmptyElement("image");
+        document.writeAttribute("id", "1");
+        document.writeAttribute("src", Platform::TileUpdater::PictureName);
+        document.writeAttribute("alt", title);
+        document.writeStartElement("text");
+        document.writeAttribute("id", "1");
+        document.writeCharacters(title);
+        document.writeEndElement();
+        document.writeEndElement();
+    }
+    document.writeEndDocument();
+    if (document.hasError()) throw TavuException("The title has characters that no document can have");
+    return text.trimmed();
+}
+
+/// The tile has a picture of its own, since the address tells the user's token. None when that cannot be had.
+Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std::stop_token token) {
+    try {
+        const QByteArray document = WriteDocument(title);
+        co_return Tile{document, co_await DownloadPictureAsync(picture, token)};
+    } catch (const std::exception& failure) {
+        Async::ThrowIfCanceled(token);
+        TavuTrace::Error("[{0}] - {1} creating a new TileNotification: {2}", tileTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    co_return std::nullopt;
+}
+
+/// As many as the tile takes, at random, and nothing twice: what is on deck may be new as well, episodes share the art
+/// of their show, and two servers may have the same film.
+Async::Task<std::vector<Tile>> DrawTilesAsync(std::vector<Item> items, std::stop_token token) {
+    std::ranges::shuffle(items, std::mt19937(std::random_device()()));
+    std::vector<Tile> tiles;
+    std::set<std::pair<QString, QUrl>> drawn;
+    int failures = 0;
+    for (const auto& item : items) {
+        if (tiles.size() == Platform::TileUpdater::QueueLength || failures == mostFailures) break;
+        const QString title = GetTitleForItem(*item);
+        const QUrl picture = GetPictureAddress(*item);
+        if (picture.isEmpty()) {
+            TavuTrace::Error("[{0}] - Unable to generate an image transcode uri for item {1}", tileTag,
+                             item->GetTitle());
+            continue;
+        }
+        if (!drawn.emplace(title, picture).second) continue;
+        TavuTrace::Debug("[{0}] - Creating notification: {1} at {2} for item of type {3}", tileTag, title, picture,
+                         EnumName(item->Type()));
+        const auto tile = co_await MakeTileAsync(title, picture, token);
+        if (!tile) ++failures;
+        else if (std::ranges::find(tiles, *tile) == tiles.end()) tiles.push_back(*tile);
+    }
+    co_return tiles;
+}
+
+}  // namespace
+
+bool IsLiveTileWanted(const Preferences& preferences) {
+    const bool isCellular = GetConnectionType(GetInternetConnectionProfile()) == NetworkType::Cellular;
+    return preferences.LiveTileEnabled() && !(isCellular && preferences.LiveTileDisabledOnCellular());
+}
+
+Async::Task<> RefreshLiveTileAsync(std::stop_token token) {
+    const Servers servers = GetCandidateServers();
+    std::optional<Platform::TileUpdater> updater;
+    try {
+        updater = co_await Async::RunInBackground([] { return Platform::TileUpdater(); });
+    } catch (const std::exception& failure) {
+        TavuTrace::Error("[{0}] - {1} calling CreateTileUpdaterForApplication: {2}", tileTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return;
+    }
+    TavuTrace::Debug("[{0}] - Updating live tile", tileTag);
+    std::vector<Async::Task<bool>> tests;
+    for (const auto& server : servers)
+        tests.push_back(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token));
+    co_await Async::All(std::move(tests));
+
+    const auto items = co_await GetCandidateItemsAsync(servers, token);
+    if (items.empty()) co_return;
+    TavuTrace::Debug("[{0}] - Looking for {1} tiles among {2} items", tileTag,
+                     std::min<std::size_t>(Platform::TileUpdater::QueueLength, items.size()), items.size());
+    const auto tiles = co_await DrawTilesAsync(items, token);
+    TavuTrace::Debug("[{0}] - Updating live tile with {1} tiles", tileTag, tiles.size());
+    for (const Tile& tile : tiles) {
+        Async::ThrowIfCanceled(token);
+        co_await Async::RunInBackground([updater, tile] { updater->Update(tile.document, tile.picture); });
+    }
+}
+
+}  // namespace Tavu
