@@ -9,6 +9,7 @@
 #include <Net/PubSub/MyTavuPubSubClient.h>
 #include <Platform/GamePads.h>
 #include <Platform/MemoryPressure.h>
+#include <Platform/PushChannel.h>
 
 namespace Tavu {
 
@@ -38,6 +39,7 @@ private:
     const Platform::MemoryPressure memoryPressure_;
     const std::shared_ptr<Platform::SleepWatch> sleep_ = Async::Make<Platform::SleepWatch>();
     Platform::GamePads gamePads_;
+    const std::shared_ptr<Platform::PushChannel> pushChannel_ = Async::Make<Platform::PushChannel>();
     const std::shared_ptr<ApplicationPlayQueueManager> playQueues_;
     const std::shared_ptr<PlayerSubscriptionManager> controlledPlayer_;
     const std::shared_ptr<RemotePlayQueueManager> remotePlayQueues_;

@@ -18,7 +18,7 @@ QString Help() {
         "Usage: tavu [link | --tile]\n"
         "Plays films, shows, music and photos from the media server in your home.\n"
         "\n"
-        "  link           a web page, to watch it later\n"
+        "  link           a web page to watch later, or a tavu: link to play now\n"
         "  --tile         a small window that shows what is new\n"
         "  -h, --help     this text\n"
         "  -v, --version  the version of Tavu");

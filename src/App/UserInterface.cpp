@@ -3,6 +3,7 @@
 #include "Pages/NavigationHelper.h"
 #include "Pictures/ShadowProvider.h"
 #include "Views/Account/SplashScreenPage.h"
+#include "Views/Rating/RateReminder.h"
 #include "Views/RegisterPages.h"
 #include "Views/Shell/TavuShell.h"
 #include "Window/ApplicationLook.h"
@@ -131,6 +132,11 @@ Async::Task<bool> UserInterface::RestoreSessionAsync() {
     }
     suspension_->UnregisterFrame(rootFrameKey);
     co_return false;
+}
+
+void UserInterface::FollowArguments(const QString& arguments, Launch launch) {
+    if (launch == Launch::First) RateReminderHelper::CountLaunch(arguments);
+    launches_->Follow(arguments, launch);
 }
 
 void UserInterface::BringToFront() {

@@ -7,6 +7,7 @@
 #include "Popups/ModalDialog.h"
 #include "Popups/Toast.h"
 #include "Views/Account/HomeUserSelection.h"
+#include "Views/Launch/LaunchHandler.h"
 #include "Views/Playlists/PlaylistPopups.h"
 #include "Window/AcceleratorDispatcher.h"
 #include "Window/HeldKeys.h"
@@ -43,6 +44,8 @@ public:
     Async::Task<bool> RestoreSessionAsync() override;
     Async::Task<> SaveSessionAsync() override { return suspension_->SaveAsync(); }
 
+    void FollowArguments(const QString& arguments, Launch launch) override;
+
     void BringToFront() override;
     void Hide() override;
 
@@ -69,6 +72,7 @@ private:
     PlaylistPopups playlists_;
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
+    const std::shared_ptr<LaunchHandler> launches_ = Async::Make<LaunchHandler>(*rootFrame_);
     QQmlApplicationEngine engine_;
     QQuickWindow* window_ = nullptr;
     std::optional<AcceleratorDispatcher> keys_;

@@ -15,6 +15,7 @@
 #include <Platform/SingleInstance.h>
 
 #include <QGuiApplication>
+#include <QProcess>
 #include <QQuickWindow>
 #include <QScopeGuard>
 
@@ -72,7 +73,11 @@ int RunApplication(const QString& arguments) {
     const auto serverFinder = Async::Make<ServerFinder>(*process.serverManager);
     Application application(process, *serverFinder);
     AppCore& core = application.Core();
-    QObject::connect(&*instance, &Platform::SingleInstance::launched, &core, &AppCore::LaunchAgain);
+    QObject::connect(&*instance, &Platform::SingleInstance::launched, &core, [&core](const QString& argument) {
+        // A web link has a process of its own, also when the desktop hands it to the one that runs.
+        if (!ShareOperation::FromArgument(argument)) core.LaunchAgain(argument);
+        else QProcess::startDetached(QCoreApplication::applicationFilePath(), {argument});
+    });
     Platform::FollowTerminationSignals(
         [&core] { LogExceptionIfFaulted(core.ExitAsync(SuspensionReason::SessionEnds)); });
     LogExceptionIfFaulted(core.LaunchAsync(arguments, core.Token()));

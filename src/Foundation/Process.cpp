@@ -121,7 +121,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     SetSecureDirectHostSuffix(installation.secureDirectHostSuffix);
     MyTavuHosts::Initialize(installation);
     helpPages = {QUrl(installation.feedbackPage), QUrl(installation.relayPage),
-                 QUrl(installation.dnsRebindingProtectionPage), QUrl(installation.accountWebSite)};
+                 QUrl(installation.dnsRebindingProtectionPage), QUrl(installation.accountWebSite),
+                 QUrl(installation.storePage)};
     SetDefaultHttpHeaders(*preferences);
     MediaDecisionEngine::sitesRequiringForceAcceptByteRanges = installation.sitesWithoutByteRanges;
 

@@ -27,6 +27,7 @@ InstallationSettings InstallationSettings::Read() {
         .feedbackPage = text("Help/Feedback"),
         .relayPage = text("Help/Relay"),
         .dnsRebindingProtectionPage = text("Help/DnsRebindingProtection"),
+        .storePage = text("Help/Store"),
         .sitesWithoutByteRanges = list("Channels/SitesWithoutByteRanges"),
     };
 }

@@ -29,6 +29,7 @@ struct InstallationSettings {
     QString feedbackPage;                ///< [Help] Feedback
     QString relayPage;                   ///< [Help] Relay: about servers that have no direct connection
     QString dnsRebindingProtectionPage;  ///< [Help] DnsRebindingProtection: about routers that hide servers
+    QString storePage;                   ///< [Help] Store: where people rate Tavu, who are asked to after a while
 
     /// [Channels] SitesWithoutByteRanges: hosts that send parts of a video when asked, but do not say that they can
     QStringList sitesWithoutByteRanges;

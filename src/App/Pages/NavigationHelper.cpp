@@ -3,8 +3,12 @@
 #include "NavigationObjects.h"
 #include "PageFrame.h"
 
+#include <App/Popups/ModalDialog.h>
 #include <Async/Thread.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Pages/StaticFacet.h>
 #include <Foundation/Texts/Resources.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -37,6 +41,23 @@ Async::Task<bool> NavigateAsync(QLatin1StringView from, QPointer<PageFrame> fram
     const bool isAccepted = frame->Navigate(*type, key);
     if (!isAccepted) NavigationObjects::Checkout(key);
     co_return isAccepted;
+}
+
+struct Arrival : StaticFacetBase {
+    void OnNavigatedTo(NavigationMode, IPageBase&) override { came.Set(); }
+
+    const Async::Completion<> came;
+};
+
+/// Until the user comes to another page, or nothing covers the present one any more.
+Async::Task<> WaitForOtherSightAsync(std::stop_token token) {
+    const auto arrival = Async::Make<Arrival>();
+    const QObject context;
+    const auto look = [came = arrival->came] { came.Set(); };
+    QObject::connect(PopupHost::Current(), &PopupHost::changed, &context, look);
+    QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged, &context,
+                     look);
+    co_await arrival->came.Awaited(token);
 }
 
 }  // namespace
@@ -76,12 +97,13 @@ Async::Task<bool> NavigationHelper::NavigateSafelyAsync(PageFrame& frame, const 
     return NavigateAsync(frame.ClassName(), &frame, type, std::move(parameter));
 }
 
-Async::Task<std::shared_ptr<PageBase>> NavigationHelper::GetNextPageAsync(PageFrame& frame, std::stop_token token) {
-    const auto wait = [](QPointer<PageFrame> frame, std::stop_token token) -> Async::Task<std::shared_ptr<PageBase>> {
-        co_await Async::Emitted(frame.data(), &PageFrame::navigated, token);
-        co_return frame->KeepCurrentPage();
-    };
-    return wait(&frame, std::move(token));
+Async::Task<std::shared_ptr<PageBase>> NavigationHelper::WaitForNextPageAsync(std::stop_token token) {
+    while (true) {
+        const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+        const bool isLocked = TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked;
+        if (page && page->IsInPage() && !page->IsCovered() && !isLocked) co_return page->Frame()->KeepCurrentPage();
+        co_await WaitForOtherSightAsync(token);
+    }
 }
 
 }  // namespace Tavu

@@ -61,9 +61,9 @@ Async::Task<bool> NavigateSafelyAsync(const PageBase& page, NavigationParameter 
     return NavigateSafelyAsync(page, ToPageType<Page>(), std::move(parameter));
 }
 
-// TODO(desktop): the page with content that comes next, even before the shell is there.
-/// The page that the user goes to next in this frame.
-Async::Task<std::shared_ptr<PageBase>> GetNextPageAsync(PageFrame& frame, std::stop_token token = {});
+/// The page with content that the user sees, or else the next: the shell may not be there yet, or hide it until he has
+/// entered his PIN.
+Async::Task<std::shared_ptr<PageBase>> WaitForNextPageAsync(std::stop_token token);
 
 }  // namespace NavigationHelper
 

@@ -6,6 +6,7 @@
 #include <Foundation/Account/Credentials.h>
 #include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/Metrics/TavuMetricsClient.h>
+#include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
@@ -98,7 +99,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
     // The order counts. A comment alone holds the place of what is not built yet.
-    if (!arguments.isEmpty()) startupArguments_ = ParseQueryString(UnescapeDataString(arguments));
+    around_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
     co_await process_.RestoreAsync();
     if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
         co_await RestoreControlledPlayerAsync();
@@ -197,9 +198,10 @@ void AppCore::LaunchAgain(const QString& arguments) {
     if (interruption_) interruption_->Set(Interruption::Resumed);
     else if (IsSuspending()) Resume();  // the window had closed, and the end was near
     around_.window.BringToFront();
-    // Without a server the start may never be over, but the user wants to see that.
-    if (isLaunching_) return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
-    emit launchedAgain(arguments);
+    // Without a server the start may never be over, but the user wants to see that. A link may be what he waits for.
+    if (isLaunching_ && !LaunchArguments::IsLink(arguments))
+        return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);
+    around_.window.FollowArguments(arguments, Launch::Again);
 }
 
 void AppCore::NotifyShellContentLoaded() {

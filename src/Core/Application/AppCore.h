@@ -5,7 +5,6 @@
 
 #include <Async/Clock.h>
 #include <Foundation/Process.h>
-#include <Net/Http/QueryString.h>
 #include <Platform/RunMarker.h>
 #include <Platform/SleepWatch.h>
 
@@ -41,13 +40,11 @@ public:
 
     // The start.
 
-    /// Comes once. `arguments` is what the program was started for: "action=recommendation". Never fails: what went
-    /// wrong is shown, and ends the program. Who closes the window at once ends it with `token`.
+    /// Comes once. `arguments` is what the program was started for (see `IMainWindow`). Never fails: what went wrong is
+    /// shown, and ends the program. Who closes the window at once ends it with `token`.
     Async::Task<> LaunchAsync(QString arguments, std::stop_token token = {});
     /// The user started the program again while it runs.
     void LaunchAgain(const QString& arguments);
-    /// What the start was for; none without arguments. Whoever acts on it takes it.
-    std::optional<TavuNet::QueryStringBuilder> TakeStartupArguments() { return std::exchange(startupArguments_, {}); }
     using UserWait = std::shared_ptr<const void>;
     /// The start goes on when the user has answered. While anybody keeps what this returns, no end counts as a crash.
     [[nodiscard]] UserWait WaitForUser();
@@ -78,8 +75,6 @@ public:
 signals:
     /// For the second time in a row or more: whoever can help needs to see why.
     void failedToStartRepeatedly();
-    /// The running program was started again, for an action or with a link.
-    void launchedAgain(const QString& arguments);
     /// The event loop may end.
     void ended();
 
@@ -114,7 +109,6 @@ private:
     TavuNet::TavuServerManager& serverManager_ = *process_.serverManager;
     ApplicationBehaviors behaviors_;
     std::shared_ptr<SyncOperationManager> sync_;  ///< null until the start is that far
-    std::optional<TavuNet::QueryStringBuilder> startupArguments_;
     std::vector<Async::Task<>> initializationTasks_;
     std::weak_ptr<const void> userWait_;
     int startupCrashes_ = 0;  ///< starts before this one that did not get as far as the shelves

@@ -9,6 +9,9 @@ namespace Tavu {
 /// The sections of the settings panel.
 enum class PreferencesPageSection { General, MyTavu, Media, Sync, Interface, CameraUpload, Advanced, Help, None };
 
+/// Whether the program began for it, or runs already.
+enum class Launch { First, Again };
+
 /// What the application core asks of the window and its pages. Main thread only.
 class IMainWindow {
 public:
@@ -19,6 +22,10 @@ public:
     virtual Async::Task<bool> RestoreSessionAsync() = 0;
     /// Keeps them for the next run.
     virtual Async::Task<> SaveSessionAsync() = 0;
+
+    /// Does what the program was started for, once the user can see it: a link (see `LaunchArguments`), an action like
+    /// "action=recommendation", or nothing in particular.
+    virtual void FollowArguments(const QString& arguments, Launch launch) = 0;
 
     virtual void BringToFront() = 0;
     virtual void Hide() = 0;

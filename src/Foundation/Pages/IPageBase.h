@@ -65,7 +65,6 @@ public:
     /// False when nobody goes there: there is no such page yet, or this one cannot be left now.
     virtual Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter parameter) = 0;
     virtual void GoBack() = 0;
-    // TODO(desktop): take push notifications about synced items.
 
     /// For connections and work that end when the user leaves, those of the page's facets too. Who asks for it after
     /// that gets one that has ended.

@@ -56,9 +56,14 @@ QString SyncStorage::AbsoluteLocalPathToLocalPath(const QString& path) const {
 
 // What is there.
 
+bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
+    const bool mayBeEmpty = root == Platform::DataFolder() || used.value_or(0) == 0;
+    return QFileInfo(root).isDir() && (mayBeEmpty || QFileInfo::exists(DeviceFolderIn(root)));
+}
+
 std::optional<QString> SyncStorage::GetSyncFolder() const {
     const QString root = RootFolder(), base = BaseFolderIn(root), folder = base + '/' + SyncRoot;
-    if (!QFileInfo(root).isDir()) {  // its disk may come back
+    if (!IsThere(root, UsedSyncStorageSpace())) {  // its disk may come back
         TavuTrace::Warning("[{0}] - Unable to retrieve sync storage base folder", storageTag);
         return std::nullopt;
     }
@@ -108,7 +113,10 @@ quint64 SyncStorage::GetBufferedFreeDiskSpace(const QString& folder) {
     return quint64(std::max(qint64(0), disk.bytesAvailable() - minimumFreeDiskSpace));
 }
 
-quint64 SyncStorage::GetBufferedFreeDiskSpace() const { return GetBufferedFreeDiskSpace(RootFolder()); }
+quint64 SyncStorage::GetBufferedFreeDiskSpace() const {
+    const QString root = RootFolder();
+    return IsThere(root, UsedSyncStorageSpace()) ? GetBufferedFreeDiskSpace(root) : Unavailable;
+}
 
 AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace() const {
     const quint64 used = UsedSyncStorageSpace().value_or(0);

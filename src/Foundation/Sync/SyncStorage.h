@@ -92,6 +92,8 @@ private:
 
     static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
     static QString DeviceFolderIn(const QString& root);
+    /// Where a disk was, there may be an empty folder without it. `used` is what should be there.
+    static bool IsThere(const QString& root, std::optional<quint64> used);
     static quint64 GetBufferedFreeDiskSpace(const QString& folder);
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);

@@ -144,7 +144,7 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
         TavuTrace::Error("[{0}] - Unable to create sync storage folder", changesTag);
         return SyncTransferOutcome::DiskError;
     }
-    if (!QFileInfo(from).isDir()) {  // its disk is not there
+    if (!IsThere(from, used)) {  // its disk is missing
         if (to == Platform::DataFolder()) {
             TavuTrace::Info(
                 "[{0}] - Ignoring inexistent external sync storage folder and reseting to default location.",

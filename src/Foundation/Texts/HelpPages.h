@@ -11,6 +11,7 @@ struct HelpPages {
     QUrl relay;                   ///< why a film looks worse when it takes a detour
     QUrl dnsRebindingProtection;  ///< how to tell a router to let us through
     QUrl accountWebSite;          ///< its pages are where people change their account
+    QUrl store;                   ///< where people rate Tavu
 };
 inline HelpPages helpPages;
 

@@ -27,6 +27,9 @@ struct Window : IMainWindow, Async::Object {
         if (isDiskFull) throw std::runtime_error("No space left on device");
         co_await Async::Delay({});  // a disk never answers at once
     }
+    void FollowArguments(const QString& arguments, Launch) override {
+        if (!arguments.isEmpty()) steps << arguments;
+    }
     void BringToFront() override { steps << "front"; }
     void Hide() override { steps << "hide"; }
     Async::Task<> ShowMessageAsync(QString title, QString) override {

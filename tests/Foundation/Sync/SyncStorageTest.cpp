@@ -120,13 +120,17 @@ TEST_F(SyncStorageTest, WaitsForWhoeverWrites) {
 }
 
 TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
-    process->preferences->SyncFolderStorageToken.Set(QString("/media/gone"));
-    EXPECT_FALSE(storage.GetSyncFolder());
-    EXPECT_FALSE(storage.MakeFolderFor(storage.BaseFolder() + "/sync/device/attic/film.mkv"));
-    EXPECT_FALSE(QFileInfo::exists("/media/gone")) << "a run goes on for a while";
-    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
-    EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
-    EXPECT_TRUE(storage.Initialized());
+    storage.SetUsedSyncStorageSpace(3 << 20);
+    const QString emptyMountPoint = sameDisk.path();
+    for (const QString& folder : {QString("/media/gone"), emptyMountPoint}) {
+        process->preferences->SyncFolderStorageToken.Set(folder);
+        EXPECT_FALSE(storage.GetSyncFolder());
+        EXPECT_FALSE(storage.MakeFolderFor(storage.BaseFolder() + "/sync/device/attic/film.mkv"));
+        EXPECT_FALSE(QFileInfo::exists(storage.BaseFolder())) << "a run goes on for a while";
+        EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
+        EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
+        EXPECT_TRUE(storage.Initialized());
+    }
 }
 
 TEST_F(SyncStorageTest, LosesNothingWhenItIsKilledWhileItMoves) {

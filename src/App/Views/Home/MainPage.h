@@ -28,7 +28,6 @@ public:
     Q_INVOKABLE void Open(Tavu::BindableBase* tile, const QRectF& place);
     /// Goes on with it.
     Q_INVOKABLE void Play(Tavu::BindableBase* tile);
-    // TODO(desktop): go where a notification leads that started Tavu.
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
 
 private:

@@ -3,6 +3,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Players/HandOver.h>
+#include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/MediaPlayback.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
@@ -403,8 +404,8 @@ void MusicPlayerFacet::OnPlayingChanged() {
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
             LogExceptionIfFaulted(page->PauseAsync(MediaType::Video));
     } else if (trouble_ == Trouble::None && Player().IsConnected()) {
-        // TODO(desktop): ask the user to rate the application when enough went well.
         preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
+        RateReminderHelper::ShowReminder();
     }
 }
 

@@ -4,6 +4,7 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayMedia.h>
 #include <App/Views/Players/PlayerSelection.h>
+#include <App/Views/Rating/RateReminder.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -149,9 +150,9 @@ void PhotoGalleryPageDataSource::OnNavigatedFrom(NavigationMode mode) {
     PauseSlideshow();
     related_.End();
     time_.Stop();
-    // TODO(desktop): ask the user to rate the application when enough went well.
     auto& successes = Preferences::Current()->RateReminderSuccessfulPlaybackCount;
     successes.Set(successes() + 1);
+    RateReminderHelper::ShowReminder();
 }
 
 // Which one of them.

@@ -87,6 +87,11 @@ void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& contai
     emit sectionsChanged();
 }
 
+bool NavBarSectionsDataSource::HasSections() const {
+    const auto client = library_.Get() ? library_.Get()->Client() : nullptr;
+    return client && client->DeviceId() == TavuServerManager::Current()->PrimaryServerId();
+}
+
 TavuContainerState NavBarSectionsDataSource::SaveSections() const {
     return library_.Get() ? ToState(*library_.Get()) : TavuContainerState();
 }

@@ -84,8 +84,8 @@ public:
 
     /// For the present server and user. Fails only by cancellation; without an answer the entries stay.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
-    /// Of the library. A server may have none.
-    bool HasSections() const { return library_.Get() != nullptr; }
+    /// Of the primary server's library. What the last run has left may be of another one.
+    bool HasSections() const;
     /// Takes away at once what another server or user had, also what is still on its way.
     void RemoveSections();
     // For the next start, which may have no network.

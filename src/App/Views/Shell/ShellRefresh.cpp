@@ -8,6 +8,7 @@
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Relays.h>
 #include <Net/Tools/Cancellation.h>
@@ -71,6 +72,13 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::myTavuAccountChanged, context, [this](AccountChange change) {
         if (IsAnotherUser(change)) ForgetUser();
     });
+    const auto refreshOwnLibrary = [this] {  // which has what was taken along
+        if (const auto server = manager_.PrimaryServer(); server && server->IsSelf())
+            LogExceptionIfFaulted(menu_->RefreshStateAsync(Token()));
+    };
+    if (const auto* runs = SyncOperationManager::Current())
+        connect(runs, &SyncOperationManager::idle, context, refreshOwnLibrary);
+    connect(SyncStorage::Current(), &SyncStorage::changeEnded, context, refreshOwnLibrary);
     const auto* events = EventManager::Current();
     const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
     // Queued: `ForgetUser` hears of it later, and would take away what the refresh is loading.
@@ -162,7 +170,15 @@ Async::Task<> ShellRefresh::NotifyShellContentLoadedAsync(std::stop_token token)
 
 Async::Task<> ShellRefresh::RefreshStateAsync(PageRefreshReason reason) {
     TavuTrace::Debug("[{0}] - RefreshStateAsync({1}) invoked...", logTag, EnumName(reason));
+    ++runs_;
     return RefreshAsync(reason, Lifetime());
+}
+
+Async::Task<> ShellRefresh::EndOfRunsAsync(std::stop_token token) {
+    for (int last = -1; last != runs_;) {
+        last = runs_;
+        co_await refreshing_.Obtain(token);
+    }
 }
 
 Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_token lifetime) {

@@ -35,6 +35,8 @@ public:
     using BindableBase::RefreshStateAsync;
     /// One after the other; fails only by cancellation.
     Async::Task<> RefreshStateAsync(PageRefreshReason reason);
+    /// None is under way then, nor waits for its turn.
+    Async::Task<> EndOfRunsAsync(std::stop_token token);
 
     /// Begins to follow users and servers, as long as `scope` lives.
     void Follow(Async::Scope& scope);
@@ -80,6 +82,7 @@ private:
     bool isInitialConnectionTestDone_ = false;
 
     Async::Lock refreshing_;
+    int runs_ = 0;  ///< so far
 };
 
 }  // namespace Tavu

@@ -46,7 +46,7 @@ double SyncStatusPageItemDataSource::Progress() const {
     if (const auto& transfer = Transfer(); transfer && transfer->size > 0)
         progress += (double(transfer->progress) / double(transfer->size) + transfer->part.partIndex) /
                     std::max(1, transfer->part.media.partCount);
-    return progress;
+    return std::min(progress, ProgressMaximum());  // what was lost here comes again, and is counted twice
 }
 
 bool SyncStatusPageItemDataSource::IsProgressBarVisible() const {
@@ -102,6 +102,7 @@ Async::Task<> SyncStatusPageItemDataSource::RefreshWorstTransferOutcomeAsync() {
 }
 
 void SyncStatusPageItemDataSource::OnMediaArrived() {
+    if (!IsAwaitingTransfer()) return;  // it came once more: its server counts it already
     Add(-1, {&syncItem_.itemsReadyCount});
     Add(1, {&syncItem_.itemsDownloadedCount});
 }

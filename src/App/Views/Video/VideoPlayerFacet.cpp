@@ -4,6 +4,7 @@
 
 #include <App/Pages/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Rating/RateReminder.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
@@ -121,10 +122,12 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     const Data data = GetData();
     data->disconnect(this);
     metrics_.ReportSessionEnd(*data);
-    // TODO(desktop): ask the user to rate the application when enough went well.
     auto& successes = Preferences::Current()->RateReminderSuccessfulPlaybackCount;
     if (!wasSuccessful_ || failures_) successes.Set(0);
-    else if (wasCompleted) successes.Set(successes() + 1);
+    else if (wasCompleted) {
+        successes.Set(successes() + 1);
+        RateReminderHelper::ShowReminder();
+    }
     timeline_.reset();
     place_.reset();
     isPlayWanted_.reset();

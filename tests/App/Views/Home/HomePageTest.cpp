@@ -306,6 +306,24 @@ TEST_F(HomePage, StandsThereAgainWithoutANetwork) {
     EXPECT_TRUE(IsShown("Continue watching") && IsShown("Movies")) << "it was left a moment ago";
 }
 
+/// As after a journey, on which this device was its own server.
+TEST_F(HomePage, HasTheMenuOfItsServerThoughTheLastRunHadAnother) {
+    StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
+    cabin.On("/library/sections",
+             HttpAnswer::Xml(
+                 R"(<MediaContainer size="1"><Directory key="1" type="movie" title="Left behind"/></MediaContainer>)"));
+    Open();
+    Await(OpenServerAsync(cabin.Url().toString(), {}));
+    ASSERT_TRUE(Shows("Left behind"));
+
+    Start();
+    Await(program->process.RestoreAsync());
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Shows("Movies"));
+    EXPECT_FALSE(IsShown("Left behind"));
+}
+
 TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     Await(OpenServerAsync(server->Url().toString(), {}));
     const QUrl address = server->Url();

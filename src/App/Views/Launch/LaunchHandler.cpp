@@ -1,0 +1,100 @@
+#include "LaunchHandler.h"
+
+#include "LinkedMedia.h"
+
+#include <App/Pages/IMusicPlayer.h>
+#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/PageFrame.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Views/Playlists/RecommendedPage.h>
+#include <App/Views/Shell/TavuShell.h>
+#include <App/Views/Status/StatusPage.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+constexpr auto handlerTag = "LaunchHandler";
+
+const QString recommendation = QStringLiteral("recommendation");
+const QString syncItemDeleted = QStringLiteral("syncItemDeleted");
+
+/// The pane of the status page that has to do with it.
+std::optional<StatusPivot> ToPivot(const QString& action, Launch launch) {
+    if (action == "friendRequested" || action == "friendAccepted") return StatusPivot::Friends;
+    // Who starts Tavu for it sees his shelves first.
+    const bool isAboutSync = action == "syncItemCompleted" || action == syncItemDeleted;
+    return isAboutSync && launch == Launch::Again ? std::optional(StatusPivot::Sync) : std::nullopt;
+}
+
+/// Who hears music and starts Tavu looks for where it comes from.
+Async::Task<> NavigateToActiveMediaPlayerAsync() {
+    auto* page = PageNavigation::Current();
+    const auto* player = IMusicPlayer::Get();
+    if (page && !page->IsMediaPlayerPage() && player && player->IsPlaying())
+        co_await page->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {});
+}
+
+}  // namespace
+
+void LaunchHandler::Follow(const QString& arguments, Launch launch) {
+    if (LaunchArguments::IsLink(arguments)) {
+        TavuTrace::Info("[{0}] - Link received", handlerTag);
+        try {
+            LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), link_.Begin()));
+        } catch (const TavuException& failure) {
+            const auto exception = std::current_exception();
+            TavuTrace::Error("[{0}] - {1} while parsing launch arguments. - {2}", handlerTag,
+                             GetInnerExceptionChainText(exception), failure.what());
+            CrashReportHelper::LogException(exception);
+        }
+    } else if (!arguments.isEmpty()) {
+        const QString action = ParseQueryString(UnescapeDataString(arguments)).Get("action");
+        if (ToPivot(action, launch) || action == recommendation)
+            LogExceptionIfFaulted(ActAsync(action, launch, Token()));
+    } else if (launch == Launch::Again) {
+        LogExceptionIfFaulted(NavigateToActiveMediaPlayerAsync());
+    }
+}
+
+/// Another user or server takes everybody home when its shelves come, so whatever opened before that would be gone.
+Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForShelvesAsync(std::stop_token token) {
+    co_await NavigationHelper::WaitForNextPageAsync(token);
+    if (const auto* shell = dynamic_cast<TavuShell*>(rootFrame_.CurrentPage()))
+        co_await shell->DataSource().Refresh().EndOfRunsAsync(token);
+    co_return co_await NavigationHelper::WaitForNextPageAsync(token);
+}
+
+Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token token) {
+    std::optional<ProgressBarScope> busy((co_await WaitForShelvesAsync(token))->ProgressBar());
+    TavuTrace::Info("[{0}] - Attempting to play media - ({1})", handlerTag, link.key);
+    const auto media = co_await LoadLinkedMediaAsync(link, token);
+    busy.reset();
+    if (!media) co_return;
+    const auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
+    co_await PlayNewPlayQueueAsync(*page, *media);
+}
+
+Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {
+    const auto page = co_await WaitForShelvesAsync(token);
+    const auto pivot = ToPivot(action, launch);
+    auto* status = dynamic_cast<StatusPage*>(page.get());
+    auto* recommended = dynamic_cast<RecommendedPage*>(page.get());
+    if (pivot && status) co_return co_await status->RefreshDataSourceAsync(*pivot);
+    if (!pivot && recommended) co_return co_await recommended->RefreshAsync();
+
+    const bool isSignedIn = TavuServerManager::Current()->MyTavuAccount().IsSignedIn();
+    if (page->IsVideoPlayerPage() || !isSignedIn || action == syncItemDeleted) co_return;
+    if (pivot) co_await NavigationHelper::NavigateSafelyAsync<StatusPage>(*page, *pivot);
+    else co_await NavigationHelper::NavigateSafelyAsync<RecommendedPage>(*page);
+}
+
+}  // namespace Tavu

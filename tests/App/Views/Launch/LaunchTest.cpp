@@ -1,0 +1,140 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Views/Account/HomeUserSelection.h>
+#include <App/Views/Shell/BlankPage.h>
+#include <App/Views/Status/StatusPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/LaunchArguments.h>
+#include <Net/Account/MyTavuSession.h>
+#include <StandIn/AccountService.h>
+
+using namespace Tavu;
+using namespace std::chrono_literals;
+using TavuNet::AccountChange;
+
+/// Tavu is started for something, at first or while it runs. The pages of players stay empty.
+class Launches : public WindowTest {
+protected:
+    void SetUp() override {
+        const QUrl view("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml");
+        const auto make = [] { return Async::Make<BlankPage>(); };
+        NavigationHelper::RegisterPage({"FilmPlayer", view, NavigationPage::VideoPlayerPage, make});
+        NavigationHelper::RegisterPage({"TrackPlayer", view, NavigationPage::MusicPlayerPage, make});
+        UseAccountService(service);
+        Start();
+    }
+
+    /// People see their shelves.
+    void Open() {
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        LaunchShell();
+        ASSERT_TRUE(Eventually([&] { return !Core().IsLaunching(); }));
+    }
+    AppCore& Core() { return program->application->Core(); }
+    static bool IsAt(NavigationPage page) {
+        return PageNavigation::Current() && PageNavigation::Current()->Kind() == page;
+    }
+    static bool ComesTo(NavigationPage page) {
+        return Eventually([&] { return IsAt(page); });
+    }
+    QString LinkTo(const QString& key, bool shuffle = false) const {
+        return LaunchArguments{.key = key, .shuffle = shuffle, .primaryServerAddress = server.Url().toString()}
+            .ToLink();
+    }
+    /// The address of the first album.
+    QString Album() const {
+        const auto albums = Await(TavuNet::TavuClient::FromAbsoluteUrl(server.Url().toString())
+                                      ->GetContainerAsync("/library/sections/3/all?type=9"));
+        return albums->Children().front()->Address();
+    }
+
+    StandIn::AccountService service;
+    StandIn::MediaServer server;
+};
+
+TEST_F(Launches, PlayWhatALinkNamesOnceThereAreShelves) {
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    program->process.preferences->ShowFirstRunWizard.Set(false);
+    const QString album = Album();
+    Core().LaunchAgain(LinkTo("/library/metadata/1"));  // over the session bus, before there is any page
+    Await(Core().LaunchAsync(LinkTo(album)));
+    EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
+    EXPECT_EQ(server.Log("POST /playQueues").size(), 1) << "the newest link counts, and once";
+
+    ASSERT_TRUE(Eventually([&] { return !Core().IsLaunching(); }));
+    Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
+    EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
+    EXPECT_TRUE(server.Log("POST /playQueues").back().target.contains("shuffle=1"));
+}
+
+TEST_F(Launches, PlayWhatALinkNamesAfterThePin) {
+    service.List(server);
+    Open();
+    Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", TavuNet::MyTavuSession::PinLock::Open, 5s));
+    const QString album = Album();
+    Start();
+    const auto launch = Core().LaunchAsync(LinkTo(album));
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    EXPECT_TRUE(server.Log("POST /playQueues").empty());
+    Press("Tom");
+    ASSERT_TRUE(Shows("Enter your PIN"));
+    Type("4711");
+    EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
+
+    HomeUserSelection::Current()->SwitchUser();
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Core().LaunchAgain(LinkTo("/library/sections/1/all"));
+    auto search = Manager().BeginServerDiscovery();
+    Press("Mia");
+    ASSERT_TRUE(Eventually([&] { return IsAt(NavigationPage::Home); }));
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    search.reset();
+    EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage)) << "her servers have to be found first";
+}
+
+TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
+    Open();
+    StandIn::MediaServer stranger({.address = "127.0.0.9"});
+    const QString elsewhere =
+        LaunchArguments{.key = "/library/sections/1/all", .primaryServerAddress = stranger.Url().toString()}.ToLink();
+    server.ClearLog();
+    for (const QString& link :
+         {elsewhere, LinkTo("/:/scrobble?key=7"), LinkTo("/library/../:/scrobble"), LinkTo("/library/%2e%2e/accounts"),
+          LinkTo(stranger.Url("/library/sections").toString()),
+          QString("tavu:play?LaunchContext=%3Fkey%3D%2Flibrary%2F"), QString("tavu:")}) {
+        Core().LaunchAgain(link);
+        Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/identity"));
+    }
+    EXPECT_TRUE(stranger.Log().empty());
+    EXPECT_TRUE(server.Log("POST /playQueues").empty());
+    for (const auto& request : server.Log())
+        EXPECT_FALSE(request.target.contains("scrobble") || request.target.contains("accounts"))
+            << request.Line().toStdString();
+    EXPECT_TRUE(IsAt(NavigationPage::Home));
+}
+
+TEST_F(Launches, LeadWhereANotificationDoes) {
+    Open();
+    Core().LaunchAgain("action=recommendation");
+    Async::Home::Settle();
+    EXPECT_TRUE(IsAt(NavigationPage::Home)) << "nobody is signed in";
+
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
+    const auto pivot = [] {
+        const auto* page = dynamic_cast<StatusPage*>(PageNavigation::Current());
+        return page ? std::optional(page->DataSource().Selected()->Pivot()) : std::nullopt;
+    };
+    Core().LaunchAgain("action=recommendation");
+    EXPECT_TRUE(ComesTo(NavigationPage::RecommendedPage));
+    Core().LaunchAgain("action%3DfriendRequested");
+    EXPECT_TRUE(Eventually([&] { return pivot() == StatusPivot::Friends; }));
+    PageNavigation::Current()->GoBack();
+    Core().LaunchAgain("action=syncItemCompleted");
+    EXPECT_TRUE(Eventually([&] { return pivot() == StatusPivot::Sync; }));
+
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage, {}));
+    for (const char* action : {"action=friendAccepted", "action=recommendation", "action=syncItemCompleted"})
+        Core().LaunchAgain(action);
+    Async::Home::Settle();
+    EXPECT_TRUE(IsAt(NavigationPage::VideoPlayerPage)) << "nothing interrupts a film";
+}
