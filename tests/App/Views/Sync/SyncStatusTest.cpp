@@ -82,6 +82,10 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     Press("Cancel sync");
     EXPECT_TRUE(Shows("Sync now")) << "though the server says nothing";
 
+    account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Sync now");
+    EXPECT_TRUE(Shows("The account service cannot be reached"));
+    account.EndDisturbances();
     attic.EndDisturbances();
     attic.Disturb("PUT /sync/*/*/files/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
     Press("Sync now");
