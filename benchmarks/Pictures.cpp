@@ -36,7 +36,7 @@ void ShowAll(QQuickWindow& window, int count, const std::function<QString(int)>&
         place.setProperty("radius", 10);
         const auto goOn = [&, &place = place] { ++shown, take(place); };
         QObject::connect(&place, &BetterImage::imageOpened, &place, goOn, Qt::QueuedConnection);
-        QObject::connect(&place, &BetterImage::imageFailed, &place, [] { qFatal("A picture is missing"); });
+        QObject::connect(&place, &BetterImage::hasFailedChanged, &place, [] { qFatal("A picture is missing"); });
         take(place);
     }
     while (shown < count) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);

@@ -40,11 +40,11 @@ void Print(const TimelineDataContainer& timelines) {
         if (!timeline || timeline->key.isEmpty()) continue;
         const auto queue = PlayQueueManager::Get()->GetPlayQueue(type);
         const auto item = queue ? queue->SelectedItem() : nullptr;
-        std::printf("%s %s %s at %.1f s; queue: %s\n", std::string(EnumName(type)).c_str(),
-                    timeline->playState ? std::string(EnumName(*timeline->playState)).c_str() : "?",
-                    qPrintable(timeline->key),
-                    double(timeline->position.value_or(std::chrono::milliseconds()).count()) / 1000,
-                    item ? qPrintable(item->GetTitle() + ", " + queue->FormattedItemCountTitle()) : "none");
+        std::printf(
+            "%s %s %s at %.1f s; queue: %s\n", std::string(EnumName(type)).c_str(),
+            timeline->playState ? std::string(EnumName(*timeline->playState)).c_str() : "?", qPrintable(timeline->key),
+            double(timeline->position.value_or(std::chrono::milliseconds()).count()) / 1000,
+            item ? qPrintable(QStringLiteral("%1, one of %2").arg(item->GetTitle()).arg(queue->ItemCount())) : "none");
     }
 }
 

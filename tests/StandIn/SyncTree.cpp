@@ -147,8 +147,6 @@ HttpAnswer ServeTree(HttpServer& server, const SyncServer& sync, const HttpReque
     HttpRequest inner = request;
     inner.target = request.target.mid(root.size());
     HttpAnswer answer = server.Ask(inner);
-    // Devices ask for a flag of everything, and complain when there is none.
-    if (answer.status == 404 && inner.Path().startsWith("/system/bundle/media/flags/")) return HttpAnswer();
     pugi::xml_document document;
     if (answer.content && inner.Path().endsWith(".mkv"))
         answer.content = Async::Make<Beginning>(answer.content, sync.convertedFilm);

@@ -13,7 +13,7 @@ Rectangle {
     color: Qt.rgba(1, 1, 1, 0.3)
 
     Rectangle {
-        width: Math.max(height, line.width * line.value)
+        width: Math.max(height, line.width * Math.min(1, line.value))     // servers miscount
         height: line.height
         radius: line.radius
         color: Theme.accent

@@ -19,7 +19,6 @@ class PageDataSource : public Tavu::BindableBase {
     QML_ANONYMOUS
     Q_PROPERTY(bool isDataLoaded READ IsDataLoaded NOTIFY isDataLoadedChanged)
     Q_PROPERTY(bool hasLoadFailed MEMBER hasLoadFailed_ NOTIFY hasLoadFailedChanged)
-    Q_PROPERTY(double backgroundArtOpacity READ BackgroundArtOpacity CONSTANT)
 
 public:
     /// Null before it is shown the first time, and once the page has gone.
@@ -34,8 +33,6 @@ public:
     void SetLoadFailed(bool hasFailed) {
         SetProperty(hasLoadFailed_, hasFailed, &PageDataSource::hasLoadFailedChanged);
     }
-
-    virtual double BackgroundArtOpacity() const { return 0.3; }
 
     /// What the page shows again when the user comes back to it, such as the chosen tab. Keyboard and scroll positions
     /// come back by themselves.

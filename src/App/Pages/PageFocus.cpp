@@ -79,6 +79,9 @@ void Focus(QQuickItem& item) {
             QMetaObject::invokeMethod(around, "reveal", Q_ARG(QQuickItem*, &item));
 }
 
+/// Tabs stand above what people come for. For Qt they are a list, too.
+bool AreTabs(const QQuickItem& list) { return list.parentItem() && list.parentItem()->inherits("QQuickTabBar"); }
+
 /// The outermost list that `item` is in; null when it is in none.
 QQuickItem* ListAround(QQuickItem* item) {
     QQuickItem* list = nullptr;
@@ -208,7 +211,8 @@ bool PageFocus::FocusFirstTile() {
 QQuickItem* PageFocus::FindSelectedTile() const {
     if (const PageList list(ListAround(LastFocused())); list) return list.CurrentItem();
     for (QQuickItem* item : GetItems(view_))
-        if (const PageList list(item); list && item->isVisible() && list.CurrentItem()) return list.CurrentItem();
+        if (const PageList list(item); list && item->isVisible() && list.CurrentItem() && !AreTabs(*item))
+            return list.CurrentItem();
     return nullptr;
 }
 

@@ -167,9 +167,7 @@ void PageFrame::RestoreState(const SavedDictionary& state) {
 
 void PageFrame::SetWindowSize(QSizeF size) {
     windowSize_ = size;
-    const LayoutAwareState now = DetermineLayoutState(size);
-    const LayoutAwareState before = std::exchange(layoutState_, now);
-    if (now != before) emit layoutStateChanged(before, now);
+    layoutState_ = DetermineLayoutState(size);
 }
 
 }  // namespace Tavu

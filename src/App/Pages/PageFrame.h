@@ -19,7 +19,6 @@ class PageFrame : public BindableBase, public ISavedFrame {
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::PageBase* currentPage READ CurrentPage NOTIFY navigated)
     Q_PROPERTY(bool canGoBack READ CanGoBack NOTIFY navigated)
-    Q_PROPERTY(bool canGoForward READ CanGoForward NOTIFY navigated)
 
 public:
     /// One frame has the pages that count as where the user is (see `PageNavigation`). What is around it, or small
@@ -66,7 +65,6 @@ public:
 signals:
     /// Another page is the current one, or others can be reached.
     void navigated();
-    void layoutStateChanged(Tavu::LayoutAwareState oldState, Tavu::LayoutAwareState newState);
 
 private:
     using Pages = std::vector<std::shared_ptr<PageBase>>;

@@ -20,7 +20,6 @@ class PageWishes : public BindableBase {
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ GetProgressBar CONSTANT)
     Q_PROPERTY(Tavu::TavuMenuFlyout* flyout READ GetFlyout NOTIFY flyoutChanged)
     Q_PROPERTY(QString backgroundArt READ BackgroundArt NOTIFY backgroundArtChanged)
-    Q_PROPERTY(bool isHeaderVisible READ IsHeaderVisible NOTIFY isHeaderVisibleChanged)
     Q_PROPERTY(MenuState menu READ Menu NOTIFY menuChanged)
     Q_PROPERTY(TitleBar titleBar READ GetTitleBar NOTIFY titleBarChanged)
 
@@ -29,7 +28,8 @@ public:
         Open,
         /// Only its symbols, so that an item has more room. The user may open it all the same.
         Folded,
-        /// For players and other pages that need the whole window. The heading goes with it.
+        /// For players and other pages that need the whole window. The heading, with the trail and the commands, goes
+        /// with it.
         Hidden
     };
     Q_ENUM(MenuState)
@@ -67,12 +67,6 @@ public:
     const QString& BackgroundArt() const { return backgroundArt_; }
     void SetBackgroundArt(const QString& key) { SetProperty(backgroundArt_, key, &PageWishes::backgroundArtChanged); }
 
-    /// The heading, with the trail and the commands.
-    bool IsHeaderVisible() const { return isHeaderVisible_; }
-    void SetHeaderState(bool showHeader) {
-        SetProperty(isHeaderVisible_, showHeader, &PageWishes::isHeaderVisibleChanged);
-    }
-
     MenuState Menu() const { return menu_; }
     void SetMenuState(MenuState menu) { SetProperty(menu_, menu, &PageWishes::menuChanged); }
 
@@ -102,7 +96,6 @@ signals:
     void commandsChanged();
     void flyoutChanged();
     void backgroundArtChanged();
-    void isHeaderVisibleChanged();
     void menuChanged();
     void titleBarChanged();
     void sectionChanged();
@@ -123,7 +116,6 @@ private:
     std::optional<SyncableContent> syncable_;
     MenuState menu_ = MenuState::Open;
     TitleBar titleBar_ = TitleBar::Above;
-    bool isHeaderVisible_ = true;
 };
 
 }  // namespace Tavu

@@ -141,7 +141,7 @@ bool BetterImage::IsInSight() const {
 
 void BetterImage::OnPictureArrived(const QImage& picture) {
     SetFailed(picture.isNull() && !IsOpened());
-    if (picture.isNull()) return emit imageFailed();
+    if (picture.isNull()) return;
     isWaiting_ = false;
     Show(picture);
     LogWhenShown("first picture");

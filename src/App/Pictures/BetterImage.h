@@ -54,7 +54,6 @@ signals:
     void isOpenedChanged();
     void hasFailedChanged();
     void imageOpened();
-    void imageFailed();
 
 protected:
     void componentComplete() override;

@@ -108,15 +108,4 @@ TranscodedImageSource ToOriginalImageSource(const TavuClient& client, const QStr
     return source;
 }
 
-bool SupportsBackgroundArt(const TavuConnection& connection) {
-    if (IsSupported(connection, ConnectionCapability::Secondary)) return false;
-    if (connection.type == TavuConnectionType::Local) return true;
-    switch (GetBehavior()) {
-        case NetworkBehavior::Normal: return true;
-        case NetworkBehavior::Conservative:
-            return !Preferences::Current()->UseBandwidthConservativelyOverMeteredNetworks();
-        default: return false;
-    }
-}
-
 }  // namespace Tavu

@@ -67,7 +67,4 @@ TranscodedImageSource ToTranscodedImageSource(const TavuNet::PropertyContainer& 
 /// A picture that comes as the server has it, like a badge. `path` may be a complete address.
 TranscodedImageSource ToOriginalImageSource(const TavuNet::TavuClient& client, const QString& path);
 
-/// Whether art behind pages is worth the way to this server, over the present network.
-bool SupportsBackgroundArt(const TavuNet::TavuConnection& connection);
-
 }  // namespace Tavu

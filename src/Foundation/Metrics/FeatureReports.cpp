@@ -18,13 +18,6 @@ void ReportClientUpload(TavuNet::MetadataType type) {
         {.name = "client:upload", .properties = {{"type", TavuNet::ToMetricsType(type)}}, .isInteraction = false});
 }
 
-void ReportClientVoice(const QString& commandName, const QString& commandType, const QString& anonymizedUtterance) {
-    TavuMetricsClient::Report(
-        {.name = "client:voice",
-         .properties = {
-             {"commandName", commandName}, {"commandType", commandType}, {"utterance", anonymizedUtterance}}});
-}
-
 void ReportClaimServer() { TavuMetricsClient::Report({.name = "client:claimServer"}); }
 void ReportClaimServerFailure() { TavuMetricsClient::Report({.name = "client:claimServerFailure"}); }
 void ReportClientSignUp() { TavuMetricsClient::Report({.name = "client:signup"}); }

@@ -10,8 +10,6 @@ void ReportChannelLaunch(const QString& identifier);
 void ReportSearch(const QString& page, const QString& type = {});
 /// Files from this device begin to go to a server.
 void ReportClientUpload(TavuNet::MetadataType type);
-/// `anonymizedUtterance` tells nothing of who spoke.
-void ReportClientVoice(const QString& commandName, const QString& commandType, const QString& anonymizedUtterance);
 void ReportClaimServer();
 void ReportClaimServerFailure();
 /// Somebody has made an account.

@@ -13,11 +13,6 @@ PlayQueue::PlayQueue(Container container, MediaType type, Origin origin)
     if (PathParser(container_->address).IsPlayQueuePath()) container_->address = StripQueryString(container_->address);
 }
 
-QString PlayQueue::Title() const {
-    return IsPlaylist() || WasPlaylist() ? tr("Playlist - %1").arg(origin_.sourcePlaylist->GetTitle())
-                                         : tr("Now Playing");
-}
-
 std::optional<int> PlayQueue::Id() const {
     return IsPlaylist() ? origin_.sourcePlaylist->MetadataId() : container_->Get<std::optional<int>>("playQueueID");
 }
@@ -67,12 +62,6 @@ int PlayQueue::GetIndexOfItem(const TavuItem& item) const {
 int PlayQueue::ItemCount() const {
     if (const auto count = container_->Get<std::optional<int>>("playQueueTotalCount")) return *count;
     return IsWhole() ? static_cast<int>(container_->Children().size()) : 0;
-}
-
-QString PlayQueue::FormattedItemCountTitle() const {
-    const int shown = static_cast<int>(container_->Children().size()), all = ItemCount();
-    if (IsWhole() || !all) return (shown == 1 ? tr("%1 item") : tr("%1 items")).arg(shown);
-    return (all == 1 ? tr("Showing %1 of %2 item") : tr("Showing %1 of %2 items")).arg(shown).arg(all);
 }
 
 Async::Task<std::shared_ptr<PlayQueue>> LoadPlaylistAsync(PlayQueue::Item playlist, std::stop_token token) {

@@ -30,7 +30,6 @@ public:
     const Origin& GetOrigin() const { return origin_; }
     /// Where its items come from: "/playQueues/5".
     QString OriginatingContainerAddress() const { return container_->address; }
-    QString Title() const;
 
     /// Of the queue; of the playlist, as long as no queue was made of it.
     std::optional<int> Id() const;
@@ -48,8 +47,6 @@ public:
     bool IsSynthetic() const { return container_->isSynthetic; }
     /// It is a playlist still, which can be edited, but nobody plays it yet.
     bool IsPlaylist() const { return origin_.sourcePlaylist && !container_->Has("playQueueID"); }
-    /// A queue was made of a playlist.
-    bool WasPlaylist() const { return origin_.sourcePlaylist && container_->Has("playQueueID"); }
     bool IsShuffled() const { return container_->GetBoolean("playQueueShuffled"); }
     bool HasUpNext() const { return container_->Has("playQueueLastAddedItemID"); }
 
@@ -66,8 +63,6 @@ public:
 
     /// Of the whole queue; 0 when a server sent a part of it and does not tell.
     int ItemCount() const;
-    /// "Showing 50 of 200 items"
-    QString FormattedItemCountTitle() const;
 
 private:
     /// The container holds all of it.

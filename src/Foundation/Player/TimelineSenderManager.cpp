@@ -167,13 +167,14 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     const auto isNews = [&](const auto& context) {
         return context->ShouldSendTimeline() && ShouldSendTimelineToServer(*context, timeline, force);
     };
-    if (std::ranges::none_of(GetContexts(), isNews)) co_return nullptr;
+    const Contexts contexts = GetContexts();  // whoever leaves meanwhile is forgotten only when his server knows
+    if (std::ranges::none_of(contexts, isNews)) co_return nullptr;
     const int number = ++serverOperations_;
     const auto turn = co_await lock_.Obtain(token);
     if (number != serverOperations_) co_return nullptr;  // a newer one waits
 
     std::optional<Async::Task<Container>> answer;
-    for (const auto& context : GetContexts()) {
+    for (const auto& context : contexts) {
         if (!isNews(context)) continue;
         const auto client = context->Client();
         TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);

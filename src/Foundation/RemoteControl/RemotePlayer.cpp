@@ -16,16 +16,6 @@ bool Knows(const RemotePlayer& player, PlayerProtocolCapability capability) {
 
 }  // namespace
 
-MediaPlaybackStatus ToMediaPlaybackStatus(TimelineState state) {
-    switch (state) {
-        case TimelineState::Playing: return MediaPlaybackStatus::Playing;
-        case TimelineState::Paused:
-        case TimelineState::Buffering: return MediaPlaybackStatus::Paused;
-        case TimelineState::Stopped: return MediaPlaybackStatus::Stopped;
-        default: return MediaPlaybackStatus::Closed;
-    }
-}
-
 std::shared_ptr<RemoteControlClient> CreateRemoteControlClient(const RemotePlayer& player,
                                                                std::optional<MediaType> type) {
     return Async::Make<RemoteControlClient>(

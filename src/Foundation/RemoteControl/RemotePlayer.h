@@ -1,7 +1,6 @@
 #pragma once
 
 #include <Net/RemoteControl/RemoteControlClient.h>
-#include <Net/Timelines/SystemMediaTransportControlsInfo.h>
 #include <Net/Timelines/TimelineData.h>
 
 /// What many need who deal with another player. Main thread only.
@@ -13,8 +12,6 @@ using RemotePlayer = std::shared_ptr<TavuNet::TavuPlayer>;
 constexpr bool IsPlaying(TavuNet::TimelineState state) {
     return state == TavuNet::TimelineState::Playing || state == TavuNet::TimelineState::Buffering;
 }
-/// For the desktop's media controls.
-TavuNet::MediaPlaybackStatus ToMediaPlaybackStatus(TavuNet::TimelineState state);
 
 // Commands for which nobody keeps a client. A player that does not know them gets none, and neither does null.
 

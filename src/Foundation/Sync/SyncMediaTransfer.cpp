@@ -75,13 +75,13 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     // there.
     TavuTrace::Debug("[{0}] - Clearing local sync errors from previous sync operations", syncOperationTag);
     co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync();
+    run->SetState(SyncOperationState::TransferringMedia);
     if (!run->HasFoundMedia()) {
         TavuTrace::Debug("[{0}] - No media item(s) are ready for transfer", syncOperationTag);
         co_return;
     }
     TavuTrace::Debug("[{0}] - Transferring {1} media item(s) found while walking server metadata trees",
                      syncOperationTag, run->mediaCount_.load());
-    run->SetState(SyncOperationState::TransferringMedia);
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [ratingKey, found] : items) {
             co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
@@ -107,7 +107,7 @@ Async::Task<> SyncMediaTransfer::TransferAsync() {
     if (outcome == Success || outcome == AlreadyTransferred)
         outcome = AccumulateOutcome(outcome, co_await AcknowledgeTransferAsync());
     co_await ReportAsync(outcome);
-    if (isBegun_) emit run_.mediaTransferCompleted(media_, outcome);
+    emit run_.mediaTransferCompleted(media_, outcome);
 }
 
 std::optional<SyncMediaTransfer::Place> SyncMediaTransfer::FindPlace(const TavuPart& part) const {
@@ -135,7 +135,6 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
         co_return AlreadyTransferred;
     }
 
-    isBegun_ = true;
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
     if (present.exists() && run_.DeleteFile(place->file)) run_.AnnotateDiskSpaceChange(-present.size());

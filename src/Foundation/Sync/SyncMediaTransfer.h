@@ -37,7 +37,6 @@ private:
     SyncOperation& run_;  ///< waits for it
     const SyncOperation::Found found_;
     const SyncedMedia media_;
-    bool isBegun_ = false;
 };
 
 }  // namespace Tavu

@@ -34,28 +34,6 @@ QString ToFriendlyBitrate(std::optional<int> kilobitsPerSecond) {
     return OneDecimal(*kilobitsPerSecond / 1000.0) + " Mbps";
 }
 
-QString ToFriendlyFramerate(std::optional<float> framesPerSecond) {
-    return framesPerSecond ? OneDecimal(*framesPerSecond) + " fps" : QString();
-}
-
-QString ToFriendlySamplingRate(std::optional<int> hertz) {
-    return hertz ? OneDecimal(*hertz / 1000.0) + " kHz" : QString();
-}
-
-QString ToFriendlyChannelCount(std::optional<int> channels) {
-    switch (channels.value_or(0)) {
-        case 0: return {};
-        case 1: return Resources::GetString("Channels_Mono");
-        case 2: return Resources::GetString("Channels_Stereo");
-        default: return QString::number(*channels - 1) + ".1";
-    }
-}
-
-QString ToFriendlyVideoLevel(const QString& level, const QString& codec) {
-    const auto number = TavuNet::ParseNumber<int>(level.toStdString());
-    return codec == "h264" && number ? QString::number(*number / 10.0, 'f', 1) : level;
-}
-
 QString ToFriendlyCodecName(const QString& codec) {
     static const QHash<QString, QString> names{
         {"ac3", "AC-3"},
@@ -77,13 +55,6 @@ QString ToFriendlyContainerName(const QString& container) {
     return container == "mpegts" ? "MPEG-2 TS" : container.toUpper();
 }
 
-QString ToFriendlyProtocolString(const QString& protocol) {
-    const QString name = protocol.toLower();
-    return name == "http" ? "HTTP" : name == "hls" ? "HTTP Live Streaming" : protocol;
-}
-
-QString ToYesNo(std::optional<bool> value) { return value ? Resources::GetString(*value ? "Yes" : "No") : QString(); }
-
 QString ToUnitString(TavuSyncItemMetadataType type, int count) {
     const QString form = count == 1 ? "_One" : count == -1 ? "_Uncounted" : "_Many";
     switch (type) {
@@ -95,27 +66,6 @@ QString ToUnitString(TavuSyncItemMetadataType type, int count) {
         case TavuSyncItemMetadataType::Unknown: break;
     }
     return {};
-}
-
-QString ToAccessString(Platform::ConnectivityLevel connectivity) {
-    switch (connectivity) {
-        case Platform::ConnectivityLevel::LocalAccess: return "local";
-        case Platform::ConnectivityLevel::ConstrainedInternetAccess: return "constrained internet";
-        case Platform::ConnectivityLevel::InternetAccess: return "internet";
-        case Platform::ConnectivityLevel::None: break;
-    }
-    return "no";
-}
-
-QString ToNetworkAdapterName(int interfaceType) {
-    switch (interfaceType) {
-        case Platform::InterfaceType::Ethernet: return "ethernet";
-        case 24: return "loopback";
-        case Platform::InterfaceType::WiFi: return "wireless";
-        case Platform::InterfaceType::Cellular:
-        case Platform::InterfaceType::CellularCdma: return "cellular";
-        default: return "unknown";
-    }
 }
 
 QString ToArchitectureString(const QString& architecture) {

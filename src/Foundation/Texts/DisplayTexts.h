@@ -1,7 +1,6 @@
 #pragma once
 
 #include <Foundation/Sync/TavuSyncItemMetadataType.h>
-#include <Platform/NetworkInformation.h>
 
 #include <QString>
 
@@ -18,22 +17,14 @@ namespace Tavu {
 // For users: sizes and rates.
 QString ToFriendlyFileSize(qint64 bytes);
 QString ToFriendlyBitrate(std::optional<int> kilobitsPerSecond);
-QString ToFriendlyFramerate(std::optional<float> framesPerSecond);
-QString ToFriendlySamplingRate(std::optional<int> hertz);
-QString ToFriendlyChannelCount(std::optional<int> channels);  ///< "Stereo", "5.1"
-QString ToFriendlyVideoLevel(const QString& level, const QString& codec);
 
 // For users: names. Those that nobody knows come out in capitals.
 QString ToFriendlyCodecName(const QString& codec);
 QString ToFriendlyContainerName(const QString& container);
-QString ToFriendlyProtocolString(const QString& protocol);
-QString ToYesNo(std::optional<bool> value);
 /// "Movie" for 1, "Movies" for any other count, "Movie(s)" for -1, when nobody has counted.
 QString ToUnitString(TavuSyncItemMetadataType type, int count);
 
 // For logs and services.
-QString ToAccessString(Platform::ConnectivityLevel connectivity);
-QString ToNetworkAdapterName(int interfaceType);
 QString ToArchitectureString(const QString& architecture);                ///< "x64" for what the system calls "x86_64"
 QString ToTraceString(const QList<std::pair<QString, QString>>& values);  ///< "(name = value, name without value)"
 /// Who plays a track; on an album of many artists, not whose album it is.

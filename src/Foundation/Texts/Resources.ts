@@ -8,8 +8,6 @@
     <message><source>No</source><translation>No</translation></message>
 
     <message><source>FileSizeInBytes</source><translation>%1 bytes</translation></message>
-    <message><source>Channels_Mono</source><translation>Mono</translation></message>
-    <message><source>Channels_Stereo</source><translation>Stereo</translation></message>
 
     <!-- Behind a number of items: one, several, or when nobody has counted them -->
     <message><source>Photo_One</source><translation>Photo</translation></message>

@@ -2,8 +2,6 @@
 
 #include <QFileInfo>
 
-#include <algorithm>
-
 namespace TavuNet::MimeType {
 
 namespace {
@@ -12,7 +10,6 @@ struct FileType {
     const char *extensions = "", *mimeType = "", *container = "";
 };
 
-/// The first container of a MIME type is the one that the type alone stands for.
 constexpr FileType fileTypes[] = {
     {"jpe jpg jpeg thm", "image/jpeg", "jpeg"},
     {"jp2", "image/jp2", ""},
@@ -27,7 +24,6 @@ constexpr FileType fileTypes[] = {
     {"mpa mp2", "audio/mpeg", "mpeg"},
     {"wav", "audio/wav", "wav"},
     {"wma", "audio/x-ms-wma", "asf"},
-    {"", "audio/x-aac", "aac"},
     {"aac", "audio/x-aac", ""},
     {"flac", "audio/flac", "flac"},
     {"flv", "video/x-flv", ""},
@@ -62,12 +58,5 @@ FileType Find(const QString& extension) {
 
 QString MimeTypeFromFilename(const QString& name) { return Find(QFileInfo(name).suffix()).mimeType; }
 QString ContainerFromExtension(const QString& extension) { return Find(extension).container; }
-
-QString ContainerFromMimeType(const QString& mimeType) {
-    const auto type = std::ranges::find_if(fileTypes, [&](const FileType& known) {
-        return mimeType.compare(QLatin1StringView(known.mimeType), Qt::CaseInsensitive) == 0;
-    });
-    return type == std::end(fileTypes) ? QString() : type->container;
-}
 
 }  // namespace TavuNet::MimeType

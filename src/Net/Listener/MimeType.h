@@ -8,8 +8,7 @@ namespace TavuNet::MimeType {
 /// "video/x-matroska" for "a film.mkv"
 QString MimeTypeFromFilename(const QString& name);
 
-// The containers as media servers name them: "mkv". For some types they depend on which of the two one knows.
+/// The container as media servers name it: "mkv".
 QString ContainerFromExtension(const QString& extension);
-QString ContainerFromMimeType(const QString& mimeType);
 
 }  // namespace TavuNet::MimeType

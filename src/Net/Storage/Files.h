@@ -21,15 +21,8 @@ std::optional<QString> TryGetFile(const QString& folder, const QString& relative
 std::optional<QString> TryGetFolder(const QString& folder, const QString& relativePath);
 
 /// The path of a folder, which is made when it is missing. None when it cannot be there, for instance because a file
-/// has its name. A failure of the disk is a TavuException, or none as well in the `Try` form.
+/// has its name. A failure of the disk is a TavuException.
 std::optional<QString> GetOrCreateFolder(const QString& folder, const QString& relativePath);
-std::optional<QString> TryGetOrCreateFolder(const QString& folder, const QString& relativePath);
-
-enum class CreationCollisionOption { GenerateUniqueName, ReplaceExisting, FailIfExists, OpenIfExists };
-
-/// The path of a new folder; a unique name is "films (2)". A failure is logged.
-std::optional<QString> TryCreateFolder(const QString& folder, const QString& desiredName,
-                                       CreationCollisionOption option);
 
 /// Deletes a file, or a folder with all that is in it, for good. False when it was missing or some of it is left.
 bool TryDelete(const QString& path);

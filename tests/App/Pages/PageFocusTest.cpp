@@ -132,6 +132,17 @@ TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
     Open();
     EXPECT_TRUE(ComesTo((*rows)[0]));
     EXPECT_TRUE(mode->KeyboardInUse());
+
+    Load(R"(FocusScope {
+                objectName: "view"; anchors.fill: parent
+                Tabs { id: tabs; labels: ["Video", "Music"] }
+                TileGrid {
+                    focus: true; anchors { fill: parent; topMargin: tabs.height }
+                    model: root.rows
+                    delegate: Tile { required property var item; implicitHeight: 100 }
+                }
+            })");
+    EXPECT_TRUE(ComesTo((*rows)[0])) << "not to the tabs above";
 }
 
 TEST_F(PageFocusTest, ComesBackToTheSameTile) {

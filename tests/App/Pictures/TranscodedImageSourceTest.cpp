@@ -1,10 +1,7 @@
 #include <App/Pictures/TranscodedImageSource.h>
-#include <Foundation/Events/EventManager.h>
-#include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/TavuContainer.h>
-#include <Support/FakeNetwork.h>
 
 #include <gtest/gtest.h>
 
@@ -67,31 +64,4 @@ TEST(TranscodedImageSourceTest, TakesTheFirstAttributeWithAPicture) {
 
     const TavuClient guest(TavuConnection::FromDeviceId(client->Address(), "a guest's server", ""));
     EXPECT_EQ(ToTranscodedImageSource(guest, "/art").address, "http://127.0.0.2:32400/art") << "nobody can look it up";
-}
-
-TEST(BackgroundArt, IsLoadedWhereTheWayIsShortOrCheap) {
-    const Tavu::EventManager events;
-    const auto preferences = Async::Make<Tavu::Preferences>(MediaResolution{1920, 1080});
-    FakeNetwork network({.internetConnection = Platform::ConnectionProfile{}});
-    const TavuServerManager manager;
-    TavuConnection far(QUrl("https://far.example:32400"));
-    far.type = TavuConnectionType::Remote;
-    TavuConnection near(QUrl("http://192.168.1.2:32400"));
-    near.type = TavuConnectionType::Local;
-    EXPECT_TRUE(Tavu::SupportsBackgroundArt(far));
-
-    network.state.internetConnection->isMetered = true;
-    EXPECT_FALSE(Tavu::SupportsBackgroundArt(far));
-    EXPECT_TRUE(Tavu::SupportsBackgroundArt(near));
-    preferences->UseBandwidthConservativelyOverMeteredNetworks.Set(false);
-    EXPECT_TRUE(Tavu::SupportsBackgroundArt(far));
-
-    network.state.internetConnection->isRoaming = true;
-    EXPECT_FALSE(Tavu::SupportsBackgroundArt(far));
-    EXPECT_TRUE(Tavu::SupportsBackgroundArt(near));
-
-    const auto small = std::make_shared<TavuServer>("small");
-    small->capabilities = ConnectionCapability::Secondary;
-    near.SetDevice(small);
-    EXPECT_FALSE(Tavu::SupportsBackgroundArt(near));
 }

@@ -296,15 +296,13 @@ TEST_F(PlayQueueManagerTest, SaysWhatIsWanted) {
     for (const auto& [wish, query] : cases) {
         const Queue queue = Await(queues->CreatePlayQueueAsync(wish));
         EXPECT_EQ(QString(asked.Log("POST /playQueues").back().target), "/playQueues?" + query);
-        EXPECT_EQ(queue->Title(), "Now Playing");
     }
 
     const auto playlist =
         ReadItem("<Playlist title='Late' ratingKey='42' key='/playlists/42/items' playlistType='video'/>", {},
                  TavuClient::FromPrimaryServer());
-    const Queue late = Await(queues->CreatePlayQueueAsync({.playlist = playlist}));
+    EXPECT_EQ(Await(queues->CreatePlayQueueAsync({.playlist = playlist}))->GetOrigin().sourcePlaylist, playlist);
     EXPECT_EQ(asked.Log().back().target, "/playQueues?type=video&shuffle=0&continuous=0&playlistID=42");
-    EXPECT_EQ(late->Title(), "Playlist - Late");
 
     asked.On("POST /playQueues", [](const HttpRequest& request) {
         const bool isUnwatched = request.target.contains("unwatched");
@@ -358,7 +356,7 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     const auto tracks = Tracks(2000);
     const Queue queue = Play(tracks, 4);
     EXPECT_TRUE(queue->IsLocal());
-    EXPECT_EQ(queue->FormattedItemCountTitle(), "2000 items");
+    EXPECT_EQ(queue->ItemCount(), 2000);
     EXPECT_FALSE(tracks->Children()[4]->Has("playQueueItemID")) << "others show these items";
 
     const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Music, true));

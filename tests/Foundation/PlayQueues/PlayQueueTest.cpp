@@ -15,7 +15,7 @@ TEST(PlayQueue, IsAWindowOfALongOne) {
                       "/playQueues/5?center=12"),
         MediaType::Music, {});
     EXPECT_EQ(queue.OriginatingContainerAddress(), "/playQueues/5");
-    EXPECT_EQ(queue.FormattedItemCountTitle(), "Showing 3 of 200 items");
+    EXPECT_EQ(queue.ItemCount(), 200);
     queue.SetSelectedItemId(99);
     EXPECT_EQ(queue.SelectedItem()->Get("playQueueItemID"), "12") << "nobody here has this number";
     queue.SetSelectedItemId({});

@@ -122,6 +122,34 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     EXPECT_EQ(Await(GetSyncedContainerAsync(clip))->Children().size(), 1u);
 }
 
+TEST_F(SyncedItemsTest, MayComeFromAChannel) {
+    const auto clips = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/channels/harbour"));
+    const QString channel = clips->Get("identifier");
+    const auto placeOf = [&](int clip) {
+        return ChannelPathToServerPath(attic.Identifier(), channel, clips->Children()[std::size_t(clip)]->Address());
+    };
+    const auto list = [&](int first, int last) {
+        QString text = "<MediaContainer identifier='" + channel + "'>";
+        for (int clip = first; clip <= last; ++clip)
+            text += QStringLiteral(
+                        "<Video type='clip' title='Clip %1' key='%2'><Media><Part key='%2/clip.mkv' size='5' "
+                        "transcodeState='transcoded' syncId='%1' syncItemId='7'/></Media></Video>")
+                        .arg(QString::number(clip), placeOf(clip));
+        return HttpAnswer::Xml((text + "</MediaContainer>").toUtf8());
+    };
+    attic.On("GET /sync/*/*", list(0, 1));
+    for (const int clip : {0, 1}) attic.On("GET " + placeOf(clip), list(clip, clip));
+    attic.On("GET /sync/*/*/channels/*/key/*/clip.mkv", HttpAnswer{.body = "Ahoy!"});
+    Sync();
+    for (const int clip : {0, 1}) {
+        const auto copy = Await(GetLocallySyncedItemAsync(clips->Children()[std::size_t(clip)]));
+        ASSERT_TRUE(copy) << clip;
+        EXPECT_TRUE(copy->IsAccessible()) << clip;
+        EXPECT_EQ(Ask(copy->Address()), 200);
+        EXPECT_EQ(Ask(copy->Media().front()->Parts().front()->Address()), 200);
+    }
+}
+
 TEST_F(SyncedItemsTest, AreForTheirOwnerAndWhomHeServes) {
     const QString path = Copy()->Address();
     EXPECT_EQ(Ask(path), 200);

@@ -16,13 +16,6 @@ TEST(DisplayTexts, ShowSizesAndRates) {
     const std::pair<std::optional<int>, const char*> bitrates[] = {
         {std::nullopt, ""}, {-5, "-5 kbps"}, {999, "999 kbps"}, {1000, "1.0 Mbps"}, {20'000, "20.0 Mbps"}};
     for (const auto& [bitrate, text] : bitrates) EXPECT_EQ(ToFriendlyBitrate(bitrate), text);
-
-    const std::pair<std::optional<int>, const char*> channels[] = {
-        {std::nullopt, ""}, {0, ""}, {1, "Mono"}, {2, "Stereo"}, {6, "5.1"}};
-    for (const auto& [count, text] : channels) EXPECT_EQ(ToFriendlyChannelCount(count), text);
-
-    EXPECT_EQ(ToFriendlyFramerate(23.976f), "24.0 fps");
-    EXPECT_EQ(ToFriendlySamplingRate(44'100), "44.1 kHz");
 }
 
 TEST(DisplayTexts, NameWhatServersAbbreviate) {
@@ -30,15 +23,8 @@ TEST(DisplayTexts, NameWhatServersAbbreviate) {
     EXPECT_EQ(ToFriendlyCodecName("hevc"), "HEVC");
     EXPECT_EQ(ToFriendlyContainerName("mpegts"), "MPEG-2 TS");
     EXPECT_EQ(ToFriendlyContainerName("mkv"), "MKV");
-    EXPECT_EQ(ToFriendlyProtocolString("HLS"), "HTTP Live Streaming");
-    EXPECT_EQ(ToFriendlyProtocolString("Rtsp"), "Rtsp");
     EXPECT_EQ(ToDirectPlayProtocol("hls"), StreamingTranscodeProtocol::HttpLiveStreaming);
     EXPECT_EQ(ToDirectPlayProtocol("HLS"), StreamingTranscodeProtocol::None);
-
-    EXPECT_EQ(ToFriendlyVideoLevel("41", "h264"), "4.1");
-    EXPECT_EQ(ToFriendlyVideoLevel("4.1", "h264"), "4.1");
-    EXPECT_EQ(ToFriendlyVideoLevel("41", "hevc"), "41");
-    EXPECT_EQ(ToFriendlyVideoLevel("", "h264"), "");
 }
 
 TEST(DisplayTexts, CountItemsInWords) {
@@ -50,7 +36,6 @@ TEST(DisplayTexts, CountItemsInWords) {
         EXPECT_EQ(ToUnitString(type, -1), QString(name) + "(s)");
     }
     EXPECT_EQ(ToUnitString(Unknown, 1), "");
-    EXPECT_EQ(ToYesNo(true) + ToYesNo(false) + ToYesNo(std::nullopt), "YesNo");
 }
 
 TEST(DisplayTexts, MarkTracksByTheirAddress) {

@@ -2,7 +2,6 @@
 #include <Net/Account/MyTavuAccountClient.h>
 #include <Net/Account/MyTavuFriendClient.h>
 #include <Net/Account/MyTavuHosts.h>
-#include <Net/Account/MyTavuRelayClient.h>
 #include <Net/Account/MyTavuResourcesClient.h>
 #include <Net/Account/MyTavuServerClaimingClient.h>
 #include <Net/Account/MyTavuSocialNetworkClient.h>
@@ -220,20 +219,6 @@ TEST_F(MyTavuClientsTest, PublishWhereWeListen) {
     EXPECT_EQ(LastLine(), "PUT /devices/phone?X-Tavu-Token=jane-1 HTTP/1.1");
     service.Disturb("/devices/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
     EXPECT_EQ(Failure(publication.PublishAsync("jane-1")), "500 HTTP error code 500");
-}
-
-TEST_F(MyTavuClientsTest, AskForARelay) {
-    service.List({.identifier = "a/b"});
-    const MyTavuRelayClient relays;
-    Await(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1"));
-    EXPECT_EQ(LastLine(), "POST /devices/1001/a%2Fb/relay?X-Tavu-Token=jane-1 HTTP/1.1");
-    EXPECT_EQ(Failure(relays.RequestRelayForServerAsync("1001", "c", "jane-1")), "404 There is no such server");
-    service.Disturb("/devices/**", [](HttpAnswer& answer) { answer = {.status = 503}; });
-    EXPECT_EQ(Failure(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1")),
-              "503 The TavuPortal service is temporarily unavailable");
-    service.EndDisturbances();
-    Await(relays.RequestRelayForServerAsync("1001", "a/b", "jane-1"));
-    EXPECT_THROW(Await(relays.RequestRelayForServerAsync("..", "a/b", "jane-1")), std::invalid_argument);
 }
 
 TEST_F(MyTavuClientsTest, InviteFriends) {

@@ -44,19 +44,18 @@ TEST(RangedAnswer, ComesFromAFile) {
     EXPECT_EQ(AnswerWithFile({}, folder.filePath("gone")).statusCode, 500);
 }
 
-TEST(MimeType, KnowsContainersByTypeAndByExtension) {
+TEST(MimeType, KnowsWhatIsInAFileByItsName) {
     using namespace MimeType;
     const struct {
-        const char *name, *type, *byExtension, *byType;
+        const char *name, *type, *container;
     } cases[] = {
-        {"a.m4v", "video/mp4", "mp4", "mp4"},     {"a.m4a", "audio/mp4", "m4a", "m4a"},
-        {"a.mpa", "audio/mpeg", "mpeg", "mp3"},   {"a.aac", "audio/x-aac", "", "aac"},
-        {"a.qt", "video/quicktime", "qt", "mov"}, {"a.b.THM", "image/jpeg", "jpeg", "jpeg"},
-        {"a.html", "text/html", "", ""},          {"a", "", "", ""},
+        {"a.m4v", "video/mp4", "mp4"},     {"a.m4a", "audio/mp4", "m4a"},
+        {"a.mpa", "audio/mpeg", "mpeg"},   {"a.aac", "audio/x-aac", ""},
+        {"a.qt", "video/quicktime", "qt"}, {"a.b.THM", "image/jpeg", "jpeg"},
+        {"a.html", "text/html", ""},       {"a", "", ""},
     };
-    for (const auto& [name, type, byExtension, byType] : cases) {
+    for (const auto& [name, type, container] : cases) {
         EXPECT_EQ(MimeTypeFromFilename(name), type) << name;
-        EXPECT_EQ(ContainerFromExtension(QString(name).section('.', -1)), byExtension) << name;
-        EXPECT_EQ(ContainerFromMimeType(type), byType) << name;
+        EXPECT_EQ(ContainerFromExtension(QString(name).section('.', -1)), container) << name;
     }
 }

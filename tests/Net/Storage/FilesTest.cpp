@@ -53,18 +53,6 @@ TEST_F(FilesTest, MakeFoldersWithoutHarmToWhatIsThere) {
     EXPECT_FALSE(GetOrCreateFolder(folder, "sync/notes"));
     EXPECT_TRUE(TryGetFile(folder, "sync/notes"));
     EXPECT_ANY_THROW(GetOrCreateFolder(folder, "sync/notes/below"));
-    EXPECT_FALSE(TryGetOrCreateFolder(folder, "sync/notes/below"));
-}
-
-TEST_F(FilesTest, ReplaceAFolderOnlyWhenTold) {
-    Write("sync/films/old");
-    EXPECT_FALSE(TryCreateFolder(folder, "sync/films", CreationCollisionOption::FailIfExists));
-    EXPECT_TRUE(TryCreateFolder(folder, "sync/films", CreationCollisionOption::OpenIfExists));
-    for (const char* unique : {"/sync/films (2)", "/sync/films (3)"})
-        EXPECT_EQ(TryCreateFolder(folder, "sync/films", CreationCollisionOption::GenerateUniqueName), folder + unique);
-    EXPECT_TRUE(TryGetFile(folder, "sync/films/old"));
-    EXPECT_TRUE(TryCreateFolder(folder, "sync/films", CreationCollisionOption::ReplaceExisting));
-    EXPECT_FALSE(TryGetFile(folder, "sync/films/old"));
 }
 
 TEST_F(FilesTest, DeleteWhatIsInAFolderButNotWhatItsLinksLeadTo) {

@@ -4,7 +4,6 @@
 #include "LibraryItems.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
-#include <Net/Http/TavuClient.h>
 
 #include <algorithm>
 
@@ -86,14 +85,6 @@ int DetailedItemDataSourceBase::UnwatchedCount() const {
     if (type != TavuItemType::ShowDirectory && type != TavuItemType::SeasonDirectory) return 0;
     const int episodes = std::max(0, Item()->Get<int>("leafCount"));
     return episodes - std::clamp(Item()->Get<int>("viewedLeafCount"), 0, episodes);
-}
-
-QString DetailedItemDataSourceBase::LibrarySectionIcon() const {
-    return Item() ? ToLibrarySectionIconGlyph(Item()->Type()) : QString();
-}
-
-bool DetailedItemDataSourceBase::CloudSyncVisibility() const {
-    return Item() && Item()->Client() && Item()->Client()->IsMyTavu();
 }
 
 bool DetailedItemDataSourceBase::IsSmart() const { return Item() && Item()->Get<int>("smart") == 1; }

@@ -25,7 +25,6 @@ class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
     Q_PROPERTY(QString itemSubtitle READ ItemSubtitle NOTIFY propertiesChanged)
     Q_PROPERTY(QString content READ Content NOTIFY propertiesChanged)
     Q_PROPERTY(QString originallyAvailableAt READ OriginallyAvailableAt NOTIFY propertiesChanged)
-    Q_PROPERTY(QString sourceTitle READ SourceTitle NOTIFY propertiesChanged)
     Q_PROPERTY(QString genre READ Genre NOTIFY propertiesChanged)
     Q_PROPERTY(QString recommender READ Recommender NOTIFY propertiesChanged)
     Q_PROPERTY(QString image READ Image NOTIFY propertiesChanged)
@@ -34,8 +33,6 @@ class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
     Q_PROPERTY(Tavu::ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
     Q_PROPERTY(int unwatchedCount READ UnwatchedCount NOTIFY propertiesChanged)
     Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
-    Q_PROPERTY(QString librarySectionIcon READ LibrarySectionIcon NOTIFY propertiesChanged)
-    Q_PROPERTY(bool cloudSyncVisibility READ CloudSyncVisibility NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSmart READ IsSmart NOTIFY propertiesChanged)
 
 public:
@@ -66,10 +63,6 @@ public:
     ItemProgressDataSource* ItemProgress() const;
     /// The episodes left of a show or a season; 0 for everything else.
     int UnwatchedCount() const;
-    /// Empty for what is no section of a library.
-    QString LibrarySectionIcon() const;
-    /// It comes from the account service.
-    bool CloudSyncVisibility() const;
     /// A playlist that fills itself.
     bool IsSmart() const;
 

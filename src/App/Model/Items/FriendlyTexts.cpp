@@ -33,11 +33,6 @@ QString ToFriendlyRuntimeString(milliseconds duration) {
     return QObject::tr("%1 day, %2 hour, %3 min").arg(allHours / 24).arg(allHours % 24).arg(minutes);
 }
 
-QString ToMovieRuntimeString(milliseconds duration) {
-    const hh_mm_ss time(floor<seconds>(duration));
-    return ClockDigits(time.hours().count()) + ':' + ClockDigits(time.minutes().count());
-}
-
 QString ToRuntimeString(milliseconds duration) {
     const hh_mm_ss time(floor<seconds>(duration));
     const QString minutes = ClockDigits(time.minutes().count()) + ':' + ClockDigits(time.seconds().count());

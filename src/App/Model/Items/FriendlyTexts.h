@@ -15,8 +15,6 @@ namespace Tavu {
 
 /// In words: "45 sec", "4 min, 30 sec", "2 hour, 5 min", "1 day, 2 hour, 3 min".
 QString ToFriendlyRuntimeString(std::chrono::milliseconds duration);
-/// In hours and minutes: "01:05".
-QString ToMovieRuntimeString(std::chrono::milliseconds duration);
 /// "42:07", and "01:02:03" from an hour on.
 QString ToRuntimeString(std::chrono::milliseconds duration);
 

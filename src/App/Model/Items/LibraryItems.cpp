@@ -2,7 +2,6 @@
 
 #include "FriendlyTexts.h"
 
-#include <Net/Http/TavuClient.h>
 #include <Net/Tools/ProtocolText.h>
 
 namespace Tavu {
@@ -85,24 +84,6 @@ std::vector<TavuDirectory> GetPlayableDirectories(const TavuItem& item) {
         std::ranges::copy_if(related.directories, std::back_inserter(playable),
                              [](const TavuDirectory& directory) { return !directory.IsBrowseable(); });
     return playable;
-}
-
-bool IsEligibleForOnDeck(const TavuItem& item) {
-    return item.containerProperties.Find("identifier") == LibraryIdentifier && !item.IsCloudSyncItem() &&
-           !item.IsExtra();
-}
-
-int RateConnectivity(const TavuItem& item) {
-    const auto client = TavuClient::FromItem(item);
-    if (!client) return 0;
-    int rating = 0;
-    if (client->IsAvailable()) rating += 10'000;
-    if (client->IsLocalServer()) rating += 1'000;
-    const auto primary = TavuClient::FromPrimaryServer();
-    if (primary && primary->DeviceId() == client->DeviceId()) rating += 100;
-    // Otherwise equal servers have an order.
-    const QString name = client->DeviceName().toLower();
-    return name.isEmpty() ? rating : rating + name.front().unicode();
 }
 
 }  // namespace Tavu

@@ -20,9 +20,5 @@ QString FormatEpisodeNumber(const TavuNet::TavuItem& item);
 QString ToSortedValue(const TavuNet::TavuItem& item, const QString& sortKey);
 /// Lists that it leads to and that can be played as they are: "Similar tracks".
 std::vector<TavuNet::TavuDirectory> GetPlayableDirectories(const TavuNet::TavuItem& item);
-/// Whether it can stand among what to go on with.
-bool IsEligibleForOnDeck(const TavuNet::TavuItem& item);
-/// How well the server of an item can be reached; more is better.
-int RateConnectivity(const TavuNet::TavuItem& item);
 
 }  // namespace Tavu

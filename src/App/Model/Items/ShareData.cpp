@@ -2,11 +2,6 @@
 
 #include <Net/Http/Paths.h>
 #include <Net/Model/ItemQueries.h>
-#include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
-
-#include <QClipboard>
-#include <QGuiApplication>
 
 namespace Tavu {
 
@@ -48,14 +43,5 @@ ShareData::ShareData(const TavuItem& item)
       description(item.Get("summary")),
       text(GetMessage(item).arg(title) + GetPraise(item)),
       webLink(ParseAddress(item.Get("url"))) {}
-
-void CopyToClipboardAsXml(const TavuItem& item) try {
-    XmlWriter writer;
-    item.ToXml(writer);
-    QGuiApplication::clipboard()->setText(QString::fromUtf8(writer.Text()));
-} catch (const std::exception& failure) {
-    TavuTrace::Error("{0} while copying item XML to clipboard: {1}",
-                     GetInnerExceptionChainText(std::current_exception()), failure.what());
-}
 
 }  // namespace Tavu

@@ -16,7 +16,4 @@ struct ShareData {
     QUrl webLink;  ///< where everybody finds it; invalid without one
 };
 
-/// The item as its server describes it. What goes wrong is logged.
-void CopyToClipboardAsXml(const TavuNet::TavuItem& item);
-
 }  // namespace Tavu

@@ -46,7 +46,6 @@ class AudioStreamDataSource : public StreamDataSource {
 public:
     explicit AudioStreamDataSource(const TavuNet::TavuStream& stream);
 
-    const QString& Codec() const { return codec_; }
     int Channels() const { return channels_; }
     /// "English (AC-3 5.1)".
     QString FormattedTitle() const override;

@@ -3,7 +3,6 @@
 #include <Net/Http/TavuClient.h>
 
 #include <algorithm>
-#include <map>
 
 namespace Tavu {
 
@@ -52,20 +51,6 @@ std::vector<StreamPointer> GetStreams(const TavuMedia& media, TavuStreamType typ
 
 StreamPointer GetSelectedStream(const TavuMedia& media, TavuStreamType type) {
     return media.Parts().empty() ? nullptr : media.Parts().front()->GetSelectedStream(type);
-}
-
-StreamPointer GetSelectedStream(const TavuItem& item, TavuStreamType type) {
-    return item.Media().empty() ? nullptr : GetSelectedStream(*item.Media().front(), type);
-}
-
-std::optional<AudioStreamOrder> GetSelectedAudioStreamOrder(const TavuPart& part) {
-    std::multimap<int, StreamPointer> streams;  // those with equal numbers stay in their order
-    for (const StreamPointer& stream : StreamsOfType(part, TavuStreamType::Audio))
-        streams.emplace(stream->Index(), stream);
-    if (streams.empty()) return {};
-    auto selected = std::ranges::find_if(streams, [](const auto& entry) { return entry.second->IsSelected(); });
-    if (selected == streams.end()) selected = streams.begin();
-    return AudioStreamOrder{selected->second, int(std::distance(streams.begin(), selected))};
 }
 
 bool AreStreamsEquivalent(const TavuItem& item, TavuStreamType type) {

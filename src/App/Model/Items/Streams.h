@@ -12,14 +12,6 @@ std::vector<std::shared_ptr<TavuNet::TavuStream>> GetStreams(const TavuNet::Tavu
                                                              TavuNet::TavuStreamType type);
 /// That of the first part; null when there is none.
 std::shared_ptr<TavuNet::TavuStream> GetSelectedStream(const TavuNet::TavuMedia& media, TavuNet::TavuStreamType type);
-std::shared_ptr<TavuNet::TavuStream> GetSelectedStream(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);
-
-struct AudioStreamOrder {
-    std::shared_ptr<TavuNet::TavuStream> stream;
-    int order;  ///< its place among the sound of the file
-};
-/// The selected one, else the first; none without sound.
-std::optional<AudioStreamOrder> GetSelectedAudioStreamOrder(const TavuNet::TavuPart& part);
 
 /// Whether all files of an item offer the same languages and channels, so that one choice holds for all.
 bool AreStreamsEquivalent(const TavuNet::TavuItem& item, TavuNet::TavuStreamType type);

@@ -28,10 +28,7 @@ class PlayQueueableDataSource : public BindableBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(Tavu::SelectedItems* selectedItems READ GetSelection CONSTANT)
-    Q_PROPERTY(int numberOfItemsSelected READ NumberOfItemsSelected NOTIFY propertiesChanged)
     Q_PROPERTY(bool isPlayQueueButtonVisible READ IsPlayQueueButtonVisible NOTIFY propertiesChanged)
-    Q_PROPERTY(bool isPlayAllVisible READ IsPlayAllVisible NOTIFY propertiesChanged)
-    Q_PROPERTY(bool isPlayUnwatchedVisible READ IsPlayUnwatchedVisible NOTIFY propertiesChanged)
 
 public:
     using Container = PlayQueue::Container;
@@ -47,7 +44,6 @@ public:
 
     /// What the user has chosen on the page. It is empty again when he leaves.
     SelectedItems& Selection() const { return *selection_; }
-    int NumberOfItemsSelected() const { return selection_->Count(); }
     bool HasSelectedItems() const { return !selection_->IsEmpty(); }
 
     // What makes sense now. The data source calls `OnPropertiesChanged` when it shows something else.

@@ -15,7 +15,6 @@ class JoinMyTavuPopupDataSource : public BindableBase {
     Q_PROPERTY(QString password2 READ Password2 WRITE SetPassword2 NOTIFY password2Changed)
     Q_PROPERTY(bool isJoining READ IsJoining NOTIFY isJoiningChanged)
     Q_PROPERTY(QString errorText READ ErrorText NOTIFY errorTextChanged)
-    Q_PROPERTY(bool isCancelButtonEnabled READ IsCancelButtonEnabled NOTIFY propertiesChanged)
     Q_PROPERTY(bool isJoinButtonEnabled READ IsJoinButtonEnabled NOTIFY propertiesChanged)
 
 public:
@@ -36,7 +35,6 @@ public:
     const QString& ErrorText() const { return errorText_; }
     void SetErrorText(const QString& text);
 
-    bool IsCancelButtonEnabled() const { return !isJoining_; }
     bool IsJoinButtonEnabled() const;
 
 signals:

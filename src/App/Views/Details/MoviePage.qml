@@ -71,13 +71,24 @@ RowsView {
         tileWidth: Theme.personWidth
         tiles.columnSpacing: Theme.s5
         delegate: MediaTile {
+            id: member
             required property CastDataSource item
             ratio: 1
             person: true
             title: item.name
             subtitle: item.role
             picture: item.image
-            glyph: "person"
+            glyph: ""
+
+            InnerText {
+                parent: member.frameItem
+                anchors.centerIn: parent
+                visible: member.isPictureMissing
+                text: member.item.initials
+                font: Theme.headline
+                color: Theme.textFaint
+                Accessible.ignored: true           // the tile says the whole name
+            }
         }
         onItemClicked: item => movie.page.Search(item)
     }

@@ -23,18 +23,20 @@ Async::Task<> FriendPickerPopup::SendAsync() {
     emit isSendingChanged();
     emit canBeDismissedChanged();
     const std::vector chosen(selected_->begin(), selected_->end());
-    QString failure;
+    QStringList failures;
     for (const auto& row : chosen) {
-        const QString list = static_cast<const FriendItemDataSource&>(*row).Item()->Get("recommendationsPlaylistId");
-        if (list.isEmpty()) continue;
+        const auto& person = static_cast<const FriendItemDataSource&>(*row);
+        const QString list = person.Item()->Get("recommendationsPlaylistId");
         try {
+            if (list.isEmpty()) throw TavuException(tr("%1 cannot get recommendations.").arg(person.Username()));
             co_await ItemOperationClient(item_).RecommendAsync(list, {});
         } catch (const TavuException& exception) {
-            failure = exception.what();
+            failures << exception.what();
         }
     }
     Close();
-    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error sending recommendation"), failure);
+    failures.removeDuplicates();
+    if (!failures.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error sending recommendation"), failures.join('\n'));
 }
 
 }  // namespace Tavu

@@ -9,6 +9,7 @@
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
 #include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -227,9 +228,21 @@ void MusicPlayerFacet::OnSelectedPlayerChanged(const EventManager::Player& oldPl
         return;
     const bool wasPlaying = IsPlaying();
     if (wasPlaying) Pause();
-    if (wasPlaying || page->IsMusicPlayerPage())
-        LogExceptionIfFaulted(GoOnThereAsync(*page, newPlayer, {.queue = queue, .viewOffset = Position()},
-                                             wasPlaying ? TimelineState::Playing : TimelineState::Paused, deferral));
+    if (!wasPlaying && !page->IsMusicPlayerPage()) return;
+    const auto handOver = GoOnThereAsync(*page, newPlayer, {.queue = queue, .viewOffset = Position()},
+                                         wasPlaying ? TimelineState::Playing : TimelineState::Paused, deferral);
+    LogExceptionIfFaulted(handOver);
+    if (wasPlaying)
+        LogExceptionIfFaulted(ResumeIfLostAsync(handOver, PlayerSubscriptionManager::Current()->SelectionToken()));
+}
+
+/// What was to go on there goes on here when that player is gone before it has taken over.
+Async::Task<> MusicPlayerFacet::ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection) {
+    try {
+        co_await handOver;
+    } catch (const std::exception&) {  // it is in the log
+        if (selection.stop_requested() && IsOperationCanceledException(std::current_exception())) Play();
+    }
 }
 
 // What the user wants.

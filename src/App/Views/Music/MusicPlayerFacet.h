@@ -69,6 +69,7 @@ private:
     void PlayLine(const NumberedEpisodeDataSource& line);
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
                                  const Async::Deferral& deferral);
+    Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);
 
     // What the other process tells.
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);

@@ -75,7 +75,7 @@ FocusScope {
                     height: 28
                     clip: true
 
-                    Link { text: player.track?.artist ?? ""; onClicked: player.page.OpenArtist() }
+                    Link { text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
                     PlainText { text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.text }
                     Link { id: album; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
                 }

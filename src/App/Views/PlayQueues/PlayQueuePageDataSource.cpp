@@ -83,13 +83,15 @@ void PlayQueuePageDataSource::Show(Queue queue) {
         row->canEdit = canEdit;
         return row;
     };
-    SmartRefresh(Items(), queue_ ? queue_->GetContainer()->Children() : TavuContainer::Items(),
-                 Merge{
-                     .key = [](const Item& item) { return Row::GetPlayQueueOrPlaylistItemId(*item); },
-                     .rowKey = [](const Row& row) { return row.PlayQueueOrPlaylistItemId(); },
-                     .make = make,
-                     .update = [](Row& row, const Item& item) { row.SetItem(item); },
-                 });
+    // In another order, the others move around what plays, so that it stays in sight.
+    SmarterRefreshPartial(Items(), queue_ ? queue_->GetContainer()->Children() : TavuContainer::Items(),
+                          Merge{
+                              .key = [](const Item& item) { return Row::GetPlayQueueOrPlaylistItemId(*item); },
+                              .rowKey = [](const Row& row) { return row.PlayQueueOrPlaylistItemId(); },
+                              .make = make,
+                              .update = [](Row& row, const Item& item) { row.SetItem(item); },
+                          },
+                          queue_ ? queue_->SelectedItemId() : std::nullopt);
     Renumber();
     ShowSelected();
     OnPropertiesChanged();

@@ -58,7 +58,9 @@ Async::Task<bool> CheckIfBusyAsync(RemotePlayer player, std::stop_token selectio
     const auto type = timelines ? FindPlayingType(*timelines) : std::nullopt;
     if (!type) co_return false;
     const auto question = ReplaceRemotePlayerPlaybackSessionDialog(player->name, selection);
-    if (co_await Dialogs::AskAsync(question) == CancelPlayDialogOutcome::Play) co_return false;
+    const auto answer = co_await Dialogs::AskAsync(question);
+    Async::ThrowIfCanceled(selection);  // nobody has answered
+    if (answer == CancelPlayDialogOutcome::Play) co_return false;
     if (PageBase* page = CurrentPage())
         co_await OpenRemotePlayerPageAsync(*page, *type, PlayerSubscriptionManager::Current()->LastTimeline());
     co_return true;

@@ -15,7 +15,19 @@ QString SelectedPlayerPopup::Title() const {
     return (nowPlaying_->IsEmpty() ? tr("Connected to %1") : tr("Playing on %1")).arg(player->name);
 }
 
+bool SelectedPlayerPopup::IsActive() const {
+    const auto timelines = PlayerSubscriptionManager::Current()->LastTimeline();
+    return timelines && std::ranges::any_of(PlayQueueManager::HandledMediaTypes, [&](MediaType type) {
+               const auto& timeline = timelines->GetTimeline(type);
+               const auto state =
+                   timeline ? timeline->playState.value_or(TimelineState::Stopped) : TimelineState::Stopped;
+               return IsPlaying(state) || state == TimelineState::Paused;
+           });
+}
+
 void SelectedPlayerPopup::OnPopupOpening() {
+    connect(PlayerSubscriptionManager::Current(), &PlayerSubscriptionManager::timelineReceived, this,
+            &SelectedPlayerPopup::OnPropertiesChanged);
     connect(RemotePlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, this,
             &SelectedPlayerPopup::Refresh);
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this, &SelectedPlayerPopup::Close);

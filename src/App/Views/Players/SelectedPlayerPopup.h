@@ -12,6 +12,7 @@ class SelectedPlayerPopup : public ModalDialog<std::optional<TavuNet::MediaType>
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(QString title READ Title NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isActive READ IsActive NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ListModel* nowPlaying READ PlayingList CONSTANT)
     Q_PROPERTY(Tavu::ReferenceCountedProgressBar* progressBar READ ProgressBar CONSTANT)
 
@@ -23,6 +24,8 @@ public:
     bool IsLightDismissEnabled() const override { return true; }
 
     QString Title() const;
+    /// The player says that it plays something, though the server may still have to tell what.
+    bool IsActive() const;
     const std::shared_ptr<Lines>& NowPlaying() const { return nowPlaying_; }
 
     Q_INVOKABLE void JumpTo(Tavu::MediaTypeDataSource* line);

@@ -23,7 +23,7 @@ PopupFrame {
     PlainText {
         width: parent.width
         visible: !frame.nowPlaying.count
-        text: qsTr("Nothing plays there yet. What you play from now on does.")
+        text: frame.popup.isActive ? qsTr("Something plays there already.") : qsTr("Nothing plays there yet. What you play from now on does.")
         font: Theme.body
         color: Theme.textSoft
         wrapMode: Text.Wrap

@@ -47,6 +47,12 @@ WatchLaterPageDataSource::WatchLaterPageDataSource()
     : AccountListDataSource(NavigationPage::WatchLaterPage, "WatchLaterPageDataSource_Information_NoVideosAvailable",
                             "/tms/playlists/queue", Preferences::Current()->QueueDefaultFilter) {}
 
+/// From here one comes to films that are not on the list yet.
+void WatchLaterPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
+    AccountListDataSource::RegisterPageAndSubPageScope(scope);
+    connect(EventManager::Current(), &EventManager::itemQueued, scope.Context(), [this] { RefreshLater(); });
+}
+
 RecommendedPageDataSource::RecommendedPageDataSource()
     : AccountListDataSource(NavigationPage::RecommendedPage, "RecommendedPageDataSource_Information_NoVideosAvailable",
                             "/tms/playlists/recommendations", Preferences::Current()->RecommendedDefaultFilter) {}

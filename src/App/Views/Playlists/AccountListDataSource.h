@@ -43,6 +43,9 @@ class WatchLaterPageDataSource : public Tavu::AccountListDataSource {
 
 public:
     WatchLaterPageDataSource();
+
+protected:
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override;
 };
 
 /// What friends recommended to him.

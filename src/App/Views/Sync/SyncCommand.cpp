@@ -14,6 +14,8 @@
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QPointer>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -83,13 +85,19 @@ void OnTriggered(PageBase& page) {
 
 void SyncCommand::AddTo(PageCommands& commands, PageBase& page) {
     const auto sync = Async::Make<Command>(QString());
-    const auto show = [command = sync.get(), &wishes = page.Wishes()] { Show(*command, wishes.Syncable()); };
+    // The command goes a little later than its page.
+    const auto show = [command = sync.get(), wishes = QPointer(&page.Wishes())] {
+        if (wishes) Show(*command, wishes->Syncable());
+    };
     QObject::connect(&page.Wishes(), &PageWishes::syncableChanged, sync.get(), show);
     const auto* lists = SyncListManager::Current();
     QObject::connect(lists, &SyncListManager::syncListUpdated, sync.get(), show);
     QObject::connect(lists, &SyncListManager::syncItemAdded, sync.get(), show);
     QObject::connect(lists, &SyncListManager::syncItemDeleted, sync.get(), show);
-    QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, sync.get(), show);
+    // After a start the page may be there before its server, and another user may have less to take along.
+    const auto* servers = TavuServerManager::Current();
+    QObject::connect(servers, &TavuServerManager::stateChanged, sync.get(), show);
+    QObject::connect(servers, &TavuServerManager::activeConnectionStateChanged, sync.get(), show);
     QObject::connect(sync.get(), &Command::triggered, &page, [&page] { OnTriggered(page); });
     show();
     commands.Add(sync);

@@ -135,7 +135,7 @@ Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(Server 
     if (!list->syncItems.isEmpty()) RefreshItems(list->syncItems, server->id);
 }
 
-/// After a conversion the server knows best.
+/// After a conversion or a run the server knows best.
 Async::Task<> SyncStatusPageDataSource::RefreshSyncItemStatusAsync(Row row, std::stop_token token) {
     const TavuSyncItem item = row->SyncItem();
     try {
@@ -204,9 +204,9 @@ void SyncStatusPageDataSource::FollowRuns(QObject* context) {
                 [this, handler](const auto&... news) { (this->*handler)(news...); });
     };
     using Pane = SyncStatusPageDataSource;
-    const auto show = [this] { OnPropertiesChanged(); };
-    connect(SyncOperationManager::Current(), &SyncOperationManager::operationStarted, context, show);
-    connect(SyncOperationManager::Current(), &SyncOperationManager::idle, context, show);
+    connect(SyncOperationManager::Current(), &SyncOperationManager::operationStarted, context,
+            [this] { OnPropertiesChanged(); });
+    follow(&SyncOperationManager::idle, &Pane::OnSyncManagerIdle);
     follow(&SyncOperationManager::stateChanged, &Pane::OnSyncOperationStateChanged);
     follow(&SyncOperationManager::partTransferProgress, &Pane::OnPartTransferProgress);
     follow(&SyncOperationManager::mediaTransferCompleted, &Pane::OnMediaTransferCompleted);
@@ -244,6 +244,7 @@ void SyncStatusPageDataSource::FollowUser(QObject* context) {
 // What happens meanwhile.
 
 void SyncStatusPageDataSource::OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state) {
+    wasListUnavailable_ = previous == SyncOperationState::RefreshingSyncList && state == SyncOperationState::Cancelled;
     if (previous == SyncOperationState::WalkingTree)
         LogExceptionIfFaulted(RefreshServerSyncListStatusAsync(PageScope().Token()));
     if (state == SyncOperationState::TransferringMedia)  // what earlier runs could not do is tried again
@@ -261,6 +262,14 @@ void SyncStatusPageDataSource::OnMediaTransferCompleted(const SyncedMedia& media
     inProgressTransfer_.reset();
     if (const auto row = GetSyncItemData(media.syncItemId)) row->EndTransfer(outcome);
     OnPropertiesChanged();
+}
+
+void SyncStatusPageDataSource::OnSyncManagerIdle() {
+    OnPropertiesChanged();
+    // What a server told at the beginning may be older than what had arrived by then.
+    for (const auto& row : *items_)
+        if (const auto& item = row->SyncItem(); !item.IsComplete() || !item.IsDownloaded())
+            LogExceptionIfFaulted(RefreshSyncItemStatusAsync(row, PageScope().Token()));
 }
 
 void SyncStatusPageDataSource::OnTranscodeQueueUpdated(const Server& server, const Jobs& jobs) {

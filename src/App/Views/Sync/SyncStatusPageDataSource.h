@@ -78,6 +78,8 @@ private:
     using Jobs = TranscodeQueueClient::Jobs;
 
     Row GetSyncItemData(qint64 id) const;
+    /// What the last run could not do; the first counts. Empty when all went well.
+    QString FailureOfLastRun() const;
     /// Null while nothing is converted for any line.
     Item FindRelevantTranscodeJob() const;
 
@@ -87,6 +89,7 @@ private:
     void OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state);
     void OnPartTransferProgress(const PartTransferProgress& progress);
     void OnMediaTransferCompleted(const SyncedMedia& media, SyncTransferOutcome outcome);
+    void OnSyncManagerIdle();
     void OnTranscodeQueueUpdated(const Server& server, const Jobs& jobs);
 
     /// What is known of all lines, or of those that one server has.
@@ -112,6 +115,7 @@ private:
     std::map<QString, Item> conversions_;  ///< what each server converts for one of the lines, as it told last
     std::optional<SyncedPart> inProgressTransfer_;
     double displayedSyncProgress_ = 0;
+    bool wasListUnavailable_ = false;  ///< so that the last run ended at once
     std::optional<quint64> bytesAvailable_;
     Async::Latest storage_{Token()};
     Async::Latest thumbnails_{Token()};

@@ -102,6 +102,7 @@ Async::Task<> SyncStatusPageItemDataSource::RefreshWorstTransferOutcomeAsync() {
 }
 
 void SyncStatusPageItemDataSource::OnMediaArrived() {
+    if (!IsAwaitingTransfer()) return;  // it came once more: its server counts it already
     Add(-1, {&syncItem_.itemsReadyCount});
     Add(1, {&syncItem_.itemsDownloadedCount});
 }

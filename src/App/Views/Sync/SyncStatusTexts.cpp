@@ -1,6 +1,7 @@
 #include "SyncStatusPageDataSource.h"
 
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -13,23 +14,12 @@ using namespace TavuNet;
 
 namespace {
 
-const std::shared_ptr<SyncOperation>& Operation() { return SyncOperationManager::Current()->Operation(); }
-const MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
-
-/// What the last run could not do; the first counts. Empty when all went well.
-QString GetFailureOfLastRun() {
-    const auto& preferences = *Preferences::Current();
-    using Pane = SyncStatusPageDataSource;
-    if (preferences.SyncLastSyncOperationDiskFull()) return Pane::tr("sync is out of disk space");
-    if (preferences.SyncLastSyncOperationDiskQuotaReached())
-        return Pane::tr("sync has reached the configured storage limit");
-    if (preferences.SyncLastSyncOperationDiskUnavailable())
-        return Pane::tr("sync cannot access the sync storage location");
-    if (preferences.SyncLastSyncOperationMetadataFailed()) return Pane::tr("a server error occurred during sync");
-    if (preferences.SyncLastSyncOperationResourceDownloadFailed())
-        return Pane::tr("some server resources could not be synced");
-    return {};
+/// Null without a run, and when the application ends: a pane goes a little later than what makes the runs.
+std::shared_ptr<SyncOperation> Operation() {
+    const auto* runs = SyncOperationManager::Current();
+    return runs ? runs->Operation() : nullptr;
 }
+const MyTavuAccount& Account() { return TavuServerManager::Current()->MyTavuAccount(); }
 
 }  // namespace
 
@@ -50,9 +40,21 @@ QString SyncStatusPageDataSource::Summary() const {
     return total == 1 ? tr("synced 0 of 1 item") : tr("synced %1 of %2 items").arg(synced).arg(total);
 }
 
+QString SyncStatusPageDataSource::FailureOfLastRun() const {
+    const auto& preferences = *Preferences::Current();
+    if (wasListUnavailable_) return tr("the account service cannot be reached");
+    if (preferences.SyncLastSyncOperationDiskFull()) return tr("sync is out of disk space");
+    if (preferences.SyncLastSyncOperationDiskQuotaReached()) return tr("sync has reached the configured storage limit");
+    if (preferences.SyncLastSyncOperationDiskUnavailable()) return tr("sync cannot access the sync storage location");
+    if (preferences.SyncLastSyncOperationMetadataFailed()) return tr("a server error occurred during sync");
+    if (preferences.SyncLastSyncOperationResourceDownloadFailed())
+        return tr("some server resources could not be synced");
+    return {};
+}
+
 QString SyncStatusPageDataSource::Subtitle() const {
     if (!Operation()) {
-        const QString failure = GetFailureOfLastRun();
+        const QString failure = FailureOfLastRun();
         if (!failure.isEmpty()) return failure;
         if (const auto job = FindRelevantTranscodeJob()) return tr("converting %1").arg(job->Get("title"));
         return IsAwaitingTransfer() ? tr("sync now to transfer your media") : tr("idle");
@@ -79,7 +81,7 @@ QString SyncStatusPageDataSource::Subtitle() const {
 
 bool SyncStatusPageDataSource::IsSubtitleHighlighted() const {
     if (IsSyncing()) return false;
-    return !GetFailureOfLastRun().isEmpty() || (!FindRelevantTranscodeJob() && IsAwaitingTransfer());
+    return !FailureOfLastRun().isEmpty() || (!FindRelevantTranscodeJob() && IsAwaitingTransfer());
 }
 
 SyncStatusPageDataSource::Item SyncStatusPageDataSource::FindRelevantTranscodeJob() const {
@@ -117,10 +119,7 @@ bool SyncStatusPageDataSource::IsAwaitingTransfer() const {
 
 bool SyncStatusPageDataSource::IsSignedIn() const { return Account().IsSignedIn(); }
 
-bool SyncStatusPageDataSource::IsOwnerAccount() const {
-    const qint64 owner = Preferences::Current()->SyncCurrentUserId();
-    return IsSignedIn() && (owner == MyTavuAccount::InvalidUserId || owner == Account().id);
-}
+bool SyncStatusPageDataSource::IsOwnerAccount() const { return IsSignedIn() && SyncListManager::IsOwnerSignedIn(); }
 
 QString SyncStatusPageDataSource::SyncCurrentUserName() const {
     const auto& preferences = *Preferences::Current();

@@ -27,10 +27,13 @@ QString Explain(TranscodeStateContext context) {
     return SyncSubItemDataSource::tr("unknown error");
 }
 
-/// What the server will say once it knows that this device has the file.
-TranscodeState ToComplete(TranscodeState state) {
+/// As the server will say once it knows that this device has the file.
+void SetComplete(TavuPart& part) {
     using enum TranscodeState;
-    return state == DirectPlay ? DirectPlayComplete : state == Downloaded ? DownloadedComplete : TranscodedComplete;
+    const auto state = GetTranscodeState(part);
+    part.Set("transcodeState", EnumName(state == DirectPlay   ? DirectPlayComplete
+                                        : state == Downloaded ? DownloadedComplete
+                                                              : TranscodedComplete));
 }
 
 double CountFile(TranscodeState state) { return IsComplete(state) ? 2 : IsReady(state) ? 1 : 0; }
@@ -111,9 +114,13 @@ void SyncSubItemDataSource::EndPart(int partIndex, SyncTransferOutcome outcome) 
     const auto& parts = content_.media->Parts();
     const bool isHere = outcome == SyncTransferOutcome::Success || outcome == SyncTransferOutcome::AlreadyTransferred;
     if (!isHere || partIndex < 0 || std::size_t(partIndex) >= parts.size()) return;
-    auto& part = *parts[std::size_t(partIndex)];
-    part.Set("transcodeState", EnumName(ToComplete(GetTranscodeState(part))));
+    SetComplete(*parts[std::size_t(partIndex)]);
     OnPropertiesChanged();
+}
+
+/// Perhaps long ago, and only the server has learned it now.
+void SyncSubItemDataSource::OnMediaArrived() {
+    for (const auto& part : content_.media->Parts()) SetComplete(*part);
 }
 
 }  // namespace Tavu

@@ -43,6 +43,7 @@ public:
 
 private:
     StatusText GetStatus() const override;
+    void OnMediaArrived() override;
     bool OnConversionFinished(const TavuNet::TavuItem& job) override;
     double CalculateProgress() const;
 

@@ -302,8 +302,7 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
         if (file_.isBuffering) emit bufferingProgressChanged();
     } else if (property == "aid") {
         const auto track = std::ranges::find(file_.audioTracks, std::optional(value.toInt()));
-        const int index = track == file_.audioTracks.end() ? -1 : int(track - file_.audioTracks.begin());
-        if (std::exchange(file_.audioTrack, index) != index) emit selectedAudioTrackChanged();
+        file_.audioTrack = track == file_.audioTracks.end() ? -1 : int(track - file_.audioTracks.begin());
     }
 }
 

@@ -126,7 +126,9 @@ Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, Playa
                                                                 ServerDecision serverDecision, std::stop_token token) {
     const auto engine = Async::Make<MediaDecisionEngine>(item, candidates);
     engine->forceMediaDecision = data_->forceMediaDecision;
-    engine->isSyncedItemPreferred = Preferences::Current()->SyncPreferSyncedContentForPlayback();
+    // Whoever has chosen a version wants that one.
+    engine->isSyncedItemPreferred =
+        Preferences::Current()->SyncPreferSyncedContentForPlayback() && !data_->IsMediaSelectedByUser();
     if (!quality) quality = data_->userSelectedVideoQuality;
     if (quality) {
         engine->videoQuality = quality;

@@ -80,7 +80,6 @@ signals:
     void seekCompleted();
     void volumeChanged();
     void mutedChanged();
-    void selectedAudioTrackChanged();
 };
 
 }  // namespace Tavu

@@ -2,6 +2,7 @@
 
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Model/ItemQueries.h>
 #include <Net/RemoteControl/RemoteControlError.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -163,7 +164,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     }
     timeline.position = position_;
     timeline.duration = part.duration;
-    if (data->GetItem()->Media().size() > 1) timeline.mediaIndex = playback_->choice.mediaIndex;
+    if (data->GetItem()->Media().size() > 1) timeline.mediaIndex = GetMediaIndex(*playback_->choice.media);
     if (playback_->parts.size() > 1) {
         timeline.partIndex = decision.partIndex;
         timeline.partCount = int(playback_->parts.size());

@@ -10,19 +10,18 @@ using namespace Tavu;
 TEST(FriendlyTexts, SayHowLongSomethingTakes) {
     const struct {
         std::chrono::milliseconds duration;
-        const char *friendly, *movie, *clock;
+        const char *friendly, *clock;
     } cases[] = {
-        {45s, "45 sec", "00:00", "00:45"},
-        {4min + 30s, "4 min, 30 sec", "00:04", "04:30"},
-        {5min, "5 min", "00:05", "05:00"},
-        {7min + 30s, "7 min", "00:07", "07:30"},
-        {1h, "1 hour", "01:00", "01:00:00"},
-        {2h + 5min + 9s, "2 hour, 5 min", "02:05", "02:05:09"},
-        {25h + 3min, "1 day, 1 hour, 3 min", "25:03", "25:03:00"},
+        {45s, "45 sec", "00:45"},
+        {4min + 30s, "4 min, 30 sec", "04:30"},
+        {5min, "5 min", "05:00"},
+        {7min + 30s, "7 min", "07:30"},
+        {1h, "1 hour", "01:00:00"},
+        {2h + 5min + 9s, "2 hour, 5 min", "02:05:09"},
+        {25h + 3min, "1 day, 1 hour, 3 min", "25:03:00"},
     };
-    for (const auto& [duration, friendly, movie, clock] : cases) {
+    for (const auto& [duration, friendly, clock] : cases) {
         EXPECT_EQ(ToFriendlyRuntimeString(duration), friendly);
-        EXPECT_EQ(ToMovieRuntimeString(duration), movie);
         EXPECT_EQ(ToRuntimeString(duration), clock);
     }
 }

@@ -4,9 +4,6 @@
 
 #include <gtest/gtest.h>
 
-#include <QClipboard>
-#include <QGuiApplication>
-
 using Tavu::ShareData;
 
 TEST(ShareData, SaysWhatTheUserThinksOfIt) {
@@ -26,9 +23,4 @@ TEST(ShareData, SaysWhatTheUserThinksOfIt) {
     };
     EXPECT_EQ(linked("https://films.example/a?b=1"), QUrl("https://films.example/a?b=1"));
     EXPECT_FALSE(linked("/library/metadata/5").isValid());
-}
-
-TEST(ShareData, CopiesTheDescriptionOfTheServer) {
-    Tavu::CopyToClipboardAsXml(*ReadItem("<Video type='movie' title='Night Train'/>"));
-    EXPECT_EQ(QGuiApplication::clipboard()->text().trimmed(), "<Video type=\"movie\" title=\"Night Train\" />");
 }

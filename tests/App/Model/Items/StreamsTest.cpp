@@ -107,17 +107,3 @@ TEST(Streams, OffersWhatPeopleMayChoose) {
     const auto silent = FilmWithMedia("<Media><Part/></Media>");
     EXPECT_EQ(Titles(GetStreamDataSources(*silent->Media().at(0), TavuStreamType::Subtitle)), QStringList("None"));
 }
-
-TEST(Streams, CountsSoundAsPlayersDo) {
-    const auto film = FilmWithMedia(
-        "<Media><Part>"
-        "<Stream streamType='1' index='0'/>"
-        "<Stream id='1' streamType='2' index='3' selected='1'/>"
-        "<Stream id='2' streamType='2' index='1'/></Part><Part/></Media>");
-    const auto& parts = film->Media().at(0)->Parts();
-    const auto selected = GetSelectedAudioStreamOrder(*parts.at(0));
-    ASSERT_TRUE(selected);
-    EXPECT_EQ(selected->stream->Id(), 1);
-    EXPECT_EQ(selected->order, 1);
-    EXPECT_FALSE(GetSelectedAudioStreamOrder(*parts.at(1)));
-}

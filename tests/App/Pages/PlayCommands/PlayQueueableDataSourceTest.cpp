@@ -69,7 +69,7 @@ TEST_F(PlayQueueableDataSourceTest, PlaysExactlyWhatIsChosen) {
     Open("/library/sections", "Movies");
     Data().viewType = LibraryViewType::All;
     Choose({4, 1, 7});
-    EXPECT_EQ(List().NumberOfItemsSelected(), 3);
+    EXPECT_EQ(List().Selection().Count(), 3);
     Press("Play Selected");
     ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
     QStringList titles = TitlesOf(Queue()->GetContainer()->Children());
@@ -116,7 +116,7 @@ TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {
     Press("Select");
     EXPECT_EQ(List().Selection()[0], Data().Items()[1]);
     Click(*Find(Data().Items()[3]->Title()));
-    EXPECT_EQ(List().NumberOfItemsSelected(), 2) << "from now on a click chooses";
+    EXPECT_EQ(List().Selection().Count(), 2) << "from now on a click chooses";
     TakePicture(Window(), "commands-of-chosen-items");
     Press("Clear selection");
     EXPECT_FALSE(List().HasSelectedItems());
@@ -198,6 +198,6 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
         EXPECT_EQ(server.Log("/playQueues/*").size(), 1) << "the others are not tried";
         if (!staysHere) dynamic_cast<PageBase&>(*PageNavigation::Current()).GoForward();
     }
-    EXPECT_EQ(List().NumberOfItemsSelected(), 3) << "ready for another try";
+    EXPECT_EQ(List().Selection().Count(), 3) << "ready for another try";
     Press("OK");
 }

@@ -40,6 +40,5 @@ TEST(JoinMyTavuPopupDataSource, IsReadyWhenAllIsFilledIn) {
     EXPECT_TRUE(form->IsJoinButtonEnabled());
     form->SetJoining(true);
     EXPECT_FALSE(form->IsJoinButtonEnabled());
-    EXPECT_FALSE(form->IsCancelButtonEnabled());
     EXPECT_EQ(changes.count(), 5) << "the buttons follow each of them";
 }

@@ -72,8 +72,8 @@ TEST_F(DetailsTest, ChoosesTheLanguageOfAFilm) {
 }
 
 TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
-    auto& page = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
-    EXPECT_TRUE(Shows("Cast"));
+    auto& page = Open<MoviePage>(Find("/library/sections/1/all", "Above the Tree Line"));
+    EXPECT_TRUE(Shows("WC")) << "Wren Castellane, who has no picture";
     server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.status = 500; });
     page.DataSource().LoadExtras();
     EXPECT_TRUE(Shows("Cast, extras and reviews could not be loaded."));

@@ -105,14 +105,16 @@ TEST_F(FriendsTest, StayInSightWhenTheServiceFails) {
 }
 
 TEST_F(FriendsTest, HearOfAFilm) {
+    account.Disturb("/api/users", [](HttpAnswer& answer) { answer.body.replace("for-bram", ""); });
     OpenFilm();
     Press("More");
     Press("Recommend");
-    for (const char* address : {"liv@moretti.example", "tobias@okafor.example", "mateo@lindqvist.example"})
+    for (const char* address :
+         {"liv@moretti.example", "tobias@okafor.example", "bram@oduya.example", "mateo@lindqvist.example"})
         Press(address);  // some names are those of the cast, too
     TakeFinishedPicture("friend-picker");
     Press("Recommend");
-    EXPECT_TRUE(Shows("Your friend does not want any recommendations"));
+    EXPECT_TRUE(Shows("Your friend does not want any recommendations\nBram Oduya cannot get recommendations."));
     TakeFinishedPicture("friend-picker-failure");
     QList<QByteArray> lists;
     for (const auto& request : account.Log("POST /tms/playlists/*/items")) lists << request.Path().split('/').at(3);

@@ -4,8 +4,11 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
 #include <StandIn/MediaServer.h>
+#include <StandIn/Player.h>
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
@@ -17,6 +20,9 @@ namespace {
 
 struct AnyPage : PageBase {
     std::optional<NavigationPage> Kind() const override { return NavigationPage::Home; }
+    bool IsInPage() const override { return isInPage; }
+
+    bool isInPage = false;
 };
 
 /// The player in the window, and the process that plays for it.
@@ -145,6 +151,23 @@ TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
     player->SetShuffle(ShuffleType::On);
     EXPECT_TRUE(Eventually([&] { return data.IsShuffled(); }));
     EXPECT_TRUE(Plays("Tin Roof"));
+}
+
+TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
+    const StandIn::Player den;
+    const auto television = std::make_shared<TavuPlayer>(den.Identifier());
+    television->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
+    SetSelfServerPort(1);
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    page->isInPage = true;
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+
+    const auto choice = players->SubscribeAsync(television);
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    Await(players->DisconnectAsync());
+    Await(choice);
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
 }
 
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {

@@ -65,6 +65,17 @@ TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
     EXPECT_TRUE(Eventually([] { return !Controlled() && !IsPopupOpen(); }));
 }
 
+TEST_F(PlayersTest, SayThatTheyPlayWhatNobodyHereKnows) {
+    PlayThere("/library/sections/1/all?type=1");
+    const StandIn::MediaServer cabin({.address = "127.0.0.4"}, {.name = "Cabin"});
+    Await(OpenServerAsync(cabin.Url().toString(), {}));
+    Manager().SetPrimaryServer(Manager().FindServer(QString::fromLatin1(cabin.Identifier())));
+    Manager().RemoveServer(Manager().FindServer(QString::fromLatin1(attic.Identifier())));
+    Await(PlayerSubscriptionManager::Current()->SubscribeAsync(player));
+    Press("Players");
+    EXPECT_TRUE(Shows("Something plays there already."));
+}
+
 TEST_F(PlayersTest, CanBeChosenAgainAfterOneDidNotAnswer) {
     den.Disturb("/player/timeline/subscribe", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Players");

@@ -93,7 +93,6 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
 TEST_F(PageWishesTest, GiveThePageTheWholeWindow) {
     Page().Wishes().Trail().Show({NavigationItem("The Varne Inquiry")});
     Page().Wishes().SetMenuState(PageWishes::MenuState::Hidden);
-    Page().Wishes().SetHeaderState(false);
     EXPECT_TRUE(Eventually([&] { return !IsShown("Libraries") && !IsShown("The Varne Inquiry"); }));
     Page().GoBack();
     EXPECT_TRUE(Eventually([&] { return IsShown("Libraries") && IsShown("Refresh"); }));

@@ -68,4 +68,6 @@ TEST(SyncLines, FollowTheServerAndTheTransfer) {
     line->SetWorstTransferOutcome(SyncTransferOutcome::Success);
     line->EndTransfer(SyncTransferOutcome::Cancelled);
     EXPECT_EQ(Describe(*line), "pending 2/4");
+    line->EndTransfer(SyncTransferOutcome::Success);
+    EXPECT_EQ(Describe(*line), "sync complete 4/4") << "it was here already, and its server did not know";
 }

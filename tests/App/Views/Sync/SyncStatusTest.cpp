@@ -82,10 +82,14 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     Press("Cancel sync");
     EXPECT_TRUE(Shows("Sync now")) << "though the server says nothing";
 
-    attic.EndDisturbances();
-    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Sync now");
-    EXPECT_TRUE(Shows("Transfer failed: server error"));
+    EXPECT_TRUE(Shows("The account service cannot be reached"));
+    account.EndDisturbances();
+    attic.EndDisturbances();
+    attic.Disturb("PUT /sync/*/*/files/**", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Sync now");
+    EXPECT_TRUE(Shows("Transfer failed: server error")) << "they are here, but it does not know";
     attic.EndDisturbances();
     ASSERT_TRUE(Shows("Sync now"));
     Press("Sync now");
@@ -98,7 +102,7 @@ TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
     Want(2);
     OpenStatus();
     EXPECT_TRUE(IsAsked());
-    Press(title);
+    QTest::keyClick(&Window(), Qt::Key_Return);  // the keyboard is at the first line
     ASSERT_TRUE(Shows("Synced 0 of 2 items"));
     ASSERT_TRUE(Shows("Pending")) << "the server has answered";
     EXPECT_TRUE(IsAsked()) << "there, too";

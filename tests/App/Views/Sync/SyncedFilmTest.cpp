@@ -1,0 +1,96 @@
+#include <App/Pages/NavigationHelper.h>
+#include <App/Views/Details/MoviePage.h>
+#include <App/Views/Video/ScriptedPlayer.h>
+#include <App/Views/Video/VideoPlayerPage.h>
+#include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncListManager.h>
+#include <Foundation/Sync/SyncOperationManager.h>
+#include <Foundation/Sync/SyncStorage.h>
+#include <Net/Account/MyTavuSession.h>
+#include <Net/Http/QueryString.h>
+#include <StandIn/AccountService.h>
+
+using namespace std::chrono_literals;
+using namespace Tavu;
+using namespace TavuNet;
+
+/// Jane has a film here. Its server has it, too.
+class SyncedFilmTest : public WindowTest {
+protected:
+    void SetUp() override {
+        player = Async::Make<ScriptedPlayer>();
+        // Before the program does it; of two the first counts.
+        NavigationHelper::RegisterPage({"VideoPlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Video/VideoPlayerPage.qml"),
+                                        NavigationPage::VideoPlayerPage,
+                                        [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
+        account.List(attic);
+        UseAccountService(account);
+        Start();
+        program->process.preferences->SyncWhenItemsReadyOnServer.Set(false);
+        Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 15s));
+        Await(OpenServerAsync(attic.Url().toString(), {}));
+        LaunchShell();
+
+        film = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"))->Children().front();
+        TavuSyncItem wish{.title = film->GetTitle(), .metadataType = TavuSyncItemMetadataType::Movie};
+        wish.serverId = attic.Identifier();
+        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+        SyncOperationManager::Current()->StartSync();
+        Await(SyncOperationManager::Current()->Work());
+    }
+    void TearDown() override {
+        program->process.preferences->SyncPreferSyncedContentForPlayback.Reset();
+        Await(SyncListManager::Current()->DeleteAllSyncItemsAsync());
+        Await(SyncStorage::Current()->DeleteAllContentAsync());
+        WindowTest::TearDown();
+        player.reset();
+    }
+
+    MoviePage& OpenFilm() {
+        Await(NavigateByItemAsync(*PageNavigation::Current(), film));
+        auto& page = dynamic_cast<MoviePage&>(*PageNavigation::Current());
+        const auto& data = page.DataSource();
+        EXPECT_TRUE(Eventually([&] { return data.IsDataLoaded() && data.Versions().size() == 2; }))
+            << "one of them is here";
+        return page;
+    }
+    /// Where it plays from, once somebody has pressed a button for that.
+    QUrl Source() {
+        EXPECT_TRUE(Eventually([&] { return !player->sources.empty(); }));
+        return player->sources.empty() ? QUrl() : player->Last().address;
+    }
+
+    StandIn::MediaServer attic;
+    StandIn::AccountService account;
+    std::shared_ptr<TavuItem> film;
+    static inline std::shared_ptr<ScriptedPlayer> player;
+};
+
+TEST_F(SyncedFilmTest, PlaysFromHereWhenTheUserPrefersThat) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    OpenFilm();
+    attic.ClearLog();
+    Press("Play");
+    EXPECT_NE(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+    player->Begin(90min);
+    player->PlayTo(10min);
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Eventually([&] {
+        return std::ranges::any_of(attic.Log("/:/timeline"),
+                                   [](const auto& request) { return request.target.contains("time=600000"); });
+    })) << "its server learns how far that was";
+    EXPECT_TRUE(attic.Log("/library/parts/**").empty());
+}
+
+TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
+    program->process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    const auto& versions = OpenFilm().DataSource().Versions();
+    Press("More");
+    Press("Versions");
+    Press(versions.front().title);
+    EXPECT_EQ(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+}
