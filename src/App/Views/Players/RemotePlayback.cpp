@@ -172,6 +172,7 @@ Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
 
 Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
     const qint64 commandId = firstCommandId_ = BeginCommand();
+    SetFailure({});  // now: it may play, and have trouble, before it has answered
     timeline_ = {};
     timeline_.position = start.offset;
     emit changed();
@@ -183,7 +184,6 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
         // Who keeps a queue himself knows nothing of its order.
         if (start.queue && start.queue->IsLocal() && start.queue->IsShuffled())
             co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
-        SetFailure({});
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
         co_return;
     } catch (const TavuException& failure) {

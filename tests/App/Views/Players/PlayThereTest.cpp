@@ -116,9 +116,14 @@ TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     auto& data = PageAs<MusicPlayerPage>()->DataSource();
     ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
     attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 500}; });
-    den->PlayNext();
     const QString trouble = "Error: content unavailable: HTTP error code 500";
-    ASSERT_TRUE(Shows(trouble));
+    // While the window still reads the queue for one song, it finds the next one there, and has no trouble with that.
+    for (int songs = 0; songs < 3 && !IsShown(trouble); ++songs) {
+        den->PlayNext();
+        const QDeadlineTimer patience(5s);
+        EXPECT_TRUE(Eventually([&] { return IsShown(trouble) || patience.hasExpired(); }));
+    }
+    ASSERT_TRUE(IsShown(trouble));
     attic.EndDisturbances();
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return !IsShown(trouble); }));
