@@ -26,8 +26,8 @@ struct Subtitles {
 struct Footage {
     QString picture;  // a file
     QSize size;
-    int bitrate = 0;        // kbit/s, all in all
-    QByteArray codec;       // "h264", "hevc", "flv1"
+    int bitrate = 0;   // kbit/s, all in all
+    QByteArray codec;  // "h264", "hevc", "flv1"
     std::vector<Sound> sounds;
     std::vector<Subtitles> subtitles;
     QString burnedText;  // into the picture
