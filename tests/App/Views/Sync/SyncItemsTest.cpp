@@ -94,6 +94,17 @@ TEST_F(SyncItemsTest, ASeasonComesAlongChangesAndGoesAgain) {
     EXPECT_TRUE(Wishes().empty());
 }
 
+TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
+    Open<SectionPage>("/library/sections", "Movies");
+    Press("Browse");
+    ASSERT_TRUE(Shows("Sync"));
+    Start();
+    LaunchShell();
+    Press("Jane");
+    ASSERT_TRUE(Eventually([] { return dynamic_cast<SectionPage*>(PageNavigation::Current()); }));
+    EXPECT_TRUE(Shows("Sync"));
+}
+
 TEST_F(SyncItemsTest, ASectionComesAlongAsItIsFilteredAndIsThenShownFromHere) {
     const auto& movies = Open<SectionPage>("/library/sections", "Movies").DataSource();
     EXPECT_FALSE(IsShown("Sync")) << "Discover is the server's choice";
