@@ -47,7 +47,10 @@ Async::Task<> LiveTileApplicationBehavior::RenewAsync(std::stop_token token) {
     const auto turn = co_await turns_.Obtain(token);
     const qint64 user = serverManager_.MyTavuAccount().id;
     if (std::exchange(userOnTile_, user) != user) co_await ClearTileAsync();
-    if (co_await RegisterOrUnregisterAsync()) co_await RefreshLiveTileAsync(token);
+    if (!co_await RegisterOrUnregisterAsync()) co_return;
+    while (serverManager_.IsDiscoveringServers())  // those of another user are only on their way
+        co_await Async::Emitted(&serverManager_, &TavuNet::TavuServerManager::serverDiscoveryStopped, token);
+    co_await RefreshLiveTileAsync(token);
 }
 
 Async::Task<bool> LiveTileApplicationBehavior::RegisterOrUnregisterAsync() {

@@ -142,11 +142,16 @@ QByteArray WriteDocument(const QString& title) {
     return text.trimmed();
 }
 
+/// What a server sends instead may be a page about a fault, or an SVG, which can name files of this machine.
+bool IsPhoto(const QByteArray& file) { return file.startsWith("\xff\xd8\xff") || file.startsWith("\x89PNG\r\n"); }
+
 /// The tile has a picture of its own, since the address tells the user's token. None when that cannot be had.
 Async::Task<std::optional<Tile>> MakeTileAsync(QString title, QUrl picture, std::stop_token token) {
     try {
         const QByteArray document = WriteDocument(title);
-        co_return Tile{document, co_await DownloadPictureAsync(picture, token)};
+        const QByteArray photo = co_await DownloadPictureAsync(picture, token);
+        if (!IsPhoto(photo)) throw TavuException("What the server sent is no picture");
+        co_return Tile{document, photo};
     } catch (const std::exception& failure) {
         Async::ThrowIfCanceled(token);
         TavuTrace::Error("[{0}] - {1} creating a new TileNotification: {2}", tileTag,

@@ -43,7 +43,11 @@ TEST(LiveTileBehaviorTest, FillsTheTileForWhoWantsOne) {
     EXPECT_TRUE(showsThings(5));
 
     manager.RemoveServer(manager.FindServer(server.Identifier()));
-    manager.SetMyTavuAccount({.accessToken = "token", .id = 7}, AccountChange::Switched);
+    manager.SetMyTavuAccount({.id = 7}, AccountChange::Switched);
+    auto search = manager.BeginServerDiscovery();
     behavior->OnCurrentUserChanged();
     EXPECT_TRUE(showsThings(0)) << "of the user before";
+    addServer();
+    search.reset();
+    EXPECT_TRUE(showsThings(5));
 }

@@ -59,12 +59,13 @@ TEST_F(LiveTileTest, ShowsFiveThingsWithPicturesOfItsOwn) {
 TEST_F(LiveTileTest, ShowsWhatThereIs) {
     Answer("/library/recentlyAdded",
            Video(R"(title="Without")") + Video(R"(title="Ferry" art="/art")") + Video(R"(title="Ferry" art="/art")") +
-               Video(R"(title="Lost" art="/lost")") +
+               Video(R"(title="Lost" art="/lost")") + Video(R"(title="Drawing" art="/drawing")") +
                R"(<Video type="episode" title="Pilot" grandparentTitle="Tides" thumb="/t"/>)" +
                R"(<Directory type="album" title="Bus" parentTitle="" banner="/b"/>)");
     server.On("/library/onDeck", HttpAnswer{.status = 500});
     server.On("/photo/:/transcode", [](const HttpRequest& request) {
-        return request.target.contains("lost") ? HttpAnswer{.status = 404} : HttpAnswer{.body = "picture"};
+        if (request.target.contains("lost")) return HttpAnswer{.status = 404};
+        return HttpAnswer{.body = request.target.contains("drawing") ? "<svg/>" : "\xff\xd8\xff"};
     });
     EXPECT_EQ(RefreshedTitles(), QStringList({"Bus", "Ferry", "Tides"}));
 

@@ -59,7 +59,7 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     } else if (!arguments.isEmpty()) {
         const QString action = ParseQueryString(UnescapeDataString(arguments)).Get("action");
         if (ToPivot(action, launch) || action == recommendation)
-            LogExceptionIfFaulted(ActAsync(action, launch, Token()));
+            LogExceptionIfFaulted(ActAsync(action, launch, action_.Begin()));
     } else if (launch == Launch::Again) {
         LogExceptionIfFaulted(NavigateToActiveMediaPlayerAsync());
     }
@@ -76,10 +76,13 @@ Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForShelvesAsync(std::s
 Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token token) {
     std::optional<ProgressBarScope> busy((co_await WaitForShelvesAsync(token))->ProgressBar());
     TavuTrace::Info("[{0}] - Attempting to play media - ({1})", handlerTag, link.key);
+    const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
     const auto media = co_await LoadLinkedMediaAsync(link, token);
     busy.reset();
     if (!media) co_return;
     const auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
+    if (TavuServerManager::Current()->MyTavuAccount().id != user)
+        co_return co_await PlayAsync(link, token);  // what came belongs to the one before
     co_await PlayNewPlayQueueAsync(*page, *media);
 }
 

@@ -26,7 +26,9 @@ private:
     Async::Task<> ActAsync(QString action, Launch launch, std::stop_token token);
 
     const PageFrame& rootFrame_;
+    // Of several that wait for the user only the newest counts.
     Async::Latest link_{Token()};
+    Async::Latest action_{Token()};
 };
 
 }  // namespace Tavu

@@ -92,6 +92,40 @@ TEST_F(Launches, PlayWhatALinkNamesAfterThePin) {
     EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage)) << "her servers have to be found first";
 }
 
+TEST_F(Launches, LeadThereOnceWhenSeveralWaitForTheUser) {
+    service.List(server);
+    Open();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
+    HomeUserSelection::Current()->SwitchUser();
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    for (int i = 0; i < 2; ++i) Core().LaunchAgain("action=friendRequested");
+    Press("Mia");
+    ASSERT_TRUE(Eventually([] { return dynamic_cast<StatusPage*>(PageNavigation::Current()); }));
+    Async::Home::Settle();
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(ComesTo(NavigationPage::Home));
+}
+
+TEST_F(Launches, PlayNothingOfWhoHasSignedOut) {
+    service.List(server);
+    Open();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
+    const char* films = "/library/sections/1/all";
+    server.ClearLog();
+    server.Disturb(films, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Core().LaunchAgain(LinkTo(films));
+    ASSERT_TRUE(Eventually([&] { return !server.Log(films).empty(); }));
+    const auto busy = dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar();
+    Manager().Session().SignOutMyTavu();
+    server.EndDisturbances();
+    server.Release();
+    ASSERT_TRUE(Eventually([&] { return !busy->IsBusy(); }));
+    Async::Home::Settle();
+    Await(TavuNet::TavuClient::FromAbsoluteUrl(server.Url().toString())->GetContainerAsync("/identity"));
+    for (const auto& request : server.Log("POST /playQueues"))
+        EXPECT_FALSE(request.target.contains("jane")) << request.Line().toStdString();
+}
+
 TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     Open();
     StandIn::MediaServer stranger({.address = "127.0.0.9"});
