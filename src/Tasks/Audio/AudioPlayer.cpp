@@ -62,6 +62,7 @@ void AudioPlayer::Expect() {
     entry_ = 0;
     address_.clear();
     position_ = duration_ = {};
+    size_ = bytesPlayed_ = 0;
     isBuffering_ = isPaused_ = false;
     SetPhase(Phase::Opening);
 }
@@ -162,6 +163,7 @@ void AudioPlayer::OnTold(const mpv_event& event) {
     switch (event.event_id) {
         case MPV_EVENT_PLAYBACK_RESTART:
             mpv_->Ask("duration");  // no news for libmpv when the file before was as long
+            mpv_->Ask("file-size");
             return SetPhase(Phase::Open);
         case MPV_EVENT_END_FILE: return OnEnd(*static_cast<mpv_event_end_file*>(event.data));
         case MPV_EVENT_GET_PROPERTY_REPLY:
@@ -176,7 +178,12 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (property == "time-pos") {
         if (phase_ != Phase::Open) return;
         position_ = ToTime(value);
+        if (size_) mpv_->Ask("stream-pos");
         emit positionChanged();
+    } else if (property == "file-size") {
+        size_ = value.toLongLong();
+    } else if (property == "stream-pos") {
+        bytesPlayed_ = value.toLongLong();
     } else if (property == "duration") {
         if (const Time duration = ToTime(value); std::exchange(duration_, duration) != duration) emit statusChanged();
     } else if (std::exchange(isBuffering_, value.toBool()) != value.toBool() && phase_ == Phase::Open) {
@@ -185,7 +192,7 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
 }
 
 void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
-    const bool isLost = end.reason == MPV_END_FILE_REASON_EOF && position_ + EndTolerance < duration_;
+    const bool isLost = end.reason == MPV_END_FILE_REASON_EOF && !HasPlayedAll();
     const bool isOver = end.reason == MPV_END_FILE_REASON_EOF && !isLost;
     if (!isOver && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT && !isLost)
         return;
@@ -194,6 +201,14 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     if (isOver) return emit ended();
     Follow({});  // somebody has to look first why it failed
     emit failed(isLost ? tr("The connection was lost") : QString::fromUtf8(mpv_->ErrorText(end.error)));
+}
+
+/// The length of some files is only guessed, and far too long; those were read to their last bytes.
+bool AudioPlayer::HasPlayedAll() const {
+    const Time missing = duration_ - position_;
+    if (missing <= EndTolerance) return true;
+    const double missingBytes = double(size_) * double(missing.count()) / double(duration_.count());
+    return size_ > 0 && double(size_ - bytesPlayed_) < missingBytes / 2;
 }
 
 }  // namespace Tavu

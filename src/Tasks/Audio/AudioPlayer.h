@@ -50,6 +50,7 @@ private:
     void OnTold(const mpv_event& event);
     void OnChange(const QByteArray& property, const QVariant& value);
     void OnEnd(const mpv_event_end_file& end);
+    bool HasPlayedAll() const;
 
     std::unique_ptr<Platform::Mpv> mpv_;
     QString startFailure_;  ///< why there will never be one
@@ -67,6 +68,7 @@ private:
     qint64 entry_ = 0;        ///< libmpv's number for it
     bool isCurrent_ = false;  ///< else events still tell of the file before
     Time position_{}, duration_{};
+    qint64 size_ = 0, bytesPlayed_ = 0;  ///< 0 when it has no size
 
     /// What libmpv begins by itself when that file is over.
     struct {
