@@ -444,6 +444,7 @@ bool VideoPlayerFacet::CanSeek() const {
 }
 
 void VideoPlayerFacet::Play() {
+    if (auto* music = IMusicPlayer::Current()) music->Pause();  // the desktop's widget may have begun it
     const Data data = GetData();
     if (data && data->IsPostPlayShowing() && data->PostPlay()->NextItem())
         return PlayItem(data->PostPlay()->NextItem()->Item(), "postplay");
