@@ -9,6 +9,8 @@
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
 #include <QLocalServer>
+#include <QProcess>
+#include <QTemporaryDir>
 
 #include <unistd.h>
 
@@ -209,6 +211,35 @@ TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
         EXPECT_TRUE(Eventually([&] { return stranger.state() == QLocalSocket::UnconnectedState; }));
     }
     EXPECT_TRUE(Await(window->EnsureBackgroundMediaPlayerIsSetupAsync()));
+}
+
+TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
+    const Process process(ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer);
+    const QTemporaryDir folder;
+    const QString song = folder.filePath("quiet-at-first.mp3");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "aevalsrc='gt(t,1)*(random(0)-0.5)':d=4", "-q:a",
+                                 "0", "-write_xing", "0", song});
+    HttpServer server;
+    server.On("/whole.mp3", {.file = song});
+    server.On("/cut.mp3", [&](const HttpRequest& request) {
+        const QByteArray range = request.Header("Range");
+        return range.isEmpty() || range == "bytes=0-" ? HttpAnswer{.file = song, .cutAfter = QFileInfo(song).size() / 2}
+                                                      : HttpAnswer{.status = 404};
+    });
+    const auto outcomeOf = [&](const char* target) {
+        const auto player = AudioPlayer::Make({{"ao", "null"}});
+        QString outcome;
+        std::chrono::milliseconds guess{};
+        QObject::connect(player.get(), &AudioPlayer::statusChanged, [&] { guess = player->Status().duration; });
+        QObject::connect(player.get(), &AudioPlayer::ended, [&] { outcome = "over"; });
+        QObject::connect(player.get(), &AudioPlayer::failed, [&](const QString& why) { outcome = why; });
+        player->Open(server.Url(target), 0ms);
+        EXPECT_TRUE(Eventually([&] { return !outcome.isEmpty(); }));
+        EXPECT_GT(guess, 6s) << "else this tests nothing";
+        return outcome;
+    };
+    EXPECT_EQ(outcomeOf("/whole.mp3"), "over");
+    EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection was lost");
 }
 
 TEST(AudioLink, HearsTheLastWordsOfAWindowThatHasGone) {
