@@ -14,8 +14,7 @@ struct InstallationSettings {
     QString syslogHost;              ///< [Syslog] Host
     QString syslogPort;              ///< [Syslog] Port
     QString secureDirectHostSuffix;  ///< [Account] SecureDirectHostSuffix, with its leading dot
-    QString
-        cloudServerHostSuffix;  ///< [Account] CloudServerHostSuffix, the same for media servers that the service runs
+    QString cloudServerHostSuffix;   ///< [Account] CloudServerHostSuffix, of media servers that the service runs
 
     // Addresses, separated by commas. The first is the one in use, the others belong to the same service.
     QStringList accountServices;        ///< [Account] Services: "https://host"; all get the user's access token

@@ -177,8 +177,9 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (!value.isValid()) return;  // as all are once a file is closed
     if (property == "time-pos") {
         if (phase_ != Phase::Open) return;
-        position_ = ToTime(value);
-        if (size_) mpv_->Ask("stream-pos");
+        const Time before = std::exchange(position_, ToTime(value));
+        using std::chrono::floor, std::chrono::seconds;
+        if (size_ && floor<seconds>(before) != floor<seconds>(position_)) mpv_->Ask("stream-pos");
         emit positionChanged();
     } else if (property == "file-size") {
         size_ = value.toLongLong();
