@@ -61,16 +61,17 @@ void StatusPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
 }
 
 Async::Task<> StatusPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
-    SetBreadcrumbs();
-    std::vector<Async::Task<>> loads;
-    for (const auto& pane : *panes_) loads.push_back(FinishAsync(pane, pane->LoadStateAsync({}, token)));
-    return Async::All(std::move(loads));
+    return LoadPanesAsync([&](StatusPane& pane) { return pane.LoadStateAsync({}, token); });
 }
 
 Async::Task<> StatusPageDataSource::RefreshStateAsync(std::stop_token token) {
+    return LoadPanesAsync([&](StatusPane& pane) { return pane.RefreshStateAsync(token); });
+}
+
+Async::Task<> StatusPageDataSource::LoadPanesAsync(const std::function<Async::Task<>(StatusPane&)>& load) {
     SetBreadcrumbs();
     std::vector<Async::Task<>> loads;
-    for (const auto& pane : *panes_) loads.push_back(FinishAsync(pane, pane->RefreshStateAsync(token)));
+    for (const auto& pane : *panes_) loads.push_back(FinishAsync(pane, load(*pane)));
     return Async::All(std::move(loads));
 }
 

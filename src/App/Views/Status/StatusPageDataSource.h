@@ -49,6 +49,7 @@ protected:
     void SetBreadcrumbs() override { ShowTrail({NavigationItem(tr("Status"))}); }
 
 private:
+    Async::Task<> LoadPanesAsync(const std::function<Async::Task<>(StatusPane&)>& load);
     ListModel* PanesData() const { return panes_.get(); }
 
     const std::shared_ptr<ObservableCollection<StatusPane>> panes_ = Async::Make<ObservableCollection<StatusPane>>();
