@@ -1,5 +1,5 @@
 #include <Foundation/Storage/FileStorage.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <benchmark/benchmark.h>
 

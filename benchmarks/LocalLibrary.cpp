@@ -1,7 +1,7 @@
 // Lists from an own library of 50,000 photos, as this device serves them, beside `find` over the same folders.
 #include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
 #include <Foundation/Process.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <benchmark/benchmark.h>
 

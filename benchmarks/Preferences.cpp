@@ -1,7 +1,7 @@
 // What preferences cost: reads a second from memory, and the time that a change takes. A line for each.
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QCoreApplication>
 #include <QTemporaryDir>

@@ -1,6 +1,6 @@
 #include <Core/Session/SuspensionManager.h>
 #include <Net/Model/SavedItems.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <benchmark/benchmark.h>
 

@@ -1,6 +1,6 @@
 // TransferBenchmark ADDRESS FILE: how sync brings a file here, for a comparison with `curl -C - -o FILE ADDRESS`.
 #include <Net/Http/HttpBinaryTransfer.h>
-#include <Platform/NetworkInformation.h>
+#include <Platform/Network/NetworkInformation.h>
 
 #include <QCoreApplication>
 

@@ -1,7 +1,7 @@
 # tavu_add_to_app([PAGES <page>...] [COMMANDS <command>...] [SETTINGS <section>...] [SOURCES ...] [QML ...]
 # [RESOURCES ...] [ICONS ...]): what a folder of src/App adds to the window's module. Of a page "HomePage" there are
 # HomePage.h, which has the class, and HomePage.qml, which shows it; QML names the others. COMMANDS are types that put a
-# standard command on pages, each in a header of its name (see App/Pages/StandardCommands.h), and SETTINGS in the same
+# standard command on pages, each in a header of its name (see App/Pages/Commands/StandardCommands.h), and SETTINGS in the same
 # way sections of the settings (see App/Views/Settings/SettingsFlyoutDataSourceBase.h). Icons are names of Debian's
 # `bootstrap-icons`.
 function(tavu_add_to_app)
@@ -61,7 +61,7 @@ function(tavu_write_page_list file)
 // It also changes with each new file, since moc only looks for one when something else has changed: @sources@
 #include <App/Views/RegisterPages.h>
 
-@includes@#include <App/Pages/NavigationHelper.h>
+@includes@#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/Settings/SettingsSections.h>
 
 void Tavu::RegisterPages() {

@@ -33,8 +33,8 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Folders.h>
-#include <Platform/MpvLibrary.h>
+#include <Platform/Media/MpvLibrary.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QGuiApplication>
 #include <QQuickWindow>

@@ -7,9 +7,9 @@
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Net/Listener/HttpListener.h>
 #include <Net/PubSub/MyTavuPubSubClient.h>
-#include <Platform/GamePads.h>
-#include <Platform/MemoryPressure.h>
-#include <Platform/PushChannel.h>
+#include <Platform/Desktop/GamePads.h>
+#include <Platform/Desktop/PushChannel.h>
+#include <Platform/Process/MemoryPressure.h>
 
 namespace Tavu {
 

@@ -1,6 +1,5 @@
 #include "UserInterface.h"
 
-#include "Pages/NavigationHelper.h"
 #include "Pictures/ShadowProvider.h"
 #include "Views/Account/SplashScreenPage.h"
 #include "Views/Rating/RateReminder.h"
@@ -11,13 +10,14 @@
 #include "Window/SecretFields.h"
 #include "Window/WindowState.h"
 
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/HelpPages.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QDesktopServices>
 #include <QGuiApplication>

@@ -1,7 +1,5 @@
 #pragma once
 
-#include "Pages/MediaKeys.h"
-#include "Pages/PageFrame.h"
 #include "Pictures/PictureStore.h"
 #include "Popups/Dialogs.h"
 #include "Popups/ModalDialog.h"
@@ -13,6 +11,8 @@
 #include "Window/HeldKeys.h"
 #include "Window/WindowPlacement.h"
 
+#include <App/Pages/Facets/MediaKeys.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <Core/Application/IMainWindow.h>
 #include <CrashClient/ShellSnapshot.h>
 

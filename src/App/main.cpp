@@ -9,10 +9,10 @@
 #include <Foundation/Servers/ServerFinder.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/FileLock.h>
-#include <Platform/Folders.h>
-#include <Platform/Process.h>
-#include <Platform/SingleInstance.h>
+#include <Platform/Process/Process.h>
+#include <Platform/Process/SingleInstance.h>
+#include <Platform/Storage/FileLock.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QGuiApplication>
 #include <QProcess>

@@ -6,7 +6,7 @@
 #include <Async/Scope.h>
 #include <Async/Thread.h>
 #include <Async/Together.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 #include <QNetworkAccessManager>
 #include <QNetworkReply>

@@ -2,7 +2,7 @@
 
 #include "DesktopPlatformClient.h"
 
-#include <Platform/Exceptions.h>
+#include <Platform/Process/Exceptions.h>
 
 #include <nlohmann/json.hpp>
 

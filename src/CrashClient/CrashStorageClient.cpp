@@ -1,7 +1,7 @@
 #include "CrashStorageClient.h"
 
-#include <Platform/Folders.h>
-#include <Platform/WholeFile.h>
+#include <Platform/Storage/Folders.h>
+#include <Platform/Storage/WholeFile.h>
 
 #include <nlohmann/json.hpp>
 

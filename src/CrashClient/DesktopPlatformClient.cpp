@@ -2,8 +2,8 @@
 
 #include "ShellSnapshot.h"
 
-#include <Platform/DeviceInformation.h>
-#include <Platform/NetworkInformation.h>
+#include <Platform/Network/NetworkInformation.h>
+#include <Platform/Process/DeviceInformation.h>
 
 #include <fmt/format.h>
 #include <nlohmann/json.hpp>

@@ -21,8 +21,8 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/DeviceInformation.h>
-#include <Platform/OpenSsl.h>
+#include <Platform/Network/OpenSsl.h>
+#include <Platform/Process/DeviceInformation.h>
 
 #include <QFile>
 #include <QLocale>

@@ -7,7 +7,7 @@
 #include <Foundation/Servers/ServerManagerStorage.h>
 #include <Foundation/Sync/LocalDatabase.h>
 #include <Net/Tracing/LogIdentifier.h>
-#include <Platform/DesktopNetwork.h>
+#include <Platform/Network/DesktopNetwork.h>
 
 namespace Tavu {
 

@@ -4,7 +4,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Process.h>
+#include <Platform/Process/Process.h>
 
 #include <QCoreApplication>
 

@@ -1,6 +1,5 @@
-#include <Platform/FileLock.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/FileLock.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 

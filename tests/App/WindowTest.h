@@ -4,7 +4,7 @@
 #include <App/Pictures/BetterImage.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Foundation/Servers/ServerFinder.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/HttpServer.h>
 #include <Support/Pictures.h>

@@ -1,8 +1,7 @@
 #include <CrashClient/CrashClient.h>
 #include <CrashClient/ShellSnapshot.h>
-#include <Platform/Folders.h>
-#include <Platform/NetworkInformation.h>
-
+#include <Platform/Network/NetworkInformation.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/SentrySink.h>
 

@@ -1,6 +1,5 @@
-#include <Platform/Announcer.h>
-
 #include <Async/Task.h>
+#include <Platform/Desktop/Announcer.h>
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,4 @@
-#include <Platform/Appearance.h>
-
+#include <Platform/Desktop/Appearance.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 

@@ -1,5 +1,4 @@
-#include <Platform/Battery.h>
-
+#include <Platform/Process/Battery.h>
 #include <Support/Await.h>
 #include <Support/FakePower.h>
 #include <Support/PrivateBus.h>

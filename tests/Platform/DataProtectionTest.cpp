@@ -1,6 +1,5 @@
-#include <Platform/DataProtection.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/DataProtection.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Keyring.h>
 
 #include <QFileInfo>

@@ -1,5 +1,4 @@
-#include <Platform/DesktopNetwork.h>
-
+#include <Platform/Network/DesktopNetwork.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 

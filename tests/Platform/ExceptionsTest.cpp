@@ -1,4 +1,4 @@
-#include <Platform/Exceptions.h>
+#include <Platform/Process/Exceptions.h>
 
 #include <gtest/gtest.h>
 

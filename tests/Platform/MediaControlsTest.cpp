@@ -1,4 +1,4 @@
-#include <Platform/MediaControls.h>
+#include <Platform/Desktop/MediaControls.h>
 
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>

@@ -1,7 +1,6 @@
 #include <Async/Clock.h>
-#include <Platform/Mail.h>
-#include <Platform/OpenWith.h>
-
+#include <Platform/Desktop/Mail.h>
+#include <Platform/Desktop/OpenWith.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 

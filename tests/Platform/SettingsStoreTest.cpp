@@ -1,6 +1,5 @@
-#include <Platform/SettingsStore.h>
-#include <Platform/WholeFile.h>
-
+#include <Platform/Storage/SettingsStore.h>
+#include <Platform/Storage/WholeFile.h>
 #include <Support/Await.h>
 #include <Support/ReadOnly.h>
 

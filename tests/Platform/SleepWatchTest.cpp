@@ -1,5 +1,4 @@
-#include <Platform/SleepWatch.h>
-
+#include <Platform/Process/SleepWatch.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 

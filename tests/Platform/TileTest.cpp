@@ -1,4 +1,4 @@
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 
 #include <gtest/gtest.h>
 

@@ -1,5 +1,4 @@
-#include <Platform/UserTimer.h>
-
+#include <Platform/Process/UserTimer.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>
 

@@ -1,4 +1,4 @@
-#include <Platform/VoiceAssistant.h>
+#include <Platform/Desktop/VoiceAssistant.h>
 #include <Support/Await.h>
 
 using namespace Platform;

@@ -12,7 +12,7 @@
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/MyTavuDiscovery.h>
-#include <Platform/DesktopNetwork.h>
+#include <Platform/Network/DesktopNetwork.h>
 
 #include <QCoreApplication>
 

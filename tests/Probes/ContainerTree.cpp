@@ -1,6 +1,6 @@
 #include "ContainerTree.h"
 
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 using namespace TavuNet;
 

@@ -14,7 +14,7 @@
 #include <Foundation/Requests/DefaultHttpHeaders.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Services/ServiceRepository.h>
-#include <Platform/OpenSsl.h>
+#include <Platform/Network/OpenSsl.h>
 #include <Support/FakeNetwork.h>
 
 #include <QCommandLineParser>

@@ -2,8 +2,8 @@
 // tavu-play … --from 90           begins there, in seconds
 // tavu-play … --for 10            ends after so many seconds of the film
 // tavu-play … --times 100         again and again, each time left at another moment; says what memory it keeps
-#include <App/Views/Video/MpvVideoPlayer.h>
-#include <App/Views/Video/VideoPicture.h>
+#include <App/Views/Video/Playback/MpvVideoPlayer.h>
+#include <App/Views/Video/Playback/VideoPicture.h>
 #include <Async/Cancellation.h>
 
 #include <sys/resource.h>

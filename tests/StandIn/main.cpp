@@ -2,7 +2,7 @@
 #include "Collector.h"
 #include "Player.h"
 
-#include <Platform/Process.h>
+#include <Platform/Process/Process.h>
 #include <Support/Beacon.h>
 
 #include <QCommandLineParser>

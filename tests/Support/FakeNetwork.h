@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Platform/NetworkInformation.h>
+#include <Platform/Network/NetworkInformation.h>
 
 /// The network that a test decides on.
 struct FakeNetwork : Platform::NetworkInformation {

@@ -3,7 +3,7 @@
 #include "Await.h"
 #include "PrivateBus.h"
 
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QDBusConnection>
 #include <QDBusConnectionInterface>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Async/Home.h>
-#include <Platform/OpenSsl.h>
+#include <Platform/Network/OpenSsl.h>
 
 #include <gtest/gtest.h>
 

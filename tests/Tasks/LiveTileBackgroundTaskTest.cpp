@@ -1,5 +1,5 @@
 #include <Net/Devices/ConnectionRules.h>
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>

@@ -1,9 +1,9 @@
 #include "PageBase.h"
 
-#include "NavigationHelper.h"
 #include "PageDataSource.h"
-#include "PageFrame.h"
 
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pictures/PictureStore.h>
 #include <App/Popups/PlayResumePopup.h>
 #include <App/Window/Desktop.h>

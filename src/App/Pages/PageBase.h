@@ -1,9 +1,8 @@
 #pragma once
 
-#include "PageWishes.h"
-#include "RemoteControlTarget.h"
-#include "StandardCommands.h"
-
+#include <App/Pages/Commands/StandardCommands.h>
+#include <App/Pages/Facets/RemoteControlTarget.h>
+#include <App/Pages/Navigation/PageWishes.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageFacet.h>
 #include <Net/Storage/SavedAny.h>

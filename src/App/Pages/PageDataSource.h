@@ -1,8 +1,7 @@
 #pragma once
 
-#include "NavigationItem.h"
-
 #include <App/Binding/ListModel.h>
+#include <App/Pages/Navigation/NavigationItem.h>
 #include <Async/Scope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/IPageBase.h>

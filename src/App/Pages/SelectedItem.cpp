@@ -1,9 +1,9 @@
 #include "SelectedItem.h"
 
 #include "PageBase.h"
-#include "PlayMedia.h"
 
 #include <App/Model/Items/ITavuItemDataSource.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Foundation/Pages/NavigateByItem.h>
 
 #include <QScopeGuard>

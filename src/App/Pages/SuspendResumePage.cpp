@@ -1,9 +1,8 @@
 #include "SuspendResumePage.h"
 
-#include "NavigationObjects.h"
-#include "NavigationParameterState.h"
-#include "PageFrame.h"
-
+#include <App/Pages/Navigation/NavigationObjects.h>
+#include <App/Pages/Navigation/NavigationParameterState.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
 #include <Foundation/Pages/NavigateByItem.h>

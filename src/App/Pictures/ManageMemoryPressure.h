@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Core/Application/ApplicationBehavior.h>
-#include <Platform/MemoryPressure.h>
+#include <Platform/Process/MemoryPressure.h>
 
 namespace Tavu {
 

@@ -11,7 +11,7 @@
 #include <Net/TavuException.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/MediaFiles.h>
+#include <Platform/Media/MediaFiles.h>
 
 #include <QFile>
 #include <QScopeGuard>

@@ -5,7 +5,7 @@
 
 #include <Async/Scope.h>
 #include <Async/Thread.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QCache>
 #include <QHash>

@@ -4,7 +4,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/Paths.h>
-#include <Platform/Sealed.h>
+#include <Platform/Storage/Sealed.h>
 
 #include <QDataStream>
 #include <QIODevice>

@@ -5,7 +5,7 @@
 #include <Async/Thread.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <deque>
 #include <typeindex>

@@ -3,7 +3,7 @@
 #include <App/Binding/ObservableCollection.h>
 #include <Async/Completion.h>
 #include <Net/Tools/EnumNames.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QPointF>
 #include <QUrl>

@@ -2,8 +2,8 @@
 
 #include "ModelessMessage.h"
 
-#include <Platform/Notifications.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Desktop/Notifications.h>
+#include <Platform/Process/ProcessWide.h>
 
 namespace Tavu {
 

@@ -2,7 +2,7 @@
 
 #include <Async/Scope.h>
 #include <Core/Application/ApplicationBehavior.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QPointer>
 

@@ -2,7 +2,7 @@
 
 #include <Async/Scope.h>
 #include <Core/Application/ApplicationBehavior.h>
-#include <Platform/GamePads.h>
+#include <Platform/Desktop/GamePads.h>
 
 #include <QPointer>
 

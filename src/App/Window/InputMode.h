@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Foundation/Metrics/TavuMetricsUserInteractionMode.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QtQml/qqmlregistration.h>
 #include <QObject>

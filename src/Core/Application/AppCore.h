@@ -5,8 +5,8 @@
 
 #include <Async/Clock.h>
 #include <Foundation/Process.h>
-#include <Platform/RunMarker.h>
-#include <Platform/SleepWatch.h>
+#include <Platform/Process/RunMarker.h>
+#include <Platform/Process/SleepWatch.h>
 
 #include <optional>
 

@@ -5,7 +5,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 
 namespace Tavu {
 

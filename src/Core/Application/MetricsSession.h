@@ -4,7 +4,7 @@
 
 #include <Async/Clock.h>
 #include <Foundation/Metrics/TavuMetricsEventRelayer.h>
-#include <Platform/RunMarker.h>
+#include <Platform/Process/RunMarker.h>
 
 #include <optional>
 

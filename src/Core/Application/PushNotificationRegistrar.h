@@ -3,7 +3,7 @@
 #include "ApplicationBehavior.h"
 
 #include <Async/Task.h>
-#include <Platform/PushChannel.h>
+#include <Platform/Desktop/PushChannel.h>
 
 namespace Tavu {
 

@@ -3,7 +3,7 @@
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QFileInfo>
 

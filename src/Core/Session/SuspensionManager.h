@@ -2,7 +2,7 @@
 
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Storage/SavedAny.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QDateTime>
 

@@ -6,7 +6,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/StopwatchTrace.h>
-#include <Platform/VoiceCommands.h>
+#include <Platform/Desktop/VoiceCommands.h>
 
 #include <QFile>
 #include <QLocale>

@@ -4,7 +4,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 namespace Tavu {
 

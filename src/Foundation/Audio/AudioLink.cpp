@@ -2,7 +2,7 @@
 
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <poll.h>
 #include <sys/socket.h>

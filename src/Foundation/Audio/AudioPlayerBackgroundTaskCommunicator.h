@@ -3,7 +3,7 @@
 #include "BackgroundMediaPlayer.h"
 
 #include <Async/Scope.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <map>
 

@@ -1,7 +1,7 @@
 #include "BackgroundMediaPlayer.h"
 
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Process.h>
+#include <Platform/Process/Process.h>
 
 #include <QProcess>
 

@@ -5,7 +5,7 @@
 #include <Async/Cancellation.h>
 #include <Foundation/LocalServer/MediaFolder.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QFile>
 #include <QFileInfo>

@@ -8,8 +8,8 @@
 #include <Foundation/Metrics/FeatureReports.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
-#include <Platform/FileLock.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/FileLock.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QScopeGuard>
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Foundation/Lifetime/BackgroundTaskSchedule.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 namespace Tavu {
 

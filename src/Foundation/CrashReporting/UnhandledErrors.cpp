@@ -3,7 +3,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/Exceptions.h>
+#include <Platform/Process/Exceptions.h>
 
 #include <unistd.h>
 

@@ -12,10 +12,10 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogIdentifier.h>
 #include <Net/Tracing/StorageFileEventListener.h>
-#include <Platform/DeviceInformation.h>
-#include <Platform/Folders.h>
-#include <Platform/MemoryPressure.h>
-#include <Platform/ZipFile.h>
+#include <Platform/Process/DeviceInformation.h>
+#include <Platform/Process/MemoryPressure.h>
+#include <Platform/Storage/Folders.h>
+#include <Platform/Storage/ZipFile.h>
 
 #include <QCryptographicHash>
 #include <QDir>

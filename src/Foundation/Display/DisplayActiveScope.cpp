@@ -3,7 +3,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/ScreenSaver.h>
+#include <Platform/Desktop/ScreenSaver.h>
 
 namespace Tavu {
 

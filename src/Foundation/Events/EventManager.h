@@ -1,8 +1,8 @@
 #pragma once
 
 #include <Async/Completion.h>
-#include <Platform/Announcer.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Desktop/Announcer.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
 #include <QVariant>

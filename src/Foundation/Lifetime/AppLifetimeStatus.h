@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QString>
 

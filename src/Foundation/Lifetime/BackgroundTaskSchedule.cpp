@@ -2,7 +2,7 @@
 
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Process.h>
+#include <Platform/Process/Process.h>
 
 #include <QProcess>
 

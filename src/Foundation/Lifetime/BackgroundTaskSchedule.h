@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Async/Scope.h>
-#include <Platform/UserTimer.h>
+#include <Platform/Process/UserTimer.h>
 
 namespace Tavu {
 

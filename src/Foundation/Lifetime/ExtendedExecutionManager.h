@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Async/Task.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QStringList>
 

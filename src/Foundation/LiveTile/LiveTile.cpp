@@ -10,7 +10,7 @@
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 
 #include <QXmlStreamWriter>
 

@@ -11,8 +11,8 @@
 #include <Net/Listener/MimeType.h>
 #include <Net/Listener/RangedAnswer.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/Folders.h>
-#include <Platform/MediaFiles.h>
+#include <Platform/Media/MediaFiles.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QFileInfo>
 #include <QRegularExpression>

@@ -6,7 +6,7 @@
 #include <Net/Listener/MimeType.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/MediaFiles.h>
+#include <Platform/Media/MediaFiles.h>
 
 #include <cmath>
 

@@ -1,7 +1,7 @@
 #include "LocalMediaStore.h"
 
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Sqlite.h>
+#include <Platform/Storage/Sqlite.h>
 
 #include <QDateTime>
 #include <QFile>

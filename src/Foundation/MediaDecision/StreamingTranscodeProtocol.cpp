@@ -1,7 +1,7 @@
 #include "StreamingTranscodeProtocol.h"
 
 #include <Net/Tracing/Invariant.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 namespace Tavu {
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include <Net/Metrics/MetricsRecord.h>
-#include <Platform/Battery.h>
-#include <Platform/NetworkInformation.h>
+#include <Platform/Network/NetworkInformation.h>
+#include <Platform/Process/Battery.h>
 
 namespace TavuNet {
 class TavuItem;

@@ -2,8 +2,8 @@
 
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
-#include <Platform/WholeFile.h>
+#include <Platform/Storage/Folders.h>
+#include <Platform/Storage/WholeFile.h>
 
 #include <QFile>
 #include <QJsonDocument>

@@ -3,8 +3,8 @@
 #include "TavuMetricsBackingStore.h"
 
 #include <Foundation/Display/DisplayInfoService.h>
-#include <Platform/Battery.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/Battery.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
 

@@ -3,7 +3,7 @@
 #include "IPageBase.h"
 
 #include <Net/Model/TavuItem.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QRectF>
 

@@ -6,7 +6,7 @@
 #include <Net/Model/ItemTypes.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/Invariant.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 namespace Tavu {
 

@@ -3,7 +3,7 @@
 #include "PlayQueueManager.h"
 #include "PlayQueueStorage.h"
 
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <map>
 

@@ -5,7 +5,7 @@
 
 #include <Async/Lock.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
 

@@ -3,7 +3,7 @@
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/Invariant.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 namespace Tavu {
 

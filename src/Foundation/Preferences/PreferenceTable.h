@@ -3,7 +3,7 @@
 #include "Preference.h"
 
 #include <Net/Account/MyTavuAccount.h>
-#include <Platform/DataProtection.h>
+#include <Platform/Storage/DataProtection.h>
 
 #include <QObject>
 

@@ -2,7 +2,7 @@
 
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QSysInfo>
 #include <QUuid>

@@ -10,7 +10,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Timelines/RepeatType.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QRandomGenerator>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Platform/SettingsStore.h>
+#include <Platform/Storage/SettingsStore.h>
 
 #include <QDateTime>
 #include <QVersionNumber>

@@ -8,7 +8,7 @@
 #include <Net/Services/OSVersion.h>
 #include <Net/Services/ServiceRepository.h>
 #include <Net/Tracing/CrashReportHelper.h>
-#include <Platform/DeviceInformation.h>
+#include <Platform/Process/DeviceInformation.h>
 
 #include <QLocale>
 

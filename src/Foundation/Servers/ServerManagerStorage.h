@@ -4,7 +4,7 @@
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/ServerManagerState.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Platform/DataProtection.h>
+#include <Platform/Storage/DataProtection.h>
 
 #include <QHash>
 

@@ -3,8 +3,8 @@
 #include <Net/Storage/Files.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
-#include <Platform/WholeFile.h>
+#include <Platform/Storage/Folders.h>
+#include <Platform/Storage/WholeFile.h>
 
 #include <QDir>
 

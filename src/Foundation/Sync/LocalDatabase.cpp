@@ -1,7 +1,7 @@
 #include "LocalDatabase.h"
 
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QFile>
 

@@ -4,8 +4,8 @@
 
 #include <Async/Cancellation.h>
 #include <Async/Lock.h>
-#include <Platform/ProcessWide.h>
-#include <Platform/Sqlite.h>
+#include <Platform/Process/ProcessWide.h>
+#include <Platform/Storage/Sqlite.h>
 
 #include <QList>
 

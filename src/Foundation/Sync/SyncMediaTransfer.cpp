@@ -12,7 +12,7 @@
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/WholeFile.h>
+#include <Platform/Storage/WholeFile.h>
 
 #include <QDir>
 #include <QFile>

@@ -5,8 +5,8 @@
 
 #include <Async/Completion.h>
 #include <Async/Lock.h>
-#include <Platform/Announcer.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Desktop/Announcer.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QObject>
 

@@ -4,7 +4,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QDir>
 #include <QStorageInfo>

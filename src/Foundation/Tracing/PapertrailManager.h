@@ -2,8 +2,8 @@
 
 #include <Net/Services/ObservableTimeoutBoolean.h>
 #include <Net/Tracing/ITraceSink.h>
-#include <Platform/InstallationSettings.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
+#include <Platform/Storage/InstallationSettings.h>
 
 namespace TavuNet {
 class PapertrailClient;

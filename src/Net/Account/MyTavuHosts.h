@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Platform/InstallationSettings.h>
+#include <Platform/Storage/InstallationSettings.h>
 
 #include <QUrl>
 

@@ -2,7 +2,7 @@
 
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/NetworkInformation.h>
+#include <Platform/Network/NetworkInformation.h>
 
 #include <QHostAddress>
 #include <QRegularExpression>

@@ -4,7 +4,7 @@
 #include "NetworkBehavior.h"
 
 #include <Net/Tracing/Invariant.h>
-#include <Platform/KernelNetwork.h>
+#include <Platform/Network/KernelNetwork.h>
 
 #include <QHostAddress>
 

@@ -3,7 +3,7 @@
 #include "TavuConnection.h"
 
 #include <Async/Changes.h>
-#include <Platform/Announcer.h>
+#include <Platform/Desktop/Announcer.h>
 
 #include <QList>
 #include <QObject>

@@ -3,8 +3,8 @@
 #include "KnownDevices.h"
 
 #include <Async/Scope.h>
-#include <Platform/Announcer.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Desktop/Announcer.h>
+#include <Platform/Process/ProcessWide.h>
 
 namespace TavuNet {
 

@@ -8,7 +8,7 @@
 #include <Net/Tools/VersionParser.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
-#include <Platform/KernelNetwork.h>
+#include <Platform/Network/KernelNetwork.h>
 
 #include <QLocale>
 #include <QNetworkDatagram>

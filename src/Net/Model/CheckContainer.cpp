@@ -5,7 +5,7 @@
 #include <Net/TavuException.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/Invariant.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 namespace TavuNet {
 

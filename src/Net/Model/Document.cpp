@@ -1,6 +1,6 @@
 #include "Document.h"
 
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 #include <pugixml.hpp>
 

@@ -4,7 +4,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/Invariant.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 namespace TavuNet {
 

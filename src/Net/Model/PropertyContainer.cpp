@@ -1,6 +1,6 @@
 #include "PropertyContainer.h"
 
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 namespace TavuNet {
 

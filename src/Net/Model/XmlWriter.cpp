@@ -1,6 +1,6 @@
 #include "XmlWriter.h"
 
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 namespace TavuNet {
 

@@ -1,6 +1,6 @@
 #include "OSVersion.h"
 
-#include <Platform/DeviceInformation.h>
+#include <Platform/Process/DeviceInformation.h>
 
 namespace TavuNet {
 

@@ -2,7 +2,7 @@
 
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tools/ProtocolText.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 #include <QUrl>
 

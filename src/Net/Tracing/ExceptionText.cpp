@@ -1,6 +1,6 @@
 #include "ExceptionText.h"
 
-#include <Platform/Exceptions.h>
+#include <Platform/Process/Exceptions.h>
 
 #include <fmt/ranges.h>
 

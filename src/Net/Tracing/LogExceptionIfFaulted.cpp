@@ -6,7 +6,7 @@
 #include <Net/TavuException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/InnerExceptions.h>
-#include <Platform/Exceptions.h>
+#include <Platform/Process/Exceptions.h>
 
 namespace TavuNet {
 

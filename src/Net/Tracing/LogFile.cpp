@@ -4,7 +4,7 @@
 #include "LogIdentifier.h"
 
 #include <Net/TavuException.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QDir>
 

@@ -1,6 +1,6 @@
 #include "PapertrailClient.h"
 
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 #include <QDateTime>
 #include <QLocale>

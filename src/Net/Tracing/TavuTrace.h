@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Async/Task.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 #include <atomic>
 #include <chrono>

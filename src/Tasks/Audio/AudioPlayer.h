@@ -2,7 +2,7 @@
 
 #include <Async/Scope.h>
 #include <Foundation/Audio/AudioLink.h>
-#include <Platform/Mpv.h>
+#include <Platform/Media/Mpv.h>
 
 namespace Tavu {
 

@@ -6,7 +6,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/FileLock.h>
+#include <Platform/Storage/FileLock.h>
 
 #include <QFile>
 

@@ -15,7 +15,7 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QDir>
 #include <QUuid>

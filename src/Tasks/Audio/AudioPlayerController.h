@@ -4,7 +4,7 @@
 #include "ServerReachability.h"
 #include "Track.h"
 
-#include <Platform/MediaControls.h>
+#include <Platform/Desktop/MediaControls.h>
 
 namespace Tavu {
 

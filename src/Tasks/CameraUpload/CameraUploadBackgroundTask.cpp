@@ -5,8 +5,8 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Platform/Battery.h>
-#include <Platform/MemoryPressure.h>
+#include <Platform/Process/Battery.h>
+#include <Platform/Process/MemoryPressure.h>
 
 #include <QLocale>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Platform/VoiceAssistant.h>
+#include <Platform/Desktop/VoiceAssistant.h>
 #include <Tasks/BackgroundTask.h>
 
 namespace Tavu {

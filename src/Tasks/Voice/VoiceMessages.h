@@ -1,7 +1,7 @@
 #pragma once
 
 #include <Net/Model/TavuContainer.h>
-#include <Platform/VoiceAssistant.h>
+#include <Platform/Desktop/VoiceAssistant.h>
 
 /// What Tavu answers to a spoken command.
 namespace Tavu {

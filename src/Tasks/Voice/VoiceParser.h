@@ -3,7 +3,7 @@
 #include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/TavuException.h>
-#include <Platform/VoiceAssistant.h>
+#include <Platform/Desktop/VoiceAssistant.h>
 
 namespace Tavu {
 

@@ -1,4 +1,4 @@
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Friends/FriendsPageDataSource.h>
 #include <App/Views/Search/SearchResultsDataSource.h>
 #include <App/WindowTest.h>

@@ -1,6 +1,6 @@
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>

@@ -1,5 +1,5 @@
 #include <App/Model/Items/TavuItemDataSource.h>
-#include <App/Pages/SimpleIncrementalLoadingPageDataSource.h>
+#include <App/Pages/Lists/SimpleIncrementalLoadingPageDataSource.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <StandIn/MediaServer.h>

@@ -1,5 +1,5 @@
 #include <App/Model/Items/TavuItemDataSource.h>
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <Support/Containers.h>
 
 #include <gtest/gtest.h>

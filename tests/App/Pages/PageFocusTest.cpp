@@ -1,7 +1,7 @@
 #include <App/Binding/ObservableCollection.h>
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Hubs/TavuHubDataSource.h>
-#include <App/Pages/PageFocus.h>
+#include <App/Pages/Navigation/PageFocus.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>

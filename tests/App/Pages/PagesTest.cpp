@@ -1,8 +1,8 @@
 #include "FaultyPage.h"
 #include "FilmPage.h"
 
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/ModalDialog.h>
 #include <App/Views/RegisterPages.h>

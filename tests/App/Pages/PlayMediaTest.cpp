@@ -1,9 +1,9 @@
 #include <App/Controls/Tiles/MediaTileBase.h>
 #include <App/Model/Hubs/TavuHubDataSource.h>
-#include <App/Pages/IMediaPlayerFacet.h>
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/NavigationObjects.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Facets/IMediaPlayerFacet.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationObjects.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/SwitchHomeUserAccountPopup.h>
 #include <App/Views/Home/MainPage.h>

@@ -3,8 +3,8 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
-#include <Platform/FileLock.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/FileLock.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
 #include <QTemporaryDir>

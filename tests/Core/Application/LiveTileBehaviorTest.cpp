@@ -2,7 +2,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>

@@ -1,5 +1,5 @@
 #include <Core/Session/SuspensionManager.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/FullDisk.h>
 

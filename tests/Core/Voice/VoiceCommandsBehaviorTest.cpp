@@ -3,7 +3,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Platform/VoiceCommands.h>
+#include <Platform/Desktop/VoiceCommands.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 

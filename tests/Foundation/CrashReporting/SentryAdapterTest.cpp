@@ -2,8 +2,7 @@
 #include <Async/Changes.h>
 #include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Net/Tracing/LogIdentifier.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
 #include <nlohmann/json.hpp>

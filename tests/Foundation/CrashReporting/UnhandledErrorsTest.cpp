@@ -1,6 +1,5 @@
 #include <Foundation/CrashReporting/SentryAdapter.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/SentrySink.h>
 

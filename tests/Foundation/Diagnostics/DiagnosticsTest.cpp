@@ -1,8 +1,7 @@
 #include <Foundation/Diagnostics/Diagnostics.h>
 #include <Foundation/Process.h>
 #include <Net/TavuException.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
 #include <QCryptographicHash>

@@ -1,5 +1,5 @@
 #include <Foundation/Display/DisplayActiveScope.h>
-#include <Platform/ScreenSaver.h>
+#include <Platform/Desktop/ScreenSaver.h>
 
 #include <Support/Await.h>
 #include <Support/PrivateBus.h>

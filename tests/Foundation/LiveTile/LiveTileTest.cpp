@@ -3,7 +3,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 #include <StandIn/AccountService.h>
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>

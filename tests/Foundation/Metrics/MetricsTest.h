@@ -4,7 +4,7 @@
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 #include <StandIn/Collector.h>
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>

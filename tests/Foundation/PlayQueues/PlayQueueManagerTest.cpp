@@ -2,8 +2,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/OpenServer.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>

@@ -1,12 +1,11 @@
 #pragma once
 
-#include <Foundation/Pages/ShownPage.h>
-
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Pages/ShownPage.h>
 #include <Net/Timelines/RepeatType.h>
-#include <Platform/Format.h>
+#include <Platform/Process/Format.h>
 
 /// Pretends to play whatever its timelines say, and keeps the commands that it gets: "seekTo 1500 Video".
 class PlayingPage : public Tavu::ShownPage, public Tavu::IRemoteControlTarget, public Tavu::ITimelineDataGenerator {

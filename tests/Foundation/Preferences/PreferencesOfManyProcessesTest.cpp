@@ -1,7 +1,6 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
 #include <QProcess>

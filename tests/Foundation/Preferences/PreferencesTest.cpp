@@ -2,8 +2,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Services/ReleaseInformation.h>
 #include <Net/TavuException.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
 #include <QDir>

@@ -1,8 +1,7 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Servers/ServerManagerStorage.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/FullDisk.h>
 

@@ -1,7 +1,6 @@
 #include <Foundation/Storage/FileStorage.h>
 #include <Foundation/Storage/XmlSerialization.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/FullDisk.h>
 

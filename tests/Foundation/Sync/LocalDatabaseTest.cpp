@@ -1,6 +1,5 @@
 #include <Foundation/Sync/LocalDatabase.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 
 #include <QFile>

@@ -1,8 +1,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
 #include <Foundation/Sync/SyncStorage.h>
-#include <Platform/Folders.h>
-
+#include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/FullDisk.h>
 

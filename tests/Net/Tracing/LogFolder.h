@@ -1,6 +1,6 @@
 #pragma once
 
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QDir>
 

@@ -2,7 +2,7 @@
 
 #include <App/Controls/Tiles/SelectedItems.h>
 #include <Foundation/PlayQueues/PlayQueue.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 #include <QRectF>
 

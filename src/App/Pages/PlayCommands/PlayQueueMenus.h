@@ -1,7 +1,7 @@
 #pragma once
 
-#include <App/Pages/PageCommands.h>
-#include <App/Pages/TavuMenuFlyout.h>
+#include <App/Pages/Commands/PageCommands.h>
+#include <App/Pages/Commands/TavuMenuFlyout.h>
 
 namespace Tavu {
 

@@ -5,7 +5,7 @@
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Metrics/InteractionReports.h>

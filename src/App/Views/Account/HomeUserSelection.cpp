@@ -1,6 +1,6 @@
 #include "HomeUserSelection.h"
 
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Popups/Dialogs.h>
 #include <Core/Application/AppCore.h>
 #include <Foundation/Pages/PageNavigation.h>

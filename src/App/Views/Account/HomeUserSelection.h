@@ -1,7 +1,7 @@
 #pragma once
 
 #include <App/Views/Account/SwitchHomeUserAccountPopup.h>
-#include <Platform/ProcessWide.h>
+#include <Platform/Process/ProcessWide.h>
 
 namespace Tavu {
 

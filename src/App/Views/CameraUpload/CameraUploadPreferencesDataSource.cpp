@@ -16,7 +16,7 @@
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QScopeGuard>
 

@@ -1,7 +1,7 @@
 #include "ChannelStoreBrowsePage.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/Facets/ProgressBarFacet.h>
 
 namespace Tavu {
 

@@ -2,7 +2,7 @@
 
 #include "ChannelStoreBrowsePageDataSource.h"
 
-#include <App/Pages/FilteringPopup.h>
+#include <App/Pages/Lists/FilteringPopup.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {

@@ -1,6 +1,6 @@
 #include "ChannelStoreBrowsePageDataSource.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

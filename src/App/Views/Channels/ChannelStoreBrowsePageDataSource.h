@@ -2,8 +2,8 @@
 
 #include "ChannelStoreItemDataSource.h"
 
-#include <App/Pages/FiltersDataSource.h>
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/FiltersDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/SavedItems.h>
 

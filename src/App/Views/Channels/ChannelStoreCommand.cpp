@@ -2,7 +2,7 @@
 
 #include "ChannelStorePage.h"
 
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

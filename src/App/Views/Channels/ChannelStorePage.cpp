@@ -2,9 +2,9 @@
 
 #include "ChannelStoreBrowsePage.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/Facets/ProgressBarFacet.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {

@@ -1,6 +1,6 @@
 #include "ChannelStorePageDataSource.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Async/Together.h>
 #include <Net/Tools/Cancellation.h>

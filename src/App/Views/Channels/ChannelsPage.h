@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/OnlinePageDataSource.h>
+#include <App/Pages/Lists/OnlinePageDataSource.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {

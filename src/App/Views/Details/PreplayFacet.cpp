@@ -1,6 +1,6 @@
 #include "PreplayFacet.h"
 
-#include <App/Pages/ShareMenu.h>
+#include <App/Pages/Commands/ShareMenu.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Net/Devices/TavuServerManager.h>

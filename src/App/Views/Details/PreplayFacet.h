@@ -4,7 +4,7 @@
 #include "TavuItemPageDataSource.h"
 
 #include <App/Model/Items/ShareData.h>
-#include <App/Pages/DeleteMedia.h>
+#include <App/Pages/Commands/DeleteMedia.h>
 #include <App/Pages/PageBase.h>
 
 namespace Tavu {

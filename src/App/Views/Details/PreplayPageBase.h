@@ -3,8 +3,8 @@
 #include "PreplayFacet.h"
 #include "PreplayKeyboardControlFacet.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

@@ -1,6 +1,6 @@
 #include "RichMediaFacet.h"
 
-#include <App/Pages/IMusicPlayer.h>
+#include <App/Pages/Facets/IMusicPlayer.h>
 
 namespace Tavu {
 

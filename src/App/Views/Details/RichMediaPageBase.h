@@ -3,7 +3,7 @@
 #include "PreplayPageBase.h"
 #include "RichMediaFacet.h"
 
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/PageFrame.h>
 
 namespace Tavu {
 

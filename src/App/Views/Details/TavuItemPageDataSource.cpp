@@ -2,7 +2,7 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Items/MediaFlags.h>
-#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/PageBase.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Sync/TavuSyncItem.h>

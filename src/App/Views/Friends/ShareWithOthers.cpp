@@ -3,7 +3,7 @@
 #include "FriendPickerPopup.h"
 #include "ShareToSocialNetworkPopup.h"
 
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Status/StatusPage.h>
 #include <Foundation/Texts/HelpPages.h>

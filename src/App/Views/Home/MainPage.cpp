@@ -1,7 +1,7 @@
 #include "MainPage.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <Foundation/Pages/IPlaylistView.h>
 #include <Foundation/Pages/NavigateByItem.h>

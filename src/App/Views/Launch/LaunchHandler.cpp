@@ -2,10 +2,10 @@
 
 #include "LinkedMedia.h"
 
-#include <App/Pages/IMusicPlayer.h>
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/PageFrame.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Facets/IMusicPlayer.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/PageFrame.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/Views/Status/StatusPage.h>

@@ -2,7 +2,7 @@
 
 #include "SearchMessagePopup.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>

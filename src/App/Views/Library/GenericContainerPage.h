@@ -2,7 +2,7 @@
 
 #include "GenericContainerPageDataSource.h"
 
-#include <App/Pages/IncrementalLoadingPage.h>
+#include <App/Pages/Lists/IncrementalLoadingPage.h>
 
 namespace Tavu {
 

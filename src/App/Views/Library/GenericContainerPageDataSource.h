@@ -1,7 +1,7 @@
 #pragma once
 
 #include <App/Model/Items/TavuItemDataSource.h>
-#include <App/Pages/IncrementalLoadingDataSource.h>
+#include <App/Pages/Lists/IncrementalLoadingDataSource.h>
 #include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
 #include <Net/Model/SavedItems.h>
 

@@ -2,8 +2,8 @@
 
 #include "AdvancedFilteringPopup.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/SelectedItem.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Window/InputMode.h>

@@ -2,7 +2,7 @@
 
 #include "SectionPageDataSource.h"
 
-#include <App/Pages/IncrementalLoadingPage.h>
+#include <App/Pages/Lists/IncrementalLoadingPage.h>
 
 #include <array>
 

@@ -5,8 +5,8 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/WindowedItems.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PageFrame.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Sync/TavuSyncItem.h>

@@ -6,7 +6,7 @@
 #include "SectionKind.h"
 
 #include <App/Model/Hubs/TavuHubDataSource.h>
-#include <App/Pages/IncrementalLoadingDataSource.h>
+#include <App/Pages/Lists/IncrementalLoadingDataSource.h>
 #include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
 #include <App/Pages/SyncableContent.h>
 #include <Net/Model/SavedItems.h>

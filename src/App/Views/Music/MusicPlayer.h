@@ -2,8 +2,8 @@
 
 #include "MusicPlayerPageDataSource.h"
 
-#include <App/Pages/IMediaPlayerFacet.h>
-#include <App/Pages/IMusicPlayer.h>
+#include <App/Pages/Facets/IMediaPlayerFacet.h>
+#include <App/Pages/Facets/IMusicPlayer.h>
 #include <Foundation/Pages/StaticFacet.h>
 
 namespace Tavu {

@@ -4,7 +4,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Rating/RateReminder.h>
-#include <App/Views/Video/MediaPlayback.h>
+#include <App/Views/Video/Playback/MediaPlayback.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>

@@ -2,9 +2,9 @@
 
 #include "MusicPlayer.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/ShareMenu.h>
-#include <App/Views/Details/MusicPages.h>
+#include <App/Pages/Commands/ShareMenu.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Views/Details/Music/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>

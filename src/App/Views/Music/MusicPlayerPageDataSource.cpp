@@ -2,7 +2,7 @@
 
 #include <App/Model/Items/FriendlyTexts.h>
 #include <App/Pages/PageBase.h>
-#include <App/Views/Video/MediaPlayback.h>
+#include <App/Views/Video/Playback/MediaPlayback.h>
 #include <Foundation/Audio/TavuAudioPlaylist.h>
 
 namespace Tavu {

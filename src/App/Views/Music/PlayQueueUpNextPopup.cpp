@@ -1,6 +1,6 @@
 #include "PlayQueueUpNextPopup.h"
 
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>

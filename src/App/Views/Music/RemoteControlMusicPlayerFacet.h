@@ -2,7 +2,7 @@
 
 #include "MusicPlayer.h"
 
-#include <App/Pages/MediaWidget.h>
+#include <App/Pages/Facets/MediaWidget.h>
 #include <App/Views/Players/RemotePlayback.h>
 #include <Foundation/Events/EventManager.h>
 

@@ -8,9 +8,9 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Folders.h>
-#include <Platform/Mail.h>
-#include <Platform/OpenWith.h>
+#include <Platform/Desktop/Mail.h>
+#include <Platform/Desktop/OpenWith.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QClipboard>
 #include <QDir>

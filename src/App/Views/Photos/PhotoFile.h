@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/TavuMenuFlyout.h>
+#include <App/Pages/Commands/TavuMenuFlyout.h>
 #include <Net/Model/TavuItem.h>
 
 /// Photos that leave the application. They come in their full size, as the server converts them. Main thread only.

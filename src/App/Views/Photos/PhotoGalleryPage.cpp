@@ -3,8 +3,8 @@
 #include "PhotoFile.h"
 #include "RemoteControlPhotoGalleryFacet.h"
 
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/NavigationObjects.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>

@@ -2,7 +2,7 @@
 
 #include "PhotoGalleryPageDataSource.h"
 
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Player/TimelineSendContext.h>

@@ -2,7 +2,7 @@
 
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/Players/PlayerSelection.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <Foundation/Metrics/PlaybackReports.h>

@@ -1,6 +1,6 @@
 #include "PhotoTagsPage.h"
 
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>

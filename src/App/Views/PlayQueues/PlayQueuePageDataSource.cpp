@@ -3,9 +3,9 @@
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
-#include <App/Views/Details/MusicPages.h>
+#include <App/Views/Details/Music/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>

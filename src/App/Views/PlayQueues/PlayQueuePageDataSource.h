@@ -2,7 +2,7 @@
 
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/NumberedEpisodeDataSource.h>
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <Async/Lock.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 

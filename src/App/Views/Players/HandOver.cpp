@@ -3,7 +3,7 @@
 #include "PlayerSelection.h"
 
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>

@@ -1,7 +1,7 @@
 #include "PlayerSelection.h"
 
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 

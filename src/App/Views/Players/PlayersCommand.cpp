@@ -4,7 +4,7 @@
 #include "PlayerSelection.h"
 #include "SelectedPlayerPopup.h"
 
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>

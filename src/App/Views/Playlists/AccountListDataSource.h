@@ -1,7 +1,7 @@
 #pragma once
 
-#include <App/Pages/FiltersDataSource.h>
-#include <App/Pages/OnlinePageDataSource.h>
+#include <App/Pages/Lists/FiltersDataSource.h>
+#include <App/Pages/Lists/OnlinePageDataSource.h>
 #include <Foundation/Preferences/Preferences.h>
 
 namespace Tavu {

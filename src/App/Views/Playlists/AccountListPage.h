@@ -2,9 +2,9 @@
 
 #include "AccountListDataSource.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
-#include <App/Pages/FilteringPopup.h>
-#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/Facets/ProgressBarFacet.h>
+#include <App/Pages/Lists/FilteringPopup.h>
 #include <App/Pages/SuspendResumePage.h>
 
 namespace Tavu {

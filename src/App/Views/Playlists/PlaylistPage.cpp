@@ -1,6 +1,6 @@
 #include "PlaylistPage.h"
 
-#include <App/Pages/BackgroundArtFacet.h>
+#include <App/Pages/Facets/BackgroundArtFacet.h>
 #include <Foundation/Pages/IPlaylistView.h>
 
 namespace Tavu {

@@ -1,7 +1,7 @@
 #include "SearchResultsPage.h"
 
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/Facets/ProgressBarFacet.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/SelectedItem.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>

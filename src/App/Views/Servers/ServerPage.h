@@ -4,7 +4,7 @@
 #include "LiveServersFacet.h"
 #include "RowCommands.h"
 
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Devices/TavuServer.h>
 

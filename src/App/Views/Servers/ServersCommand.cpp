@@ -2,7 +2,7 @@
 
 #include "ServersPage.h"
 
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 

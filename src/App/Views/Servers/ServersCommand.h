@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/StandardCommands.h>
+#include <App/Pages/Commands/StandardCommands.h>
 
 namespace Tavu {
 

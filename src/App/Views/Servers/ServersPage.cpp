@@ -4,7 +4,7 @@
 #include "ServerPage.h"
 
 #include <App/Model/Lists/SmartRefresh.h>
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 

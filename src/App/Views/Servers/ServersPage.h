@@ -4,7 +4,7 @@
 #include "RowCommands.h"
 #include "ServerItemData.h"
 
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <App/Popups/ModelessMessage.h>
 

@@ -8,7 +8,7 @@
 #include <Net/TavuException.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Mail.h>
+#include <Platform/Desktop/Mail.h>
 
 #include <QDesktopServices>
 #include <QFileInfo>

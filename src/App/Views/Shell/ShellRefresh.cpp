@@ -1,6 +1,6 @@
 #include "ShellRefresh.h"
 
-#include <App/Pages/PageFrame.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <Async/Together.h>
 #include <Core/Application/AppCore.h>

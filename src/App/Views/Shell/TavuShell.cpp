@@ -1,6 +1,6 @@
 #include "TavuShell.h"
 
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Servers/ServerPickerDataSource.h>

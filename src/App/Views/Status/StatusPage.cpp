@@ -1,6 +1,6 @@
 #include "StatusPage.h"
 
-#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/Facets/ProgressBarFacet.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tools/Text.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/PageCommands.h>
+#include <App/Pages/Commands/PageCommands.h>
 #include <App/Pages/PageDataSource.h>
 
 #include <QUrl>

@@ -2,7 +2,7 @@
 
 #include "SyncItemCommands.h"
 
-#include <App/Pages/ProgressBarFacet.h>
+#include <App/Pages/Facets/ProgressBarFacet.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Tools/Cancellation.h>

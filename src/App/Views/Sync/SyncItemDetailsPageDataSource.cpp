@@ -1,8 +1,8 @@
 #include "SyncItemDetailsPageDataSource.h"
 
 #include <App/Model/Lists/SmartRefresh.h>
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
-#include <App/Pages/PageFrame.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
 #include <Foundation/Requests/Timeouts.h>

@@ -2,7 +2,7 @@
 
 #include "SyncSubItemDataSource.h"
 
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <Foundation/Sync/SyncOperation.h>
 #include <Foundation/Sync/TavuSyncItem.h>
 #include <Foundation/Sync/TranscodeQueueClient.h>

@@ -5,7 +5,7 @@
 #include "SyncItemDetailsPage.h"
 
 #include <App/Model/Lists/SmartRefresh.h>
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PageBase.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <Async/Sampling.h>

@@ -2,7 +2,7 @@
 
 #include <Async/Sampling.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 
 #include <QCoreApplication>
 #include <QProcess>

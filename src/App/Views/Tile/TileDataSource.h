@@ -2,7 +2,7 @@
 
 #include <App/Binding/BindableBase.h>
 #include <Async/Scope.h>
-#include <Platform/Tile.h>
+#include <Platform/Desktop/Tile.h>
 
 #include <QFileSystemWatcher>
 #include <QVariantList>

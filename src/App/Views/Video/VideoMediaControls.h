@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Pages/MediaWidget.h>
+#include <App/Pages/Facets/MediaWidget.h>
 #include <Foundation/Pages/PageFacet.h>
 
 namespace Tavu {

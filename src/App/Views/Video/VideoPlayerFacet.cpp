@@ -1,10 +1,9 @@
 #include "VideoPlayerFacet.h"
 
-#include "MediaPlayback.h"
-
-#include <App/Pages/IMusicPlayer.h>
+#include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
+#include <App/Views/Video/Playback/MediaPlayback.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>

@@ -1,14 +1,13 @@
 #pragma once
 
-#include "MediaFoundationError.h"
-#include "ServerTermination.h"
-#include "VideoPlaybackMetrics.h"
-#include "VideoPlaybackPlanner.h"
-#include "VideoPlayer.h"
-#include "VideoStallWatch.h"
-#include "VideoSubtitles.h"
-
-#include <App/Pages/IMediaPlayerFacet.h>
+#include <App/Pages/Facets/IMediaPlayerFacet.h>
+#include <App/Views/Video/Playback/MediaFoundationError.h>
+#include <App/Views/Video/Playback/ServerTermination.h>
+#include <App/Views/Video/Playback/VideoPlaybackMetrics.h>
+#include <App/Views/Video/Playback/VideoPlaybackPlanner.h>
+#include <App/Views/Video/Playback/VideoPlayer.h>
+#include <App/Views/Video/Playback/VideoStallWatch.h>
+#include <App/Views/Video/Playback/VideoSubtitles.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Pages/ITimelineDataGenerator.h>
 #include <Foundation/Pages/PageFacet.h>

@@ -1,7 +1,7 @@
-#include "StreamSelectionSync.h"
 #include "VideoPlayerFacet.h"
 
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Video/Playback/StreamSelectionSync.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>

@@ -1,12 +1,12 @@
 #include "VideoPlayerPage.h"
 
-#include "MpvVideoPlayer.h"
 #include "VideoMediaControls.h"
 
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
+#include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
 #include <Foundation/Pages/PageNavigation.h>

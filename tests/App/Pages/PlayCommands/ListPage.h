@@ -1,7 +1,7 @@
 #pragma once
 
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
-#include <App/Pages/ListDataSource.h>
+#include <App/Pages/Lists/ListDataSource.h>
 #include <App/Pages/PlayCommands/PlayQueueableDataSource.h>
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Http/TavuClient.h>

@@ -1,6 +1,6 @@
 #include "ListPage.h"
 
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>

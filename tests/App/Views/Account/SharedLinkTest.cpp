@@ -1,8 +1,7 @@
+#include <App/WindowTest.h>
 #include <Core/Application/ShareOperation.h>
 #include <Net/Account/MyTavuSession.h>
-#include <Platform/SingleInstance.h>
-
-#include <App/WindowTest.h>
+#include <Platform/Process/SingleInstance.h>
 #include <StandIn/AccountService.h>
 #include <Support/PrivateBus.h>
 

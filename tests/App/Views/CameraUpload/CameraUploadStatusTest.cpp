@@ -1,4 +1,4 @@
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>

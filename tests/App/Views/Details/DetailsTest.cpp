@@ -1,9 +1,9 @@
-#include <App/Pages/PageFrame.h>
-#include <App/Views/Details/AlbumPage.h>
-#include <App/Views/Details/EpisodePage.h>
-#include <App/Views/Details/MoviePage.h>
-#include <App/Views/Details/SeasonPage.h>
-#include <App/Views/Details/ShowPage.h>
+#include <App/Pages/Navigation/PageFrame.h>
+#include <App/Views/Details/Music/AlbumPage.h>
+#include <App/Views/Details/Videos/EpisodePage.h>
+#include <App/Views/Details/Videos/MoviePage.h>
+#include <App/Views/Details/Videos/SeasonPage.h>
+#include <App/Views/Details/Videos/ShowPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>

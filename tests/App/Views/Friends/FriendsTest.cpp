@@ -1,4 +1,4 @@
-#include <App/Views/Details/MoviePage.h>
+#include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Friends/FriendsPageDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>

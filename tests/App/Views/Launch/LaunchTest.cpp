@@ -1,4 +1,4 @@
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Status/StatusPage.h>

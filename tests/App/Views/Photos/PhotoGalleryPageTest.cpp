@@ -1,9 +1,9 @@
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Photos/PhotoTagsPage.h>
+#include <App/Views/Video/Playback/VideoPicture.h>
 #include <App/Views/Video/ScriptedPlayer.h>
-#include <App/Views/Video/VideoPicture.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>

@@ -1,5 +1,5 @@
 #include <App/Controls/Tiles/Tile.h>
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/PlayQueues/VideoPlayQueuePage.h>

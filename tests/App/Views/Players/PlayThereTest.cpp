@@ -1,5 +1,5 @@
-#include <App/Pages/NavigationHelper.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>

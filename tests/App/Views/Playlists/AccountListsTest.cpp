@@ -1,5 +1,5 @@
-#include <App/Pages/NavigationHelper.h>
-#include <App/Views/Details/MoviePage.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Playlists/WatchLaterPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>

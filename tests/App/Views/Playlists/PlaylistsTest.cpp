@@ -1,5 +1,5 @@
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Views/Details/AlbumPage.h>
+#include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Playlists/PlaylistPage.h>

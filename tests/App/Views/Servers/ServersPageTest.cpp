@@ -1,4 +1,4 @@
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Views/Servers/ServersPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>

@@ -1,5 +1,5 @@
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Views/Shell/BlankPage.h>

@@ -1,4 +1,4 @@
-#include <App/Views/Details/ShowPage.h>
+#include <App/Views/Details/Videos/ShowPage.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Sync/SyncItemPopup.h>
 #include <App/WindowTest.h>

@@ -1,4 +1,4 @@
-#include <App/Views/Video/MediaFoundationError.h>
+#include <App/Views/Video/Playback/MediaFoundationError.h>
 
 #include <gtest/gtest.h>
 

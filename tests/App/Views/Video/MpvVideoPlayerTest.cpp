@@ -1,5 +1,5 @@
-#include <App/Views/Video/MpvVideoPlayer.h>
-#include <App/Views/Video/VideoPicture.h>
+#include <App/Views/Video/Playback/MpvVideoPlayer.h>
+#include <App/Views/Video/Playback/VideoPicture.h>
 #include <StandIn/FilmClock.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>

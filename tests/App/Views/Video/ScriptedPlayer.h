@@ -1,6 +1,6 @@
 #pragma once
 
-#include <App/Views/Video/VideoPlayer.h>
+#include <App/Views/Video/Playback/VideoPlayer.h>
 #include <Async/Object.h>
 
 /// Plays nothing, and does what the test says.

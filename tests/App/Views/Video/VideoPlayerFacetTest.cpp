@@ -8,7 +8,7 @@
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Process.h>
-#include <Platform/Folders.h>
+#include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>

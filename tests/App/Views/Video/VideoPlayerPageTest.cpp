@@ -1,7 +1,7 @@
 #include "ScriptedPlayer.h"
 
 #include <App/Controls/Tiles/TileView.h>
-#include <App/Pages/NavigationHelper.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>

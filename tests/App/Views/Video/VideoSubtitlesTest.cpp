@@ -1,4 +1,4 @@
-#include <App/Views/Video/VideoSubtitles.h>
+#include <App/Views/Video/Playback/VideoSubtitles.h>
 #include <Foundation/MediaDecision/MediaDecisionTest.h>
 #include <Support/HttpServer.h>
 

@@ -1,4 +1,4 @@
-#include <App/Views/Video/WebVttReader.h>
+#include <App/Views/Video/Playback/WebVttReader.h>
 #include <Net/TavuException.h>
 
 #include <gtest/gtest.h>

@@ -1,0 +1,73 @@
+#include "DeleteMedia.h"
+
+#include <App/Pages/Navigation/PageFrame.h>
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PageDataSource.h>
+#include <App/Popups/Dialogs.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemOperationClient.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+enum class DeleteMediaConfirmationDialogOutcome { Delete = 0, Cancel = 1 };
+
+Question<DeleteMediaConfirmationDialogOutcome> DeleteMediaConfirmationDialog(const TavuItem& item) {
+    using enum DeleteMediaConfirmationDialogOutcome;
+    const QString question =
+        item.IsRecommendedItem() ? QObject::tr("Are you sure you want to delete %1 from Recommended?")
+        : item.IsMyTavuItem()    ? QObject::tr("Are you sure you want to delete %1 from Watch Later?")
+                                 : QObject::tr("Are you sure you want to delete %1 from your library?");
+    return {.name = "DeleteMediaConfirmationDialog",
+            .title = QObject::tr("Delete Media"),
+            .content = question.arg(item.GetTitle()),
+            .commands = {{QObject::tr("Delete"), Delete}, {QObject::tr("Cancel"), Cancel}},
+            .defaultOutcome = Cancel,
+            .destructive = Delete};
+}
+
+bool IsDataLoaded(const PageBase& page) {
+    const auto* data = qobject_cast<PageDataSource*>(page.UntypedDataSource());
+    return data && data->IsDataLoaded();
+}
+
+}  // namespace
+
+Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
+    if (!IsDataLoaded(page) || !item || !item->CanDelete()) co_return;
+    const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
+    if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
+    const ProgressBarScope busy(&page);
+    QString failure;
+    try {
+        co_await ItemOperationClient(item).DeleteAsync();
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+    }
+    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+    emit EventManager::Current() -> itemDeleted(item);
+    if (page.IsInPage()) page.Frame()->GoBackForGood();
+}
+
+DeleteCommand::DeleteCommand(PageBase& page) : Command("delete", tr("Delete"), "trash") {
+    SetHidden(true);
+    connect(this, &Command::triggered, &page, [this, &page] { LogExceptionIfFaulted(DeleteMediaAsync(page, item_)); });
+}
+
+void DeleteCommand::SetItem(std::shared_ptr<TavuItem> item) {
+    item_ = std::move(item);
+    const bool canDelete = item_ && item_->CanDelete();
+    SetHidden(!canDelete);
+    const auto client = canDelete ? TavuClient::FromItem(*item_) : nullptr;
+    SetEnabled(client &&
+               (client->IsMyTavu() || IsSupported(client->Connection(), ConnectionCapability::AllowMediaDeletion)));
+}
+
+}  // namespace Tavu

@@ -1,0 +1,91 @@
+#include "MediaWidget.h"
+
+#include <App/Pictures/TranscodedImageSource.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Storage/Folders.h>
+
+#include <QDir>
+#include <QUuid>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+using Playing = Platform::MediaControls::Playing;
+
+constexpr QSize artSize(512, 512);
+
+Playing::Status ToStatus(std::optional<TimelineState> state) {
+    switch (state.value_or(TimelineState::Stopped)) {
+        case TimelineState::Playing:
+        case TimelineState::Buffering: return Playing::Status::Playing;
+        case TimelineState::Paused: return Playing::Status::Paused;
+        default: return Playing::Status::Stopped;
+    }
+}
+
+/// The picture in a file for other programs, whom its address would tell the user's token. They keep pictures by their
+/// names, so each has another; the one before goes. Empty when that fails.
+QString WriteArt(const QImage& picture) {
+    QDir folder(Platform::CacheFolder() + "/NowPlaying");
+    folder.removeRecursively();
+    if (picture.isNull() || !folder.mkpath(".")) return {};
+    const QString file = folder.filePath(QUuid::createUuid().toString(QUuid::WithoutBraces) + ".png");
+    return picture.save(file) ? file : QString();
+}
+
+}  // namespace
+
+void MediaWidget::Show(const TavuItem& item, std::optional<TimelineState> state, Skip skip) {
+    BringArt(ToTranscodedImageSource(item).Key());
+    const bool isEpisode = item.IsEpisodeItem();
+    playing_.title = isEpisode ? item.Get("grandparentTitle") : item.GetTitle();
+    playing_.subtitle = isEpisode            ? item.GetTitle()
+                        : item.IsMusicItem() ? item.GetFirstOf({"originalTitle", "grandparentTitle"})
+                                             : QString();
+    playing_.status = ToStatus(state);
+    playing_.canSkipNext = skip.isNextPossible;
+    playing_.canSkipPrevious = skip.isPreviousPossible;
+    ShowOnDesktop();
+}
+
+void MediaWidget::Clear() {
+    BringArt({});
+    playing_ = {};
+    if (auto* desktop = Platform::MediaControls::Current()) desktop->Clear();
+}
+
+/// Another picture takes the place of the present one, or none for an empty `source`.
+void MediaWidget::BringArt(const QString& source) {
+    if (art_.source == source) return;
+    GiveUpArt();
+    writing_.End();
+    playing_.artFile.clear();
+    art_ = {.source = source, .size = artSize, .fit = PhotoFit::Within};
+    auto* pictures = PictureStore::Current();  // goes with the window, maybe before the last page
+    if (pictures && !source.isEmpty()) pictures->Bring(art_, *this);
+}
+
+void MediaWidget::GiveUpArt() {
+    auto* pictures = PictureStore::Current();
+    if (pictures && !art_.source.isEmpty()) pictures->GiveUp(art_, *this);
+}
+
+void MediaWidget::OnPictureArrived(const QImage& picture) {
+    LogExceptionIfFaulted(ShowArtAsync(picture, writing_.Begin()));
+}
+
+Async::Task<> MediaWidget::ShowArtAsync(QImage picture, std::stop_token token) {
+    const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
+    Async::ThrowIfCanceled(token);
+    playing_.artFile = file;
+    ShowOnDesktop();
+}
+
+void MediaWidget::ShowOnDesktop() const {
+    if (auto* desktop = Platform::MediaControls::Current()) desktop->Show(playing_);  // goes with the window
+}
+
+}  // namespace Tavu

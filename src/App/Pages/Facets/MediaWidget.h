@@ -1,0 +1,35 @@
+#pragma once
+
+#include <App/Pictures/PictureStore.h>
+#include <Net/Timelines/TimelineData.h>
+#include <Platform/Desktop/MediaControls.h>
+
+namespace Tavu {
+
+/// Shows in the desktop's media widget what the window plays, here or on another player. Main thread only.
+class MediaWidget : public Async::Object, public PictureViewer {
+public:
+    virtual ~MediaWidget() { GiveUpArt(); }
+
+    struct Skip {
+        bool isNextPossible = false;
+        bool isPreviousPossible = false;
+    };
+    /// Without a state it has stopped, but people may still go on from the widget.
+    void Show(const TavuNet::TavuItem& item, std::optional<TavuNet::TimelineState> state, Skip skip);
+    void Clear();
+
+private:
+    void BringArt(const QString& source);
+    void GiveUpArt();
+    bool IsInSight() const override { return true; }
+    void OnPictureArrived(const QImage& picture) override;
+    Async::Task<> ShowArtAsync(QImage picture, std::stop_token token);
+    void ShowOnDesktop() const;
+
+    Platform::MediaControls::Playing playing_;
+    PictureRequest art_;
+    Async::Latest writing_{Token()};
+};
+
+}  // namespace Tavu

@@ -1,0 +1,262 @@
+#include "RemoteControlTarget.h"
+
+#include "BackgroundAudioElement.h"
+#include "IMusicPlayer.h"
+
+#include <App/Model/Items/ITavuItemDataSource.h>
+#include <App/Pages/PageBase.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
+#include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/TimelineMatching.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/RemoteControl/RemoteControlError.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QGuiApplication>
+#include <QQuickWindow>
+
+#include <cmath>
+
+namespace Tavu {
+
+using namespace TavuNet;
+
+namespace {
+
+Async::Task<> Done() { co_return; }
+
+Async::Task<> Refuse() {
+    throw TavuErrorException(ToError(RemoteControlError::CommandNotSupportedInThisState));
+    co_return;
+}
+
+/// Without music there is nothing to do, which is no failure.
+template <class... Parameters, class... Arguments>
+Async::Task<> CommandMusicPlayer(IRemoteControlTarget::Type type, void (IMusicPlayer::*command)(Parameters...),
+                                 const Arguments&... arguments) {
+    if (!Includes(type, MediaType::Music)) return Refuse();
+    if (auto* player = IMusicPlayer::Get(); player && player->IsAvailable()) (player->*command)(arguments...);
+    return Done();
+}
+
+const QString controllerOrigin = QStringLiteral("companion");
+
+/// There is no other.
+PageBase& PageOf(RemoteControlTarget& target) { return static_cast<PageBase&>(target); }
+
+Async::Task<> End(Async::Task<bool> start) { co_await start; }
+
+/// What the tile shows that has the keyboard; null unless it is a video.
+BindableBase* FindFocusedVideo() {
+    const auto* window = qobject_cast<QQuickWindow*>(QGuiApplication::focusWindow());
+    const QQuickItem* focused = window ? window->activeFocusItem() : nullptr;
+    auto* shown = focused ? focused->property("item").value<BindableBase*>() : nullptr;
+    const auto* tile = dynamic_cast<ITavuItemDataSource*>(shown);
+    return tile && tile->Item() && tile->Item()->IsVideoItem() ? shown : nullptr;
+}
+
+/// For people with a remote control, who need no other button then.
+Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin) {
+    BindableBase* tile = Preferences::Current()->RemoteControlPlayItems() ? FindFocusedVideo() : nullptr;
+    if (tile) {
+        page.SetSelectedItem(tile);
+        const auto item = dynamic_cast<ITavuItemDataSource*>(tile)->Item();
+        const bool isHome = page.Kind() == NavigationPage::Home;
+        if (co_await (isHome ? PlayOnDeckVideoAsync(page, item, origin) : PlaySingleVideoAsync(page, item, {}, origin)))
+            co_return;
+    }
+    const auto* music = IMusicPlayer::Get();
+    co_await CommandMusicPlayer({}, music && music->IsPlaying() ? &IMusicPlayer::Pause : &IMusicPlayer::Play);
+}
+
+// What this device would play.
+
+TimelineData MakeTimeline(MediaType type, PlayerControllable controllable) {
+    const auto queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(type);
+    auto timeline = TimelineData::FromItem(queue ? queue->SelectedItem() : nullptr);
+    timeline.type = type;
+    timeline.playState = TimelineState::Stopped;
+    timeline.controllable = controllable;
+    if (queue) SetPlayQueueData(timeline, *queue);
+    return timeline;
+}
+
+TimelineData GetVideoTimelineData() {
+    auto timeline = MakeTimeline(MediaType::Video, PlayerControl::Volume);
+    timeline.volume = Preferences::Current()->VideoPlayerVolume() / 100.0;
+    if (ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video))
+        *timeline.controllable |= PlayerControl::PlayPause;
+    if (timeline.item) {
+        timeline.duration = timeline.item->Duration();
+        timeline.position = GetActualViewOffset(*timeline.item);
+    }
+    return timeline;
+}
+
+TimelineData GetPhotoTimelineData() {
+    return MakeTimeline(MediaType::Photo,
+                        PlayerControl::PlayPause | PlayerControl::SkipNext | PlayerControl::SkipPrevious);
+}
+
+PlayerLocation LocationOf(const IPageBase& page) {
+    if (page.IsVideoPlayerPage()) return PlayerLocation::FullScreenVideo;
+    if (page.IsMusicPlayerPage()) return PlayerLocation::FullScreenMusic;
+    if (page.IsPhotoGalleryPage()) return PlayerLocation::FullScreenPhoto;
+    return PlayerLocation::Navigation;
+}
+
+}  // namespace
+
+// Something else.
+
+Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, std::optional<int> mediaIndex,
+                                                  std::optional<Time> offset) {
+    if (!current) return Done();
+    if (!current->IsMediaItem() || PageOf(*this).IsCovered()) return Refuse();
+    const MediaType type = current->MediaType();
+    const auto& entries = container->Children();
+    const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
+    if (const auto entry = std::ranges::find_if(entries, isMeant); entry != entries.end())
+        container->Set("playQueueSelectedItemID", (*entry)->Get("playQueueItemID"));
+    auto* manager = ApplicationPlayQueueManager::Current();
+    manager->ResetCurrentPlayQueue(type);
+    const auto queue = std::make_shared<PlayQueue>(container, type, PlayQueue::Origin());
+    manager->SetCurrentPlayQueue(queue);
+    return End(PlayPlayQueueAsync(
+        PageOf(*this),
+        {.queue = queue, .playbackOrigin = controllerOrigin, .mediaIndex = mediaIndex, .viewOffset = offset}, current,
+        PagePlayMediaFlag::InitiatedFromRemote | PagePlayMediaFlag::Quiet));
+}
+
+/// Ends at once: the user may have questions to answer, and the controller does not wait for him.
+Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
+                                                  std::optional<Time> offset) {
+    if (PageOf(*this).IsCovered()) return Refuse();
+    if (item->IsVideoItem())
+        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
+                                             {.container = container,
+                                              .selectedItem = item,
+                                              .origin = controllerOrigin,
+                                              .mediaIndex = mediaIndex,
+                                              .offset = offset},
+                                             PagePlayMediaFlag::InitiatedFromRemote));
+    return Done();
+}
+
+Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item current, std::optional<Time> offset) {
+    if (!current || !current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
+    LogExceptionIfFaulted(PlayMediaAsync(
+        PageOf(*this), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
+        PagePlayMediaFlag::InitiatedFromRemote));
+    return Done();
+}
+
+Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
+    if (PageOf(*this).IsCovered()) return Refuse();
+    const auto& photos = container->Children();
+    if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
+    return End(PlayMediaAsync(
+        PageOf(*this),
+        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
+        PagePlayMediaFlag::InitiatedFromRemote));
+}
+
+Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
+    const auto show = [](IPageBase* page, Item item) -> Async::Task<> { co_await NavigateByItemAsync(*page, item); };
+    if (IsVideoPlayerPage() || IsPhotoGalleryPage()) return Done();
+    if (IsMusicPlayerPage() || IsRemoteControlPage()) GoBack();  // the details take its place
+    return show(this, std::move(item));
+}
+
+// What plays.
+
+Async::Task<> RemoteControlTarget::PlayAsync(PlayerType type, QString origin) {
+    return type ? CommandMusicPlayer(type, &IMusicPlayer::Play)
+                : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin));
+}
+Async::Task<> RemoteControlTarget::TogglePlayPauseAsync() {
+    return PlayFocusedItemOrMusic(PageOf(*this), QStringLiteral("nowplaying"));
+}
+
+Async::Task<> RemoteControlTarget::PauseAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::Pause);
+}
+Async::Task<> RemoteControlTarget::StopAsync(PlayerType type) { return CommandMusicPlayer(type, &IMusicPlayer::Stop); }
+Async::Task<> RemoteControlTarget::SkipNextAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SkipNext);
+}
+Async::Task<> RemoteControlTarget::SkipPreviousAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SkipPrevious);
+}
+Async::Task<> RemoteControlTarget::SkipToAsync(QString key, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SkipTo, key);
+}
+Async::Task<> RemoteControlTarget::StepForwardAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::StepForward);
+}
+Async::Task<> RemoteControlTarget::StepBackAsync(PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::StepBack);
+}
+Async::Task<> RemoteControlTarget::FastForwardAsync() { return CommandMusicPlayer({}, &IMusicPlayer::SkipNext); }
+Async::Task<> RemoteControlTarget::RewindAsync() { return CommandMusicPlayer({}, &IMusicPlayer::SkipPrevious); }
+Async::Task<> RemoteControlTarget::SeekToAsync(Time offset, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SeekTo, offset);
+}
+Async::Task<> RemoteControlTarget::SetShuffleAsync(ShuffleType shuffle, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SetShuffle, shuffle);
+}
+Async::Task<> RemoteControlTarget::SetRepeatAsync(RepeatType repeat, PlayerType type) {
+    return CommandMusicPlayer(type, &IMusicPlayer::SetRepeat, repeat);
+}
+
+/// The next video begins with it; the theme of a show that plays now follows it.
+Async::Task<> RemoteControlTarget::SetVolumeAsync(double level, PlayerType type) {
+    if (type && Includes(type, MediaType::Video))
+        Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
+    auto* theme = BackgroundAudioElement::Current();
+    if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) theme->SetVolume(level);
+    return type == MediaType::Video ? Done() : CommandMusicPlayer(type, &IMusicPlayer::SetVolume, level);
+}
+
+Async::Task<> RemoteControlTarget::SetStreamIdsAsync(std::optional<int>, std::optional<int>, std::optional<int>,
+                                                     PlayerType type) {
+    return type == MediaType::All ? Done() : Refuse();
+}
+
+// Pages.
+
+Async::Task<> RemoteControlTarget::BackAsync() {
+    GoBack();
+    return Done();
+}
+
+Async::Task<> RemoteControlTarget::HomeAsync() {
+    const auto go = [](Async::Task<bool> arrival) -> Async::Task<> { co_await arrival; };
+    return go(NavigateSafelyAsync(NavigationPage::Home, {}));
+}
+
+Async::Task<> RemoteControlTarget::MusicAsync() {
+    const auto* player = IMusicPlayer::Get();
+    if (IsMusicPlayerPage() || !player || !player->IsAvailable()) return Done();
+    return End(OpenInPlaceOfPlayerAsync(PageOf(*this), NavigationPage::MusicPlayerPage, {}));
+}
+
+// What we tell others.
+
+TimelineDataContainer RemoteControlTarget::GetTimelineData(TimelineDataTargets targets) {
+    TimelineDataContainer timelines{.location = LocationOf(*this),
+                                    .video = GetVideoTimelineData(),
+                                    .music = TimelineData(),
+                                    .photo = GetPhotoTimelineData()};
+    timelines.music->type = MediaType::Music;
+    timelines.music->playState = TimelineState::Stopped;
+    if (const auto* music = IMusicPlayer::Current()) timelines.music = music->GetMediaTimelineData(targets);
+    if (auto* player = dynamic_cast<IMediaTimelineDataGenerator*>(this))
+        if (auto playing = player->GetMediaTimelineData(targets); playing && playing->type)
+            timelines.GetTimeline(*playing->type) = std::move(playing);
+    return timelines;
+}
+
+}  // namespace Tavu

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "IncrementalLoadingDataSource.h"
+
+#include <App/Pages/Facets/ProgressBarFacet.h>
+#include <App/Pages/SuspendResumePage.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+/// A page with lists that grow while people scroll. When that fails, the user is asked whether to go on.
+template <std::derived_from<IncrementalLoadingDataSource> T>
+class IncrementalLoadingPage : public SuspendResumePage<T> {
+public:
+    IncrementalLoadingPage() { this->AddFacet(Async::Make<ProgressBarFacet>()); }
+
+    void OnLoadedStateOutOfBandError(std::exception_ptr error) override {
+        SuspendResumePage<T>::OnLoadedStateOutOfBandError(error);
+        TavuNet::LogExceptionIfFaulted(RecoverAsync(error, this->PageScope().Token()));
+    }
+
+private:
+    Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
+        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error))
+            co_return this->DataSource().GoOnLater();
+        co_await this->CanRetryAsync(error);
+        co_await this->DataSource().RetryLastIncrementalLoad(visit);
+    }
+};
+
+}  // namespace Tavu
+
+#ifdef Q_MOC_RUN  // see SuspendResumePage.h
+#define IncrementalLoadingPage Tavu::SuspendResumePageBase, private Data
+#endif

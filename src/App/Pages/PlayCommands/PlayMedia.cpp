@@ -1,0 +1,249 @@
+#include "PlayMedia.h"
+
+#include <App/Pages/Facets/IMediaPlayerFacet.h>
+#include <App/Pages/PageBase.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Popups/PlayResumePopup.h>
+#include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/PlayQueueManager.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/Paths.h>
+#include <Net/Library/ItemDetails.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/Invariant.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+using Queue = std::shared_ptr<PlayQueue>;
+using Item = PlayQueue::Item;
+using Time = std::chrono::milliseconds;
+
+/// Whoever holds one that can play is the only one.
+class PlayMediaScope {
+public:
+    explicit PlayMediaScope(const PageBase& page) : canPlay_(page.IsInPage() && !std::exchange(isTaken, true)) {}
+    PlayMediaScope(const PlayMediaScope&) = delete;
+    ~PlayMediaScope() {
+        if (canPlay_) isTaken = false;
+    }
+
+    bool CanPlay() const { return canPlay_; }
+
+private:
+    static inline bool isTaken = false;
+    const bool canPlay_;
+};
+
+RemotePlayer SelectedPlayer() { return PlayerSubscriptionManager::Current()->Player(); }
+
+Async::Task<bool> AskAsync(QString title, QString question) {
+    co_return co_await Dialogs::AskAsync(SimpleYesNoDialog(title, question)) == SimpleYesNoDialogOutcome::Yes;
+}
+
+// Questions before something plays.
+
+Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type) {
+    const Queue current = PlayQueueManager::Get()->GetPlayQueue(type);
+    if (!current || !current->HasBeenEdited() || current->GetContainer()->Children().empty()) co_return true;
+    const RemotePlayer player = SelectedPlayer();
+    const QString question =
+        player ? QObject::tr("Clear the contents of the current Play Queue on %1 and play the selection instead?")
+                     .arg(player->name)
+               : QObject::tr("Clear the contents of the current Play Queue and play the selection instead?");
+    const QString kind = QString::fromLatin1(EnumName(current->Type()));
+    co_return co_await AskAsync(QObject::tr("%1 Play Queue").arg(kind), question);
+}
+
+/// Where the first item begins; none leaves that to the player.
+Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item, std::optional<Time> offset) {
+    if (offset || !item) co_return offset;
+    const Time resume = GetActualViewOffset(*item).value_or(0ms);
+    if (resume <= 0ms) co_return 0ms;
+    switch (co_await page.ShowRestartResumeDialogAsync(item)) {
+        case RestartResumeDecision::Cancel: throw Async::OperationCanceled();
+        case RestartResumeDecision::Restart: co_return 0ms;
+        case RestartResumeDecision::Resume: break;
+    }
+    co_return resume;
+}
+
+/// Another player gets what lies on this device from us.
+Async::Task<bool> MayServeAsync(Item item) {
+    const RemotePlayer player = SelectedPlayer();
+    auto& isServing = Preferences::Current()->ActAsSecondaryServer;
+    if (!player || isServing() || !IsOnThisDevice(*item)) co_return true;
+    const QString question =
+        QObject::tr("Do you want to enable acting as a mobile server in order to cast media on %1?").arg(player->name);
+    if (!co_await AskAsync(QObject::tr("Mobile server is disabled"), question)) co_return false;
+    isServing.Set(true);
+    co_return true;
+}
+
+/// No server knows a queue that we have put together.
+Async::Task<bool> MayCastPartAsync(Queue queue) {
+    const RemotePlayer player = SelectedPlayer();
+    if (!player || !queue->GetContainer()->isArtificial) co_return true;
+    const QString question =
+        QObject::tr("Only part of your current Play Queue can be cast to %1. Do you want continue?").arg(player->name);
+    co_return co_await AskAsync(QObject::tr("Casting partial content"), question);
+}
+
+/// Null when that failed, and the user knows.
+Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+    const ProgressBarScope busy(&page);
+    QString failure;
+    try {
+        co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+        TavuTrace::Error("[{0}] - {1} creating a new play queue: {2}", page.ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), failure);
+    }
+    if (!page.IsInPage()) co_return nullptr;
+    const auto client = wish.container ? wish.container->Client() : nullptr;
+    const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
+    if (server)
+        static_cast<void>(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
+                                                          page.PageScope().Token()));
+    co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure);
+    co_return nullptr;
+}
+
+}  // namespace
+
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+    if (!co_await MayReplaceQueueAsync(wish.QueueType())) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish);
+}
+
+Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
+                                     PagePlayMediaFlags flags) {
+    const Queue queue = start.queue;
+    const Item first = selectedItem ? selectedItem : queue->SelectedItem();
+    if (!first) {
+        CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Warning, "[{0}] - no selected item in PlayPlayQueueAsync",
+                                           page.ClassName());
+        co_return false;
+    }
+    if (!co_await MayServeAsync(first)) co_return false;
+    if (!flags.testFlag(PagePlayMediaFlag::Quiet) && !co_await MayCastPartAsync(queue)) co_return false;
+    if (!page.IsInPage() || page.IsCovered()) co_return false;
+
+    auto* manager = PlayQueueManager::Get();
+    manager->SetCurrentPlayQueue(queue);
+    const auto id = selectedItem ? selectedItem->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
+    if (id) manager->SetSelectedItem(queue->Type(), *id);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
+                                       page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
+    start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
+
+    const auto isOf = [&](MediaType type) { return queue->Type() == type; };
+    if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
+    const auto kind = isOf(MediaType::Music)   ? NavigationPage::MusicPlayerPage
+                      : isOf(MediaType::Photo) ? NavigationPage::PhotoGalleryPage
+                      : SelectedPlayer()       ? NavigationPage::RemoteVideoPlayerPage
+                                               : NavigationPage::VideoPlayerPage;
+    const bool isThisPage = page.Kind() == kind && page.IsRemoteControlPage() == (SelectedPlayer() != nullptr);
+    const auto player = isThisPage ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
+    if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
+    LogExceptionIfFaulted(player->ChangeCurrentItemAsync(start));
+    co_return true;
+}
+
+Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter) {
+    IPageBase* origin = &page;
+    if (page.IsMediaPlayerPage() || page.IsRemoteControlPage()) {
+        page.GoBack();
+        if (auto* below = PageNavigation::Current()) origin = below;
+    }
+    co_return co_await origin->NavigateSafelyAsync(kind, std::move(parameter));
+}
+
+Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
+    const PlayMediaScope scope(page);
+    if (!scope.CanPlay()) co_return false;
+    const bool hasItems = wish.container && !wish.container->Children().empty();
+    if (!hasItems && !wish.playlist && wish.directoryAddressToCreateFrom.isEmpty()) {
+        co_await ShowSimpleDialogAsync(QObject::tr("Play Queue is empty"),
+                                       QObject::tr("The Play Queue does not contain any media"));
+        co_return false;
+    }
+    if (!co_await MayReplaceQueueAsync(wish.QueueType())) co_return false;
+    wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset);
+    const Queue queue = co_await CreatePlayQueueAsync(page, wish);
+    if (!queue) co_return false;
+    const PlayQueuePageNavigationParams start{
+        .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
+    co_return co_await PlayPlayQueueAsync(page, start, {}, flags);
+}
+
+Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
+    if (!wish.container || wish.container->Children().empty()) co_return false;
+    const Item first = wish.selectedItem ? wish.selectedItem : wish.container->Children().front();
+    if (first->IsMediaItem()) co_return co_await PlayNewPlayQueueAsync(page, wish, flags);
+    Invariant::Assert(false, fmt::format("Unsupported media type ({0})", EnumName(first->Type())));
+    co_return false;
+}
+
+Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<Time> offset, QString origin) {
+    QString failure;
+    try {
+        const auto details = co_await GetDetailedItemContainerAsync(item, CheckFiles::Yes, page.PageScope().Token());
+        co_return co_await PlayMediaAsync(
+            page,
+            {.container = details, .selectedItem = details->Children().front(), .origin = origin, .offset = offset});
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+        TavuTrace::Error("[{0}] - {1} getting detailed container for {2}: {3}", page.ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), item->Address(), failure);
+    }
+    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure);
+    co_return false;
+}
+
+Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
+    const ProgressBarScope busy(&page);
+    const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
+    if (const Item entry = current ? current->GetItem(item->Address()) : nullptr) {
+        const PlayMediaScope scope(page);
+        if (!scope.CanPlay()) co_return false;
+        // The entry is as old as the queue; what was pressed shows how far the user is.
+        const PlayQueuePageNavigationParams start{
+            .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
+        co_return co_await PlayPlayQueueAsync(page, start, entry, {});
+    }
+
+    const bool isEpisode = item->IsEpisodeItem();
+    QString address = isEpisode ? item->Get("parentKey") : item->Address();
+    if (isEpisode && !address.endsWith(QLatin1StringView("/children"))) address = CombinePaths(address, "children");
+    try {
+        const auto container =
+            co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
+        co_return co_await PlayMediaAsync(page, {.container = container,
+                                                 .selectedItem = item,
+                                                 .origin = origin,
+                                                 .offset = GetActualViewOffset(*item),
+                                                 .continuous = isEpisode});
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        TavuTrace::Error("[{0}] - {1} getting container at {2}: {3}", page.ClassName(),
+                         GetInnerExceptionChainText(std::current_exception()), address, exception.what());
+    }
+    co_return false;
+}
+
+}  // namespace Tavu

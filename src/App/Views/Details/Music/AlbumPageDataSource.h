@@ -1,0 +1,68 @@
+#pragma once
+
+#include <App/Views/Details/RichMediaPageDataSource.h>
+
+namespace Tavu {
+
+/// The songs of an album that are on the same disc.
+class AlbumDiscDataSource : public Tavu::BindableBase {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString title READ Title NOTIFY titleChanged)
+    Q_PROPERTY(Tavu::ListModel* items READ TrackList CONSTANT)
+
+public:
+    using Tracks = ObservableCollection<TrackDataSource>;
+
+    explicit AlbumDiscDataSource(int discNumber) : discNumber_(discNumber) {}
+
+    int DiscNumber() const { return discNumber_; }
+    /// Empty on an album with a single disc.
+    const QString& Title() const { return title_; }
+    void SetTitle(const QString& title) { SetProperty(title_, title, &AlbumDiscDataSource::titleChanged); }
+    Tracks& Songs() const { return *tracks_; }
+    ListModel* TrackList() const { return tracks_.get(); }
+
+signals:
+    void titleChanged();
+
+private:
+    const int discNumber_;
+    QString title_;
+    const std::shared_ptr<Tracks> tracks_ = Async::Make<Tracks>();
+};
+
+/// An album and its songs, by disc.
+class AlbumPageDataSource : public Tavu::RichMediaPageDataSource {
+    Q_OBJECT
+    QML_ELEMENT
+    QML_UNCREATABLE("Made in C++")
+    Q_PROPERTY(QString artist READ Artist NOTIFY propertiesChanged)
+    Q_PROPERTY(QString album READ Album NOTIFY propertiesChanged)
+    Q_PROPERTY(QString yearAndGenre READ YearAndGenre NOTIFY propertiesChanged)
+    Q_PROPERTY(Tavu::ListModel* discs READ DiscList CONSTANT)
+
+public:
+    AlbumPageDataSource() : RichMediaPageDataSource("album") {}
+
+    /// The songs come in several lists.
+    ListModel* ItemList() const override { return nullptr; }
+    ListModel* DiscList() const { return discs_.get(); }
+
+    /// What the tile said, until the server says more.
+    QString Artist() const;
+    QString Album() const;
+    QString YearAndGenre() const;
+
+protected:
+    void ShowItems(const TavuNet::TavuContainer::Items& children) override;
+    TavuNet::QueryStringBuilder AdditionalQuery() const override { return {{"includeRelated", "1"}}; }
+    void SetBreadcrumbs() override;
+
+private:
+    const std::shared_ptr<ObservableCollection<AlbumDiscDataSource>> discs_ =
+        Async::Make<ObservableCollection<AlbumDiscDataSource>>();
+};
+
+}  // namespace Tavu

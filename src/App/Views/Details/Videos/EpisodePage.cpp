@@ -1,0 +1,17 @@
+#include "EpisodePage.h"
+
+#include "VideoPreplayFacet.h"
+
+#include <App/Pages/Facets/BackgroundAudioFacet.h>
+
+namespace Tavu {
+
+EpisodePage::EpisodePage()
+    : PreplayPageBase(TavuNet::MetadataType::Episode),
+      siblings_(Async::Make<SiblingCommands>(*this, tr("Previous episode"), tr("Next episode"))) {
+    using enum StandardAppBarButton;
+    AddCommands(Async::Make<VideoPreplayFacet>(*this, VideoPreplayFacet::HasTrailer::No), Sync | Players | NowPlaying);
+    AddFacet(Async::Make<BackgroundAudioFacet>());
+}
+
+}  // namespace Tavu

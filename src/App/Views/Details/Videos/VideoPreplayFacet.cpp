@@ -1,0 +1,182 @@
+#include "VideoPreplayFacet.h"
+
+#include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Friends/ShareWithOthers.h>
+#include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
+#include <Foundation/Requests/Timeouts.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Account/MyTavuQueueClient.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemOperationClient.h>
+#include <Net/Model/ItemQueries.h>
+#include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
+
+#include <QScopeGuard>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString origin = "preplay";
+constexpr int mostStars = 5;
+
+Async::Task<> RateAsync(std::shared_ptr<TavuItem> item, std::optional<double> rating) {
+    co_await ItemOperationClient(item).RateAsync(rating);
+    emit EventManager::Current() -> itemRated(item, rating);
+}
+
+Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
+    const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
+    co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(item, accessToken);
+    emit EventManager::Current() -> itemQueued(item);
+}
+
+}  // namespace
+
+VideoPreplayFacet::VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer) : PreplayFacet(page) {
+    const auto begin = [this](Async::Task<> (VideoPreplayFacet::*work)()) {
+        return [this, work](const QRectF&) { LogExceptionIfFaulted((this->*work)()); };
+    };
+    // A wide window shows the first two with their names.
+    play_ = Add("play", QObject::tr("Play"), "play-fill", Place::NarrowBar, [this](const QRectF&) { Play(); });
+    if (hasTrailer == HasTrailer::Yes)
+        trailer_ = Add("trailer", QObject::tr("Trailer"), "film", Place::NarrowBar,
+                       begin(&VideoPreplayFacet::PlayPrimaryExtraAsync));
+    AddWatchedCommands();
+    queue_ = Add("watchLater", QObject::tr("Watch later"), "bookmark", Place::NarrowBar,
+                 begin(&VideoPreplayFacet::QueueAsync));
+    rate_ = Add("rate", QObject::tr("Rate"), "star", Place::NarrowBar,
+                [this](const QRectF& button) { OpenRatings(button); });
+
+    AddShareCommand();
+    recommend_ = Add("recommend", QObject::tr("Recommend"), "people", Place::More, [this](const QRectF& button) {
+        if (Item()) LogExceptionIfFaulted(RecommendAsync(page_, Item(), button));
+    });
+    versions_ = Add("versions", QObject::tr("Versions"), "layers", Place::More,
+                    [this](const QRectF& button) { OpenVersions(button); });
+    AddDeleteCommand(Place::More);
+}
+
+void VideoPreplayFacet::Update() {
+    PreplayFacet::Update();
+    const auto item = Item();
+    const bool isLoaded = Data().IsDataLoaded();
+    play_->SetEnabled(isLoaded);
+    play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
+    play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
+    if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
+    queue_->SetEnabled(isLoaded);
+    queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
+    rate_->SetHidden(!item || !item->CanRate());
+    recommend_->SetHidden(!item || !item->CanRecommend());
+    recommend_->SetEnabled(TavuServerManager::Current()->MyTavuAccount().IsSignedIn());
+    versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
+}
+
+void VideoPreplayFacet::Play() {
+    if (!Data().IsDataLoaded()) return;
+    if (!Video().IsPlayable())
+        return LogExceptionIfFaulted(ShowSimpleDialogAsync(
+            QObject::tr("Media unavailable"),
+            QObject::tr("The media associated with this video is not available. Please check that this file exists and "
+                        "the necessary drive is mounted.")));
+    LogExceptionIfFaulted(
+        PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
+}
+
+Async::Task<> VideoPreplayFacet::ResumeAsync() {
+    if (!Data().IsDataLoaded() || !Video().IsPlayable() || !Video().ItemProgress()->IsResumable()) co_return;
+    co_await PlayMediaAsync(page_, {.container = Video().Container(),
+                                    .selectedItem = Item(),
+                                    .origin = origin,
+                                    .offset = GetActualViewOffset(*Item()).value_or(0ms)});
+}
+
+Async::Task<> VideoPreplayFacet::ForceDirectPlayAsync() {
+    if (!Data().IsDataLoaded() || !Video().IsPlayable()) co_return;
+    const VideoPageSingleItemNavigationParams video{.item = Item(),
+                                                    .playbackOrigin = origin,
+                                                    .viewOffset = 0ms,
+                                                    .forceMediaDecision = ForceMediaDecision::DirectPlay};
+    co_await page_.NavigateSafelyAsync(NavigationPage::VideoPlayerPage, video);
+}
+
+Async::Task<> VideoPreplayFacet::PlayPrimaryExtraAsync() {
+    const auto item = Item();
+    const QString key = item ? item->Get("primaryExtraKey") : QString();
+    if (!trailer_ || key.isEmpty()) co_return;
+    const auto life = page_.KeepAlive();
+    std::shared_ptr<TavuContainer> extras;
+    {
+        const ProgressBarScope busy(&page_);
+        extras = co_await TavuClient::FromItem(*item)->GetContainerAsync(key);
+    }
+    if (extras->Children().empty()) co_return;
+    co_await PlayMediaAsync(page_, {.container = extras, .selectedItem = extras->Children().front(), .origin = origin});
+}
+
+void VideoPreplayFacet::OpenVersions(const QRectF& button) {
+    TavuMenuFlyout::Commands lines;
+    for (const auto& version : Video().Versions()) {
+        const auto line = Async::Make<Command>("version", version.title);
+        QObject::connect(line.get(), &Command::triggered, &page_,
+                         [this, version] { LogExceptionIfFaulted(PlayVersionAsync(version)); });
+        lines.push_back(line);
+    }
+    page_.OpenFlyout(std::move(lines), button);
+}
+
+Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Version version) {
+    if (!Video().IsPlayable()) co_return;
+    const auto life = page_.KeepAlive();
+    auto container = Video().Container();
+    if (version.item != Item() && IsLocallySyncedItem(*version.item)) {
+        QString failure;
+        try {
+            container = co_await GetSyncedContainerAsync(version.item);
+        } catch (const TavuException& exception) {
+            failure = exception.what();
+            TavuTrace::Error("[{0}] - {1} retrieving synced container: {2}", page_.ClassName(),
+                             GetInnerExceptionChainText(std::current_exception()), failure);
+        }
+        if (!failure.isEmpty())
+            co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"),
+                                                     QObject::tr("Cannot play video: %1").arg(failure));
+    }
+    co_await PlayMediaAsync(page_, {.container = container,
+                                    .selectedItem = version.item,
+                                    .origin = origin,
+                                    .mediaIndex = GetMediaIndex(*version.media)});
+}
+
+void VideoPreplayFacet::OpenRatings(const QRectF& button) {
+    if (!Item()) return;
+    const auto present = Item()->Get<std::optional<double>>("userRating");
+    TavuMenuFlyout::Commands lines;
+    const auto add = [&](const char* name, const QString& text, std::optional<double> rating) {
+        const auto line = Async::Make<Command>(name, text);
+        line->SetToggled(rating && present == rating);
+        QObject::connect(line.get(), &Command::triggered, &page_,
+                         [this, rating] { LogExceptionIfFaulted(TryAsync(RateAsync(Item(), rating))); });
+        lines.push_back(line);
+    };
+    for (int stars = mostStars; stars > 0; --stars)
+        add("stars", QString(stars, QChar(0x2605)) + QString(mostStars - stars, QChar(0x2606)), 2 * stars);
+    add("clearRating", QObject::tr("Clear rating"), {});
+    page_.OpenFlyout(std::move(lines), button);
+}
+
+Async::Task<> VideoPreplayFacet::QueueAsync() {
+    if (!Data().IsDataLoaded() || !Item() || !Item()->CanQueue()) co_return;
+    if (std::exchange(isQueueing_, true)) co_return;  // pressed twice, it would be on the list twice
+    const auto end = qScopeGuard([this] { isQueueing_ = false; });
+    co_await TryAsync(AddToWatchLaterAsync(Item()));
+}
+
+}  // namespace Tavu

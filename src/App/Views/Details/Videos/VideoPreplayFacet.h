@@ -1,0 +1,44 @@
+#pragma once
+
+#include "VideoPreplayPageDataSource.h"
+
+#include <App/Views/Details/PreplayFacet.h>
+
+namespace Tavu {
+
+/// The commands of the pages of films and episodes.
+class VideoPreplayFacet : public PreplayFacet {
+public:
+    enum class HasTrailer { No, Yes };
+    VideoPreplayFacet(PageBase& page, HasTrailer hasTrailer);
+
+    /// From the beginning, or where the user says.
+    void Play() override;
+    /// Another version than the usual one.
+    Async::Task<> PlayVersionAsync(VideoPreplayPageDataSource::Version version);
+
+    Async::Task<> ResumeAsync() override;
+    Async::Task<> QueueAsync() override;
+    Async::Task<> ForceDirectPlayAsync() override;
+    /// The trailer.
+    Async::Task<> PlayPrimaryExtraAsync() override;
+
+protected:
+    void Update() override;
+
+private:
+    VideoPreplayPageDataSource& Video() const { return static_cast<VideoPreplayPageDataSource&>(Data()); }
+
+    void OpenRatings(const QRectF& button);
+    void OpenVersions(const QRectF& button);
+
+    std::shared_ptr<Command> play_;
+    std::shared_ptr<Command> trailer_;  ///< null on pages without one
+    std::shared_ptr<Command> queue_;
+    std::shared_ptr<Command> rate_;
+    std::shared_ptr<Command> recommend_;
+    std::shared_ptr<Command> versions_;
+    bool isQueueing_ = false;
+};
+
+}  // namespace Tavu

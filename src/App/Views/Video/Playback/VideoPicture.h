@@ -1,0 +1,47 @@
+#pragma once
+
+#include "VideoPlayer.h"
+
+#include <Platform/Media/Mpv.h>
+
+#include <QQuickFramebufferObject>
+
+namespace Tavu {
+
+/// The picture of a `MpvVideoPlayer`, as large as the item allows. OpenGL draws it, or libmpv itself for windows
+/// without.
+class VideoPicture : public QQuickFramebufferObject {
+    Q_OBJECT
+    QML_ELEMENT
+    Q_PROPERTY(Tavu::VideoPlayer* player READ Player WRITE SetPlayer NOTIFY playerChanged REQUIRED)
+    /// It has no bars, and loses what is too much.
+    Q_PROPERTY(bool isZoomed READ IsZoomed WRITE SetZoomed NOTIFY isZoomedChanged)
+
+public:
+    explicit VideoPicture(QQuickItem* parent = nullptr);
+
+    VideoPlayer* Player() const { return player_; }
+    void SetPlayer(VideoPlayer* player);
+    bool IsZoomed() const { return isZoomed_; }
+    void SetZoomed(bool isZoomed);
+
+    Renderer* createRenderer() const override;
+
+signals:
+    void playerChanged();
+    void isZoomedChanged();
+
+protected:
+    QSGNode* updatePaintNode(QSGNode* node, UpdatePaintNodeData* data) override;
+
+private:
+    class Drawing;
+    class OpenGlPicture;
+    class SoftwarePicture;
+
+    QPointer<VideoPlayer> player_;
+    bool isZoomed_ = false;
+    const std::shared_ptr<Platform::MpvBell> news_ = std::make_shared<Platform::MpvBell>(this, [this] { update(); });
+};
+
+}  // namespace Tavu

@@ -1,0 +1,234 @@
+#include "VideoPlaybackPlanner.h"
+
+#include "StreamSelectionSync.h"
+
+#include <App/Model/Items/FriendlyTexts.h>
+#include <App/Popups/Dialogs.h>
+#include <App/Views/Video/NetworkOptInDialog.h>
+#include <Foundation/Metrics/PlaybackReports.h>
+#include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncedItems.h>
+#include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TranscodeServer.h>
+#include <Net/Http/Paths.h>
+#include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
+
+namespace Tavu {
+
+using namespace TavuNet;
+using namespace std::chrono_literals;
+
+namespace {
+
+const char* DescribeConversion(bool isCopied) { return isCopied ? "remux" : "transcode"; }
+
+void LogParts(const VideoPlayback& playback) {
+    for (const auto& part : playback.parts) {
+        const PartDecision& decision = part.Decision();
+        if (decision.directPlay)
+            CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Part {1} will DirectPlay", videoTag,
+                                               decision.partIndex);
+        else
+            CrashReportHelper::LeaveBreadCrumb(
+                TavuEventLevel::Debug, "[{0}] - Part {1} will Transcode over {2} ({3})- video {4}, audio {5}", videoTag,
+                decision.partIndex, ToFriendlyString(decision.transcodeProtocol),
+                decision.transcodeInfo ? decision.transcodeInfo->transcodeReason : QString(),
+                DescribeConversion(decision.CanRemuxVideo()), DescribeConversion(decision.CanRemuxAudio()));
+    }
+}
+
+/// People can only move in a stream that comes in pieces.
+bool CanSeek(const PartDecision& decision) {
+    return decision.directPlay || decision.transcodeProtocol == StreamingTranscodeProtocol::Dash ||
+           decision.transcodeProtocol == StreamingTranscodeProtocol::HttpLiveStreaming;
+}
+
+}  // namespace
+
+bool PlayableMedia::TryAgain(const ServerMediaDecision& refusal) {
+    if (refusal.IsFatal() || serverDecision_) return false;
+    const bool isFileRefused =
+        refusal.HasDecisionPart() &&
+        refusal.DirectPlayDecision().code == TavuServerDecisionInfo::DirectPlayInsufficientAvailableBandwidth;
+    if (isFileRefused && !hasTriedAlternatives_) {
+        const int id = refusal.GetDecisionMedia()->Id();
+        const auto refused = std::erase_if(candidates_, [id](const auto& media) { return media->Id() == id; });
+        if (refused && !candidates_.empty()) return true;
+        hasTriedAlternatives_ = true;
+        candidates_ = all_;
+        if (all_.size() > 1) return true;
+    }
+    serverDecision_ = refusal;
+    return true;
+}
+
+Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(ServerDecision serverDecision,
+                                                                               std::stop_token token) {
+    const Item item = data_->GetItem();
+    PlayableMedia media(GetMedia(*item));
+    media.Follow(std::move(serverDecision));
+    QString title, message;
+    for (bool tryAgain = true; tryAgain;) {
+        tryAgain = false;
+        try {
+            co_return co_await PlanAsync(item, media.Candidates(), media.ServerDecision(), token);
+        } catch (const TavuServerMediaDecisionErrorException& refusal) {
+            tryAgain = media.TryAgain(refusal.mediaDecision);
+            title = QObject::tr("Server error");
+            message = refusal.what();
+        } catch (const std::exception& failure) {  // a mistake of ours, too: nobody should look at a black page
+            if (IsOperationCanceledException(std::current_exception())) throw;
+            TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag,
+                             GetInnerExceptionChainText(std::current_exception()), failure.what());
+            if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
+            title = QObject::tr("Unable to play media");
+            message = failure.what();
+        }
+    }
+    co_await ShowSimpleDialogAsync(title, message);
+    co_return nullptr;
+}
+
+PlayableMedia::Media VideoPlaybackPlanner::GetMedia(const TavuItem& item) const {
+    if (data_->IsMediaSelectedByUser()) return {data_->GetMedia()};
+    return item.Media();
+}
+
+Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PlanAsync(Item item, PlayableMedia::Media candidates,
+                                                                            ServerDecision serverDecision,
+                                                                            std::stop_token token) {
+    const MediaChoice choice = co_await ChooseMediaAsync(item, candidates, {}, serverDecision, token);
+    choice.ThrowIfInaccessible(data_->Title());
+    data_->SetQualityLimitationReason(serverDecision ? serverDecision->GetErrorMessage() : QString());
+    if (choice.item->AbsoluteUrl() != item->AbsoluteUrl()) co_await KeepLanguagesAsync(choice, token);
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Playing {1}", videoTag, choice.item->GetTitle());
+    TavuTrace::Debug("[{0}] - Playing {1} from {2}", videoTag, choice.item->GetTitle(), choice.item->AbsoluteUrl());
+    co_return co_await PreparePartsAsync(choice, token);
+}
+
+/// For the copy of an item on this device, which knows nothing of the choice that was made on its server.
+Async::Task<> VideoPlaybackPlanner::KeepLanguagesAsync(MediaChoice choice, std::stop_token token) {
+    const auto source = data_->GetMedia();
+    if (!source) co_return;
+    for (const auto type : {TavuStreamType::Audio, TavuStreamType::Subtitle})
+        co_await EnsureSimilarStreamIsSelectedAsync(source, choice.item, choice.media, type, token);
+}
+
+Async::Task<MediaChoice> VideoPlaybackPlanner::MakeMediaDecisionAsync(Item item, ServerDecision serverDecision,
+                                                                      std::stop_token token) {
+    return ChooseMediaAsync(item, GetMedia(*item), {}, std::move(serverDecision), std::move(token));
+}
+
+Async::Task<MediaChoice> VideoPlaybackPlanner::ChooseMediaAsync(Item item, PlayableMedia::Media candidates,
+                                                                std::optional<VideoQuality> quality,
+                                                                ServerDecision serverDecision, std::stop_token token) {
+    const auto engine = Async::Make<MediaDecisionEngine>(item, candidates);
+    engine->forceMediaDecision = data_->forceMediaDecision;
+    // Whoever has chosen a version wants that one.
+    engine->isSyncedItemPreferred =
+        Preferences::Current()->SyncPreferSyncedContentForPlayback() && !data_->IsMediaSelectedByUser();
+    if (!quality) quality = data_->userSelectedVideoQuality;
+    if (quality) {
+        engine->videoQuality = quality;
+        TavuTrace::Debug("[{0}] - Video quality for this playback: {1}", videoTag, quality->name);
+    }
+    MediaChoice choice = co_await engine->ChooseMediaAsync(serverDecision, token);
+    const bool isOriginal = !engine->videoQuality || engine->videoQuality->id == VideoQualitySetting::Original;
+    if (isOriginal || !co_await WantsOriginalInsteadAsync(item, choice, token)) co_return choice;
+    co_return co_await ChooseMediaAsync(item, candidates, *VideoQuality::Find(VideoQualitySetting::Original),
+                                        serverDecision, token);
+}
+
+/// Some servers can pack a video anew, but not make it smaller.
+Async::Task<bool> VideoPlaybackPlanner::WantsOriginalInsteadAsync(Item item, MediaChoice choice,
+                                                                  std::stop_token token) {
+    if (!item->IsVideoItem()) co_return false;
+    for (const auto& part : choice.parts) {
+        if (part->directPlay || !part->CanRemuxVideo()) continue;
+        const auto server =
+            ChooseServerForTranscode(*item, TavuClient::FromItem(*item).get(), part->NeededTranscoder());
+        if (!server) co_return false;
+        if (!IsSupported(*server, ConnectionCapability::RemuxOnlyVideoTranscoder)) continue;
+        auto question =
+            SimpleYesNoDialog(QObject::tr("Transcoding Not Supported"),
+                              QObject::tr("Your server is not capable of converting this item for playback at the "
+                                          "current quality setting. Would you like to attempt to play the original "
+                                          "quality?"));
+        question.meaning = token;
+        if (co_await Dialogs::AskAsync(std::move(question)) == SimpleYesNoDialogOutcome::Yes) co_return true;
+    }
+    co_return false;
+}
+
+Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAsync(MediaChoice choice,
+                                                                                    std::stop_token token) {
+    const auto playback = std::make_shared<VideoPlayback>();
+    playback->choice = choice;
+    const Time wanted = data_->initialPosition;
+    auto start = choice.media->GetPartIndexAndInitialPosition(wanted);
+    if (place_ && place_->mediaId == choice.media->Id()) start = {place_->part, place_->position};
+    if (!start && wanted > 0ms && choice.media->Duration() == 0ms)
+        co_await ShowSimpleDialogAsync(QObject::tr("Unable to resume"),
+                                       QObject::tr("%1 is greater than the video duration of %2")
+                                           .arg(ToFriendlyRuntimeString(wanted), ToFriendlyRuntimeString(0ms)));
+    playback->current = start ? std::min(start->partIndex, int(choice.parts.size()) - 1) : 0;
+    const Time duration = choice.parts[std::size_t(playback->current)]->part->Duration();
+    const Time position = start ? GetStartPosition(start->initialPosition, duration) : 0ms;
+    playback->startPosition = position;
+
+    const bool isConverted = std::ranges::any_of(choice.parts, [](const auto& part) { return !part->directPlay; });
+    QString session = isConverted ? data_->videoTranscodeSessionId : QString();
+    if (isConverted && session.isEmpty()) session = UniversalTranscode::CreateNewSessionId();
+    for (const auto& decision : choice.parts) {
+        const bool isFirst = std::ssize(playback->parts) == playback->current;
+        auto part = co_await GetPartPlaybackContextAsync(decision, session, isFirst ? position : 0ms, token);
+        if (!part) {
+            playback->parts.clear();
+            co_return playback;
+        }
+        playback->parts.push_back(std::move(*part));
+    }
+    LogParts(*playback);
+    co_return playback;
+}
+
+Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPlaybackContextAsync(
+    std::shared_ptr<PartDecision> decision, QString session, Time position, std::stop_token token) {
+    const auto ask = [token](NetworkBehavior behavior) { return ShowNetworkOptInDialogAsync(behavior, token); };
+    const auto engine = Async::Make<PartPlaybackQualityDecisionEngine>(ask);
+    engine->forceMediaDecision = data_->forceMediaDecision;
+    if (IsOnThisDevice(*decision->item)) engine->forceMediaDecision = ForceMediaDecision::DirectPlay;
+
+    PartPlaybackContext part;
+    part.playback = co_await engine->ChooseQualityAsync(decision);
+    if (!part.playback || !part.playback->play) co_return std::nullopt;
+    Async::ThrowIfCanceled(token);
+    if (!decision->directPlay && data_->GetItem()->IsMediaSynthesized())
+        throw TavuException(
+            QObject::tr("The video requires transcoding but is unfortunately not in a supported format. If this video "
+                        "is associated with a Channel, the Channel requires upgrading."));
+    co_await part.playback->CheckServerMediaDecisionAsync(session, data_->Selection(), position, token);
+    part.sessionId = decision->directPlay ? QString() : session;
+    const auto source = co_await part.playback->GetMediaSourceAndClientAsync(part.sessionId, position, token);
+    if (!source) throw TavuException(QObject::tr("No server is available for transcoding"));
+    part.source = QUrl(source->address);
+    if (!IsOnThisDevice(*decision->item) && !UriSchemes::IsHttpOrHttps(part.source.scheme()))
+        throw TavuException(QObject::tr("The address of the video is invalid"));
+    part.client = source->client;
+    part.duration = decision->part->Duration();
+    if (!CanSeek(*decision)) part.streamOffset = position;
+    if (decision->directPlay && decision->UseLocalProxy()) {
+        const QUrl proxy = decision->localProxyInfo->ToUrl(part.source, decision->item->IsLibraryItem());
+        if (proxy.isValid()) part.source = proxy;
+        else
+            TavuTrace::Warning("[{0}] - not using local proxy to view media because HTTP listener could not be opened",
+                               videoTag);
+    }
+    TavuTrace::Debug("[{0}] - Setting source {1} with {2} decision", videoTag, part.source,
+                     decision->directPlay ? "Direct Play" : "Transcode");
+    co_return part;
+}
+
+}  // namespace Tavu

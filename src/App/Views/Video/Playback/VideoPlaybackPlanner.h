@@ -1,0 +1,74 @@
+#pragma once
+
+#include "VideoPlayback.h"
+
+#include <App/Views/Video/VideoPlayerPageDataSource.h>
+#include <Foundation/MediaDecision/MediaDecisionEngine.h>
+
+namespace Tavu {
+
+/// The versions of an item that may still be tried when a server refuses to play one.
+class PlayableMedia {
+public:
+    using Media = MediaDecisionEngine::Media;
+
+    explicit PlayableMedia(Media all) : all_(std::move(all)), candidates_(all_) {}
+
+    const Media& Candidates() const { return candidates_; }
+    /// What the server would do itself, once nothing else is left.
+    const std::optional<ServerMediaDecision>& ServerDecision() const { return serverDecision_; }
+    void Follow(std::optional<ServerMediaDecision> serverDecision) { serverDecision_ = std::move(serverDecision); }
+
+    /// False when there is no use in trying again.
+    bool TryAgain(const ServerMediaDecision& refusal);
+
+private:
+    const Media all_;
+    Media candidates_;
+    bool hasTriedAlternatives_ = false;
+    std::optional<ServerMediaDecision> serverDecision_;
+};
+
+/// Decides how the video of a page is played, and gets its parts ready. Asks the user what only he can decide. Main
+/// thread only.
+class VideoPlaybackPlanner : public Async::Object {
+public:
+    using Item = VideoPlayerPageDataSource::Item;
+    using Time = std::chrono::milliseconds;
+
+    /// `place` is where the same version played before, if it did.
+    explicit VideoPlaybackPlanner(std::shared_ptr<VideoPlayerPageDataSource> data, std::optional<VideoPlace> place = {})
+        : data_(std::move(data)), place_(place) {}
+
+    /// Null when it cannot be played; without parts when the user would rather not, on this network. He knows why.
+    Async::Task<std::shared_ptr<VideoPlayback>> PrepareAsync(std::optional<ServerMediaDecision> serverDecision,
+                                                             std::stop_token token);
+
+    /// Among all versions, or that which the user has chosen. Fails with a `TavuException` for the user.
+    Async::Task<MediaChoice> MakeMediaDecisionAsync(Item item, std::optional<ServerMediaDecision> serverDecision,
+                                                    std::stop_token token);
+    /// None when the user would rather not play it. `session` is that of a conversion. Fails with a `TavuException` for
+    /// the user, which is a `TavuServerMediaDecisionErrorException` when the server refuses.
+    Async::Task<std::optional<PartPlaybackContext>> GetPartPlaybackContextAsync(std::shared_ptr<PartDecision> decision,
+                                                                                QString session, Time position,
+                                                                                std::stop_token token);
+
+private:
+    using ServerDecision = std::optional<ServerMediaDecision>;
+    using Playback = std::shared_ptr<VideoPlayback>;
+
+    PlayableMedia::Media GetMedia(const TavuNet::TavuItem& item) const;
+    Async::Task<MediaChoice> ChooseMediaAsync(Item item, PlayableMedia::Media candidates,
+                                              std::optional<VideoQuality> quality, ServerDecision serverDecision,
+                                              std::stop_token token);
+    Async::Task<bool> WantsOriginalInsteadAsync(Item item, MediaChoice choice, std::stop_token token);
+    Async::Task<Playback> PlanAsync(Item item, PlayableMedia::Media candidates, ServerDecision serverDecision,
+                                    std::stop_token token);
+    Async::Task<Playback> PreparePartsAsync(MediaChoice choice, std::stop_token token);
+    Async::Task<> KeepLanguagesAsync(MediaChoice choice, std::stop_token token);
+
+    const std::shared_ptr<VideoPlayerPageDataSource> data_;
+    const std::optional<VideoPlace> place_;
+};
+
+}  // namespace Tavu

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <Platform/Process/ProcessWide.h>
+
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QObject>
+#include <QVariantMap>
+
+#include <optional>
+
+namespace Platform {
+
+/// The desktop's media widget, and the media keys that it takes (MPRIS). We are there as long as something is shown.
+/// Other programs read all of it. Main thread only.
+class MediaControls : public QObject, public ProcessWide<MediaControls> {
+    Q_OBJECT
+public:
+    struct Playing {
+        enum class Status { Playing, Paused, Stopped };
+        enum class Repeat { None, Track, Playlist };
+
+        QString title;
+        QString subtitle;
+        QString artFile;  ///< empty for none
+        Status status = Status::Stopped;
+        Repeat repeat = Repeat::None;
+        bool canSkipNext = false;
+        bool canSkipPrevious = false;
+    };
+    enum class Button { Play, Pause, PlayPause, Stop, Next, Previous };
+
+    /// `player` tells our processes apart.
+    explicit MediaControls(const QString& player = QStringLiteral("tavu"));
+    ~MediaControls() override { Clear(); }
+
+    void Show(const Playing& playing);
+    void Clear();
+
+    /// Of the player, by their names on the bus.
+    const QVariantMap& Properties() const { return properties_; }
+
+signals:
+    void pressed(Platform::MediaControls::Button button);
+
+private:
+    QDBusMessage CallToBus(const char* method) const;
+
+    const QString name_;
+    QDBusConnection bus_{QString()};
+    QVariantMap properties_;  ///< empty while we are not there
+};
+
+}  // namespace Platform

@@ -1,0 +1,193 @@
+#include "Mpv.h"
+
+#include <Async/Cancellation.h>
+#include <Platform/Process/MemoryPressure.h>
+
+#include <stdexcept>
+
+namespace Platform {
+
+namespace {
+
+/// What every player of ours begins with.
+const Mpv::Options ours{
+    // Nothing but what the program says.
+    {"config", "no"},
+    {"load-scripts", "no"},
+    {"load-stats-overlay", "no"},
+    {"load-osd-console", "no"},
+    {"load-auto-profiles", "no"},
+    {"ytdl", "no"},
+    {"osc", "no"},
+    {"osd-level", "0"},
+    {"input-default-bindings", "no"},
+    {"autoload-files", "no"},
+    {"ordered-chapters", "no"},
+    {"tls-verify", "yes"},
+    {"idle", "yes"},
+    // The sound mixer shows both; by itself it would show the address, and the token in it.
+    {"audio-client-name", "Tavu"},
+    {"title", "Tavu"},
+};
+
+/// However the values look.
+QByteArray ToText(const Mpv::Options& options) {
+    QByteArray text;
+    for (const auto& [name, value] : options)
+        text += (text.isEmpty() ? "" : ",") + name + "=%" + QByteArray::number(value.size()) + '%' + value;
+    return text;
+}
+
+/// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
+bool IsList(const QUrl& address) {
+    return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
+}
+
+QVariant ToVariant(const mpv_node& node) {
+    switch (node.format) {
+        case MPV_FORMAT_STRING: return QString::fromUtf8(node.u.string);
+        case MPV_FORMAT_FLAG: return node.u.flag != 0;
+        case MPV_FORMAT_INT64: return qint64(node.u.int64);
+        case MPV_FORMAT_DOUBLE: return node.u.double_;
+        case MPV_FORMAT_BYTE_ARRAY:
+            return QByteArray(static_cast<const char*>(node.u.ba->data), qsizetype(node.u.ba->size));
+        case MPV_FORMAT_NODE_ARRAY: {
+            QVariantList list;
+            for (int i = 0; i < node.u.list->num; ++i) list.append(ToVariant(node.u.list->values[i]));
+            return list;
+        }
+        case MPV_FORMAT_NODE_MAP: {
+            QVariantMap map;
+            for (int i = 0; i < node.u.list->num; ++i)
+                map.insert(QString::fromUtf8(node.u.list->keys[i]), ToVariant(node.u.list->values[i]));
+            return map;
+        }
+        default: return {};
+    }
+}
+
+}  // namespace
+
+void MpvBell::Ring(void* bell) {
+    const auto self = static_cast<MpvBell*>(bell)->shared_from_this();
+    if (self->isRung_.exchange(true)) return;
+    self->home_.Post([self] {
+        self->isRung_ = false;
+        if (self->receiver_) self->react_();
+    });
+}
+
+Mpv::Handle Mpv::Open(const Options& options) {
+    const MpvLibrary* library = MpvLibrary::Get();
+    if (!library) throw std::runtime_error(tr("The package libmpv2 is not installed").toStdString());
+    const auto end = [library](mpv_handle* handle) {
+        if (!handle) return;
+        Async::Home().Post([library, handle] {
+            library->terminate_destroy(handle);
+            ReleaseFreeMemory();  // a film leaves hundreds of megabytes in small pieces
+        });
+    };
+    const Handle handle(library->create(), end);
+    if (!handle) throw std::runtime_error("libmpv refuses to start");
+    for (const Options& list : {ours, options})
+        for (const auto& [name, value] : list) library->set_option_string(handle.get(), name, value);
+    if (const int error = library->initialize(handle.get()); error < 0)
+        throw std::runtime_error(library->error_string(error));
+    library->request_log_messages(handle.get(), "warn");
+    return handle;
+}
+
+Async::Task<std::unique_ptr<Mpv>> Mpv::StartAsync(Options options) {
+    Handle handle = co_await Async::RunInBackground([options] { return Open(options); });
+    co_return std::unique_ptr<Mpv>(new Mpv(std::move(handle)));
+}
+
+Mpv::Mpv(Handle handle) : handle_(std::move(handle)) {
+    library_.set_wakeup_callback(handle_.get(), &MpvBell::Ring, bell_.get());
+}
+
+Mpv::~Mpv() {
+    library_.set_wakeup_callback(handle_.get(), nullptr, nullptr);
+    Command({"stop"});  // whoever draws holds the handle a little longer
+}
+
+void Mpv::TakeEvents() {
+    const QPointer<Mpv> self(this);  // a slot may delete it
+    const Handle handle = handle_;
+    while (self) {
+        const mpv_event* event = library_.wait_event(handle.get(), 0);
+        if (event->event_id == MPV_EVENT_NONE) return emit toldAll();
+        emit told(*event);
+    }
+}
+
+/// Keeps a server, and a file that is only called a film, from leading the player to others.
+Mpv::Options Mpv::Confine(const QUrl& address, QByteArray proxy) {
+    Options options{{"access-references", "no"}};
+    QByteArray network = "max_redirects=0";
+    if (IsList(address)) {
+        // The pieces of a list are references; this reader follows no others. It would also wait for the second piece
+        // before it plays the first.
+        options = {{"demuxer", "lavf"}, {"demuxer-lavf-o", "http_multiple=0"}};
+        if (address.scheme() == "http") {
+            if (!listProxy_ || !listProxy_->LeadsTo(address, proxy))
+                listProxy_ = std::make_unique<OneServerProxy>(address, proxy);
+            proxy = listProxy_->Address();
+            network += ",protocol_whitelist=[http,tcp]";
+        }
+    }
+    if (address.scheme() == "https")
+        network +=
+            ",protocol_whitelist=[https,tls,tcp,httpproxy],verifyhost=" + address.host(QUrl::FullyEncoded).toLatin1();
+    options.emplace_back("stream-lavf-o",
+                         network + ",http_proxy=" + proxy);  // else the environment's, even to this machine
+    return options;
+}
+
+quint64 Mpv::Load(const QUrl& address, const QByteArray& proxy, Options options) {
+    const Options confinement = Confine(address, proxy);
+    options.insert(options.end(), confinement.begin(), confinement.end());
+    const QByteArray file = address.isLocalFile() ? address.toLocalFile().toUtf8() : address.toEncoded();
+    return Command({"loadfile", file, "replace", ToText(options)});
+}
+
+quint64 Mpv::Append(const QUrl& address, const QByteArray& proxy) {
+    return Command({"loadfile", address.toEncoded(), "append", ToText(Confine(address, proxy))});
+}
+
+bool Mpv::IsAlike(const QUrl& address, const QUrl& other) {
+    constexpr auto place = QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment;
+    return !address.isLocalFile() && address.matches(other, place) && !IsList(address) && !IsList(other);
+}
+
+quint64 Mpv::Command(const std::vector<QByteArray>& arguments) {
+    std::vector<const char*> texts;
+    for (const QByteArray& argument : arguments) texts.push_back(argument.constData());
+    texts.push_back(nullptr);
+    library_.command_async(handle_.get(), ++lastNumber_, texts.data());
+    return lastNumber_;
+}
+
+void Mpv::Set(const char* property, const QByteArray& value) {
+    const char* text = value.constData();
+    library_.set_property_async(handle_.get(), ++lastNumber_, property, MPV_FORMAT_STRING, &text);
+}
+
+quint64 Mpv::Ask(const char* property) {
+    library_.get_property_async(handle_.get(), ++lastNumber_, property, MPV_FORMAT_NODE);
+    return lastNumber_;
+}
+
+void Mpv::Observe(const char* property) { library_.observe_property(handle_.get(), 0, property, MPV_FORMAT_NODE); }
+
+void Mpv::AddHook(const char* name) { library_.hook_add(handle_.get(), 0, name, 0); }
+void Mpv::Continue(quint64 hook) { library_.hook_continue(handle_.get(), hook); }
+
+QVariant Mpv::Value(const mpv_event& event) {
+    if (event.event_id == MPV_EVENT_COMMAND_REPLY)
+        return ToVariant(static_cast<mpv_event_command*>(event.data)->result);
+    const auto* property = static_cast<const mpv_event_property*>(event.data);
+    return property->format == MPV_FORMAT_NODE ? ToVariant(*static_cast<const mpv_node*>(property->data)) : QVariant();
+}
+
+}  // namespace Platform

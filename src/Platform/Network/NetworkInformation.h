@@ -1,0 +1,60 @@
+#pragma once
+
+#include <Platform/Process/ProcessWide.h>
+
+#include <QObject>
+#include <QStringList>
+
+#include <optional>
+
+namespace Platform {
+
+/// How far the present connection reaches.
+enum class ConnectivityLevel { None, LocalAccess, ConstrainedInternetAccess, InternetAccess };
+
+/// The kinds of line that IANA numbers, as far as they matter here.
+namespace InterfaceType {
+inline constexpr int Other = 1;
+inline constexpr int Ethernet = 6;
+inline constexpr int WiFi = 71;
+inline constexpr int Cellular = 243;
+inline constexpr int CellularCdma = 244;
+}  // namespace InterfaceType
+
+/// The connection that leads to the internet, or at least to the local network.
+struct ConnectionProfile {
+    int interfaceType = InterfaceType::Other;  ///< a VPN or bridge counts as the line beneath it
+    ConnectivityLevel connectivity = ConnectivityLevel::None;
+    bool isMetered = false;
+    bool isRoaming = false;                    ///< on cellular lines
+    bool isOverDataLimit = false;              ///< no service of the Linux desktop says so yet
+    std::optional<int> signalBars;             ///< 0 to 5, on Wi-Fi
+    QByteArray wirelessName = {};              ///< of the network, on Wi-Fi
+    std::optional<QString> serviceProviderId;  ///< country and network code, "26201", on cellular lines
+    std::optional<qint64> inboundBitsPerSecond;
+};
+
+/// What is known of the network at one moment.
+struct NetworkState {
+    std::optional<ConnectionProfile> internetConnection;  ///< none when offline
+    QStringList hostNames;                                ///< every name and address of this machine
+    bool hasCellularAdapter = false;                      ///< in use or not
+};
+
+/// What is known of the network now, kept up to date in the background. Lives on the main thread; any thread may ask.
+class NetworkInformation : public QObject, public ProcessWide<NetworkInformation> {
+    Q_OBJECT
+public:
+    /// None when offline.
+    virtual std::optional<ConnectionProfile> InternetConnectionProfile() const = 0;
+    /// Every name and address of this machine.
+    virtual QStringList HostNames() const = 0;
+    /// In use or not.
+    virtual bool HasCellularAdapter() const { return false; }
+
+signals:
+    /// Another line, another reach or other addresses; not for a mere change of signal or speed.
+    void networkStatusChanged();
+};
+
+}  // namespace Platform
