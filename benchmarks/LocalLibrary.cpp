@@ -2,6 +2,7 @@
 #include <Foundation/LocalServer/LocalLibraryRequestHelper.h>
 #include <Foundation/Process.h>
 #include <Platform/Storage/Folders.h>
+#include <Support/Places.h>
 
 #include <benchmark/benchmark.h>
 
@@ -21,7 +22,7 @@ QString pictures;
 /// They share one content, but each has to be read.
 void MakePhotos() {
     const QString photo = pictures + "/first.jpg";
-    const QString sample = QStringLiteral(SAMPLE_PHOTO);
+    const QString sample = SourceFile("tests/StandIn/library/photos/pier.jpg");
     if (!QDir().mkpath(pictures) || !QFile::copy(sample, photo)) qFatal("%s cannot be copied", qPrintable(sample));
     for (int i = 0; i < photoCount; ++i) {
         const QString folder = QStringLiteral("%1/%2").arg(pictures).arg(i % folderCount);

@@ -1,3 +1,4 @@
+#include <Support/Places.h>
 #include <gtest/gtest.h>
 
 #include <QProcess>
@@ -14,7 +15,7 @@ TEST(CommandLine, AnswersInTheTerminal) {
     };
     for (const auto& [option, status, output, error] : cases) {
         QProcess tavu;
-        tavu.start(TAVU_PROGRAM, {option});
+        tavu.start(BuiltFile("src/App/tavu"), {option});
         ASSERT_TRUE(tavu.waitForFinished()) << option;
         EXPECT_EQ(tavu.exitCode(), status) << option;
         EXPECT_TRUE(tavu.readAllStandardOutput().startsWith(output)) << option;

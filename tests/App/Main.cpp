@@ -1,3 +1,4 @@
+#include <Support/Places.h>
 #include <Support/RunTests.h>
 #include <Support/SceneRules.h>
 
@@ -15,8 +16,8 @@ void FailWhenQmlComplains(QtMsgType type, const QMessageLogContext& context, con
 
 int main(int argc, char** argv) {
     // Its usual screen has no room for the window.
-    const char* platform = "offscreen:configfile=" FIXTURES "/screen.json";
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", platform);
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen:configfile=" + Fixture("screen.json").toUtf8());
     previousHandler = qInstallMessageHandler(FailWhenQmlComplains);
     return RunTests<SceneRules::Application>(argc, argv);
 }

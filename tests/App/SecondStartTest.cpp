@@ -1,6 +1,7 @@
 #include <Platform/Storage/FileLock.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
+#include <Support/Places.h>
 #include <Support/PrivateBus.h>
 
 #include <QDir>
@@ -19,7 +20,7 @@ TEST(SecondStart, LeavesTheFilesToTheProgramThatRuns) {
     ASSERT_FALSE(running->IsTaken());
 
     QProcess second;
-    second.start(TAVU_PROGRAM, QStringList());
+    second.start(BuiltFile("src/App/tavu"), QStringList());
     EXPECT_TRUE(Eventually([&] { return log("ShareTarget.log").contains("Another Tavu uses the same files"); }));
     second.terminate();
     ASSERT_TRUE(Eventually([&] { return second.state() == QProcess::NotRunning; }));
@@ -27,7 +28,7 @@ TEST(SecondStart, LeavesTheFilesToTheProgramThatRuns) {
     EXPECT_FALSE(QFile::exists(Platform::DataFolder() + "/ServerManagerState.xml"));
 
     running.reset();
-    second.start(TAVU_PROGRAM, QStringList());
+    second.start(BuiltFile("src/App/tavu"), QStringList());
     EXPECT_TRUE(Eventually([] { return QFile::exists(Platform::DataFolder() + "/ServerManagerState.xml"); }));
     second.terminate();
     EXPECT_TRUE(Eventually([&] { return second.state() == QProcess::NotRunning; }));

@@ -1,4 +1,5 @@
 #include <Foundation/Process.h>
+#include <Support/Places.h>
 
 #include <Support/Await.h>
 
@@ -35,6 +36,7 @@ TEST(ProcessTest, WorksInTheBackgroundForWhoeverIsSignedIn) {
         EXPECT_EQ(application.End(), std::vector<std::string>());
     }
     // His PIN keeps others from the window. It does not stop his photos from going home.
-    EXPECT_EQ(OutputOf(BACKGROUND_PROBE), "SubtitleSize=120\nuser=tom\nserver=this device\nserver=attic (primary)\n");
-    EXPECT_EQ(OutputOf("ldd", {BACKGROUND_PROBE}).find("Qt6Gui"), std::string::npos);
+    EXPECT_EQ(OutputOf(BuiltFile("tests/Probes/tavu-background")),
+              "SubtitleSize=120\nuser=tom\nserver=this device\nserver=attic (primary)\n");
+    EXPECT_EQ(OutputOf("ldd", {BuiltFile("tests/Probes/tavu-background")}).find("Qt6Gui"), std::string::npos);
 }

@@ -4,6 +4,7 @@
 #include "Matroska.h"
 
 #include <Async/Clock.h>
+#include <Support/Places.h>
 
 #include <QFileInfo>
 #include <QImageReader>
@@ -16,7 +17,7 @@ namespace StandIn {
 QString PictureOf(Item item) {
     if (const auto file = item.attribute("file")) return QString::fromUtf8(file.value());
     const QByteArray type = Text(item, "type"), picture = Text(item, type == "movie" ? "art" : "thumb");
-    return STAND_IN_LIBRARY + picture.mid(picture.indexOf("/pictures/") + 9);
+    return SourceFile("tests/StandIn/library") + picture.mid(picture.indexOf("/pictures/") + 9);
 }
 
 namespace {

@@ -1,5 +1,7 @@
 #include "Library.h"
 
+#include <Support/Places.h>
+
 #include <QDateTime>
 
 #include <algorithm>
@@ -171,7 +173,7 @@ Items Leaves(Item item) {
 QByteArray Text(Item item, const char* attribute) { return item.attribute(attribute).value(); }
 
 Library::Library(int films, int photos) {
-    const auto result = document_.load_file(STAND_IN_LIBRARY "/library.xml");
+    const auto result = document_.load_file(qUtf8Printable(SourceFile("tests/StandIn/library/library.xml")));
     if (!result) qFatal("library.xml: %s at byte %td", result.description(), result.offset);
     if (films > 0) AddMany("movie", "Archive", films);
     if (photos > 0) AddMany("photo", "Camera roll", photos);

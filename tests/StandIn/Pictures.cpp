@@ -2,6 +2,8 @@
 
 #include "Files.h"
 
+#include <Support/Places.h>
+
 #include <QBuffer>
 #include <QCache>
 #include <QImageReader>
@@ -18,7 +20,7 @@ namespace {
 QString PictureFile(const QByteArray& address) {
     static const QRegularExpression form("/library/pictures/([a-z]+/[a-z0-9-]+\\.(jpg|png))(\\?|$)");
     const QString name = form.match(QString::fromUtf8(address)).captured(1);
-    return name.isEmpty() ? QString() : STAND_IN_LIBRARY "/" + name;
+    return name.isEmpty() ? QString() : SourceFile("tests/StandIn/library/" + name);
 }
 
 QByteArray Jpeg(const QImage& picture) {
@@ -93,7 +95,7 @@ void ServePictures(HttpServer& server, std::shared_ptr<Library> library) {
     server.On("/system/bundle/media/flags/*/*", [](const HttpRequest& request) {
         QString name = QString::fromUtf8(request.wildcards[1]).toLower();
         name.remove(QRegularExpression("%20|\\?.*|[^a-z0-9]"));
-        const QString file = STAND_IN_LIBRARY "/flags/" + name + ".png";
+        const QString file = SourceFile("tests/StandIn/library/flags/" + name + ".png");
         return QFile::exists(file) ? HttpAnswer{.file = file} : HttpAnswer{.status = 404};
     });
     server.On("/library/parts/*/indexes/sd/*", [=](const HttpRequest& request) {

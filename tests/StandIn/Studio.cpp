@@ -4,6 +4,7 @@
 
 #include <Async/Cancellation.h>
 #include <Async/Together.h>
+#include <Support/Places.h>
 
 #include <QProcess>
 
@@ -41,7 +42,7 @@ QString Tone(int pitch, double seconds) {
 
 /// Where ffmpeg reads the subtitles of a piece: one line that says its language and when it comes.
 QStringList SubtitleInput(const Subtitles& subtitles, std::chrono::seconds time) {
-    if (subtitles.codec == "pgs") return {"-i", STAND_IN_LIBRARY "/subtitles.sup"};
+    if (subtitles.codec == "pgs") return {"-i", SourceFile("tests/StandIn/library/subtitles.sup")};
     const QString text =
         "1\n00:00:01,000 --> 00:00:06,000\n" + SubtitleText(subtitles.language, time + std::chrono::seconds(1)) + '\n';
     return {"-f", "srt", "-i", "data:text/plain;base64," + text.toUtf8().toBase64()};

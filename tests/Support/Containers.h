@@ -3,6 +3,7 @@
 #include <Net/Devices/TavuServer.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
+#include <Support/Places.h>
 
 #include <QFile>
 
@@ -16,7 +17,7 @@ inline std::shared_ptr<TavuNet::TavuContainer> ReadContainer(QByteArray xml,
 /// One from tests/Fixtures/containers/.
 inline std::shared_ptr<TavuNet::TavuContainer> ReadContainerFile(
     const QString& name, std::shared_ptr<const TavuNet::TavuClient> client = {}) {
-    QFile file(FIXTURES "/containers/" + name);
+    QFile file(Fixture("containers/" + name));
     if (!file.open(QIODevice::ReadOnly)) qFatal("No fixture %s", qPrintable(name));
     return ReadContainer(file.readAll(), "/library/sections/1/all", std::move(client));
 }

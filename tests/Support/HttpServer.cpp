@@ -1,5 +1,7 @@
 #include "HttpServer.h"
 
+#include "Places.h"
+
 #include <Async/Scope.h>
 #include <Async/Together.h>
 
@@ -143,11 +145,12 @@ class HttpServer::Listener : public QTcpServer {
 public:
     Listener(std::shared_ptr<State> state, const Place& place) : state_(std::move(state)) {
         if (place.isSecure) {
-            QFile key(TEST_CERTIFICATES "/server.key");
+            QFile key(BuiltFile("tests/certificates/server.key"));
             if (!key.open(QIODevice::ReadOnly)) qFatal("No key for secure test servers");
             encryption_.emplace(QSslConfiguration::defaultConfiguration());
             encryption_->setPrivateKey(QSslKey(&key, QSsl::Ec));
-            encryption_->setLocalCertificate(QSslCertificate::fromPath(TEST_CERTIFICATES "/server.pem").value(0));
+            encryption_->setLocalCertificate(
+                QSslCertificate::fromPath(BuiltFile("tests/certificates/server.pem")).value(0));
         }
         if (!listen(QHostAddress(place.address), place.port))
             qFatal("No server on %s: %s", qPrintable(place.address), qPrintable(errorString()));
@@ -331,7 +334,7 @@ HttpServer::~HttpServer() {
 
 QUrl HttpServer::Url(const QByteArray& target) const { return QUrl::fromEncoded(url_.toEncoded() + target); }
 
-QString HttpServer::Authority() { return TEST_CERTIFICATES "/authority.pem"; }
+QString HttpServer::Authority() { return BuiltFile("tests/certificates/authority.pem"); }
 
 void HttpServer::On(const QString& route, Handler handler) {
     std::scoped_lock lock(state_->mutex);

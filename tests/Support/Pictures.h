@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Support/Places.h>
 #include <Support/SceneRules.h>
 
 #include <QDir>
@@ -15,8 +16,9 @@
 inline QImage TakePicture(QQuickWindow& window, const QString& name) {
     SceneRules::ExpectNames(window);
     const QImage picture = window.grabWindow();
-    QDir().mkpath(PICTURES);
-    picture.save(QStringLiteral(PICTURES "/%1.png").arg(name));
+    const QString folder = SourceFile("build/pictures/");
+    QDir().mkpath(folder);
+    picture.save(folder + name + ".png");
     return picture;
 }
 

@@ -5,6 +5,7 @@
 #include <Support/Await.h>
 #include <Support/CameraFolder.h>
 #include <Support/FakePower.h>
+#include <Support/Places.h>
 #include <Support/PrivateBus.h>
 #include <Tasks/CameraUpload/CameraUploadBackgroundTask.h>
 
@@ -50,7 +51,7 @@ TEST(CameraUploadBackgroundTaskTest, UploadsUnlessTheBatteryIsLow) {
 
 TEST(CameraUploadBackgroundTaskTest, EndsWhenThereIsNothingToDo) {
     QProcess program;
-    program.start(CAMERA_UPLOAD, QStringList());
+    program.start(BuiltFile("src/App/tavu-camera-upload"), QStringList());
     EXPECT_TRUE(program.waitForFinished());
     EXPECT_EQ(program.exitCode(), 0);
 }

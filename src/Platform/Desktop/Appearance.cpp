@@ -1,5 +1,7 @@
 #include "Appearance.h"
 
+#include "Portal.h"
+
 #include <Async/Cancellation.h>
 
 #include <QDBusArgument>
@@ -13,8 +15,6 @@ namespace {
 
 using Settings = QMap<QString, QVariantMap>;
 
-const QString portalService = QStringLiteral("org.freedesktop.portal.Desktop");
-const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
 const QString settingsInterface = QStringLiteral("org.freedesktop.portal.Settings");
 
 // What all desktops have in common, and where there was nothing yet, what most of them took over.
@@ -45,12 +45,12 @@ Appearance::Appearance() {
 Async::Task<> Appearance::FollowAsync(std::stop_token token) {
     bus_ = co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
     // Without the sender's name, since Qt would wait for the bus to find him.
-    bus_.connect({}, portalPath, settingsInterface, "SettingChanged", this, SLOT(Read()));
+    bus_.connect({}, PortalPath, settingsInterface, "SettingChanged", this, SLOT(Read()));
     co_await ReadAsync(token);
 }
 
 Async::Task<> Appearance::ReadAsync(std::stop_token token) {
-    QDBusMessage question = QDBusMessage::createMethodCall(portalService, portalPath, settingsInterface, "ReadAll");
+    QDBusMessage question = QDBusMessage::createMethodCall(PortalService, PortalPath, settingsInterface, "ReadAll");
     question << QStringList{common, interface, accessibility};
     QDBusPendingCallWatcher answer(bus_.asyncCall(question));
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);

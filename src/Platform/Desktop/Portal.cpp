@@ -14,9 +14,6 @@ namespace Platform {
 
 namespace {
 
-const QString portalService = QStringLiteral("org.freedesktop.portal.Desktop");
-const QString portalPath = QStringLiteral("/org/freedesktop/portal/desktop");
-
 /// Hears how a question to the portal ended.
 class PortalRequest : public QObject {
     Q_OBJECT
@@ -25,7 +22,7 @@ public:
     /// Before the question is sent, since the answer may be as fast.
     PortalRequest(const QDBusConnection& bus, const QString& token) : bus_(bus) {
         const QString sender = bus.baseService().mid(1).replace('.', '_');
-        const QString path = QStringLiteral("%1/request/%2/%3").arg(portalPath, sender, token);
+        const QString path = QStringLiteral("%1/request/%2/%3").arg(PortalPath, sender, token);
         bus_.connect({}, path, "org.freedesktop.portal.Request", "Response", this, SLOT(OnResponse(uint)));
     }
 
@@ -52,7 +49,7 @@ Async::Task<bool> AskPortalAsync(PortalQuestion question, std::stop_token token)
     if (!bus.isConnected()) co_return false;  // no call would end
     const QString name = "tavu" + QUuid::createUuid().toString(QUuid::Id128);
     PortalRequest request(bus, name);
-    QDBusMessage wish = QDBusMessage::createMethodCall(portalService, portalPath,
+    QDBusMessage wish = QDBusMessage::createMethodCall(PortalService, PortalPath,
                                                        "org.freedesktop.portal." + question.interface, question.method);
     question.options["handle_token"] = name;
     wish.setArguments(QVariantList{QString()} + question.arguments + QVariantList{question.options});

@@ -6,6 +6,10 @@
 
 namespace Platform {
 
+/// Where the desktop's portal answers on the session bus.
+inline const QString PortalService = QStringLiteral("org.freedesktop.portal.Desktop");
+inline const QString PortalPath = QStringLiteral("/org/freedesktop/portal/desktop");
+
 /// A question that the desktop's portal puts to the user, such as "Which program?".
 struct PortalQuestion {
     QString interface;  ///< without "org.freedesktop.portal."

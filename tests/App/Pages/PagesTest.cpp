@@ -14,6 +14,7 @@
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
+#include <Support/Places.h>
 
 #include <QQmlEngine>
 #include <QQuickView>
@@ -42,8 +43,8 @@ public:
 class PagesTest : public testing::Test {
 protected:
     PagesTest() {
-        NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
-        NavigationHelper::RegisterPage<FaultyPage>(QUrl::fromLocalFile(FIXTURES "/pages/FilmPage.qml"));
+        NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(Fixture("pages/FilmPage.qml")));
+        NavigationHelper::RegisterPage<FaultyPage>(QUrl::fromLocalFile(Fixture("pages/FilmPage.qml")));
         Await(OpenServerAsync(server.Url().toString(), {}));
         const auto client = TavuNet::TavuClient::FromPrimaryServer();
         const auto section = Await(client->GetContainerAsync("/library/sections/1/all"));
@@ -56,7 +57,7 @@ protected:
         view.engine()->addImportPath(":/qt/qml");
         view.setColor("#0b0d10");
         view.setInitialProperties({{"frame", QVariant::fromValue(shown.get())}});
-        view.setSource(QUrl::fromLocalFile(FIXTURES "/pages/Window.qml"));
+        view.setSource(QUrl::fromLocalFile(Fixture("pages/Window.qml")));
         view.show();
     }
 
@@ -329,7 +330,7 @@ TEST_F(PagesTest, LetTheUserGoOnWhateverTheyThrow) {
 }
 
 TEST_F(PagesTest, SaySoWhenTheyCannotBeShown) {
-    NavigationHelper::RegisterPage({"BrokenPage", QUrl::fromLocalFile(FIXTURES "/pages/BrokenPage.qml"), {}, [] {
+    NavigationHelper::RegisterPage({"BrokenPage", QUrl::fromLocalFile(Fixture("pages/BrokenPage.qml")), {}, [] {
                                         return Async::Make<FaultyPage>();
                                     }});
     ASSERT_TRUE(Open(0));

@@ -2,6 +2,7 @@
 
 #include <App/Popups/FlyoutContainer.h>
 #include <App/Popups/GenericProgressPopup.h>
+#include <Support/Places.h>
 
 using namespace Tavu;
 
@@ -13,7 +14,7 @@ class Panel : public FlyoutDataSource {
 public:
     explicit Panel(QString header) : header_(std::move(header)) {}
 
-    QUrl View() const override { return QUrl::fromLocalFile(FIXTURES "/popups/Panel.qml"); }
+    QUrl View() const override { return QUrl::fromLocalFile(Fixture("popups/Panel.qml")); }
     QString GetHeader() const override { return header_; }
     void OnFlyoutLoaded() override { told << "loaded"; }
     void OnFlyoutUnloaded() override { told << "unloaded"; }

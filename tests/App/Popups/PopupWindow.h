@@ -7,6 +7,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
+#include <Support/Places.h>
 
 #include <QQmlApplicationEngine>
 
@@ -19,7 +20,7 @@ protected:
         engine.addImageProvider("shadow", new Tavu::ShadowProvider);
         engine.setInitialProperties(
             {{"host", QVariant::fromValue(host.get())}, {"dialogs", QVariant::fromValue(dialogs.get())}});
-        engine.load(QUrl::fromLocalFile(FIXTURES "/popups/Window.qml"));
+        engine.load(QUrl::fromLocalFile(Fixture("popups/Window.qml")));
         ASSERT_FALSE(engine.rootObjects().isEmpty());
         window = qobject_cast<QQuickWindow*>(engine.rootObjects().first());
         ASSERT_TRUE(QTest::qWaitForWindowExposed(window));

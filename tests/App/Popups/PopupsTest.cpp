@@ -5,6 +5,7 @@
 #include <App/Popups/Toast.h>
 #include <App/Window/InputMode.h>
 #include <Async/Scope.h>
+#include <Support/Places.h>
 #include <Support/PrivateBus.h>
 
 #include <QDBusConnection>
@@ -18,7 +19,7 @@ namespace {
 /// Wants something of the user that is not typed again with pleasure.
 class Form : public ModalDialog<bool> {
 public:
-    QUrl View() const override { return QUrl::fromLocalFile(FIXTURES "/popups/Form.qml"); }
+    QUrl View() const override { return QUrl::fromLocalFile(Fixture("popups/Form.qml")); }
     bool CanBeDismissed() const override { return !isBusy; }
 
     bool isBusy = false;

@@ -1,6 +1,7 @@
 #include <Foundation/CrashReporting/SentryAdapter.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
+#include <Support/Places.h>
 #include <Support/SentrySink.h>
 
 #include <nlohmann/json.hpp>
@@ -14,7 +15,8 @@ namespace {
 void LetAProgramFail(const QStringList& way) {
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedChannels);
-    program.start(FAILING_PROGRAM, QStringList{"http://public:secret@127.0.0.1:9/42"} + way);
+    program.start(BuiltFile("tests/Foundation/CrashReporting/FailingProgram"),
+                  QStringList{"http://public:secret@127.0.0.1:9/42"} + way);
     ASSERT_TRUE(program.waitForFinished());
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program.exitCode(), EXIT_FAILURE);

@@ -2,6 +2,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
+#include <Support/Places.h>
 
 #include <QProcess>
 
@@ -12,7 +13,7 @@ namespace {
 struct Probe : QProcess {
     explicit Probe(const QStringList& arguments) {
         setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        start(PREFERENCES_PROBE, arguments);
+        start(BuiltFile("tests/Probes/tavu-preferences"), arguments);
     }
     ~Probe() override {
         kill();

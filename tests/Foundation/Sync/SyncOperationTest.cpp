@@ -4,6 +4,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Support/FakeNetwork.h>
+#include <Support/Places.h>
 
 #include <QDirIterator>
 #include <QProcess>
@@ -298,7 +299,8 @@ TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
     std::minstd_rand random(7);
     for (int kills = 0; kills < 12; ++kills) {
         QProcess sync;
-        sync.start(SYNC_PROBE, {service.Url().toString(), attic.Url().toString(), attic.Identifier()});
+        sync.start(BuiltFile("tests/Probes/tavu-sync"),
+                   {service.Url().toString(), attic.Url().toString(), attic.Identifier()});
         ASSERT_TRUE(sync.waitForStarted());
         sync.waitForFinished(int(100 + random() % 900));
         sync.kill();

@@ -4,6 +4,7 @@
 #include <Platform/Storage/Folders.h>
 #include <Support/Await.h>
 #include <Support/FullDisk.h>
+#include <Support/Places.h>
 
 #include <QDirIterator>
 #include <QProcess>
@@ -140,7 +141,7 @@ TEST_F(SyncStorageTest, LosesNothingWhenItIsKilledWhileItMoves) {
     const auto run = [](const QStringList& arguments, int lifetime) {
         QProcess mover;
         mover.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-        mover.start(SYNC_STORAGE_PROBE, arguments);
+        mover.start(BuiltFile("tests/Probes/tavu-sync-storage"), arguments);
         if (!mover.waitForFinished(lifetime)) {
             mover.kill();
             mover.waitForFinished();

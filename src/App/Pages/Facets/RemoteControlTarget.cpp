@@ -15,6 +15,7 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 #include <QGuiApplication>
+#include <QQuickItem>
 #include <QQuickWindow>
 
 #include <cmath>

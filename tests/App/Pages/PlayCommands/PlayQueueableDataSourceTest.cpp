@@ -7,6 +7,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
+#include <Support/Places.h>
 
 using namespace Tavu;
 using namespace TavuNet;
@@ -15,7 +16,7 @@ using namespace TavuNet;
 class PlayQueueableDataSourceTest : public WindowTest {
 protected:
     void SetUp() override {
-        NavigationHelper::RegisterPage<ListPage>(QUrl::fromLocalFile(FIXTURES "/pages/ListPage.qml"));
+        NavigationHelper::RegisterPage<ListPage>(QUrl::fromLocalFile(Fixture("pages/ListPage.qml")));
         for (const auto page : {NavigationPage::VideoPlayerPage, NavigationPage::VideoPlayQueuePage})
             NavigationHelper::RegisterPage({QString::number(int(page)),
                                             QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"), page,

@@ -3,6 +3,7 @@
 #include <Net/Account/MyTavuSession.h>
 #include <Platform/Process/SingleInstance.h>
 #include <StandIn/AccountService.h>
+#include <Support/Places.h>
 #include <Support/PrivateBus.h>
 
 #include <QProcess>
@@ -115,7 +116,7 @@ TEST_F(SharedLink, GoesOnTheListOfWhoHasUnlockedTheRunningProgram) {
     QProcess program;
     const auto hasEnded = [&] { return Eventually([&] { return program.state() == QProcess::NotRunning; }); };
     running.User().Set(1001);  // somebody else
-    program.start(TAVU_PROGRAM, {film});
+    program.start(BuiltFile("src/App/tavu"), {film});
     EXPECT_TRUE(Eventually([] {
         QFile log(Platform::StateFolder() + "/Logs/ShareTarget.log");
         return log.open(QIODevice::ReadOnly) && log.readAll().contains("must be running and unlocked");
@@ -126,7 +127,7 @@ TEST_F(SharedLink, GoesOnTheListOfWhoHasUnlockedTheRunningProgram) {
     EXPECT_TRUE(Queued().empty());
 
     running.User().Set(1002);
-    program.start(TAVU_PROGRAM, {film});
+    program.start(BuiltFile("src/App/tavu"), {film});
     ASSERT_TRUE(hasEnded());
     EXPECT_EQ(program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(program.exitCode(), 0) << program.readAllStandardError().toStdString();

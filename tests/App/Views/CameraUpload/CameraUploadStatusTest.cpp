@@ -7,6 +7,7 @@
 #include <StandIn/AccountService.h>
 #include <StandIn/Uploads.h>
 #include <Support/CameraFolder.h>
+#include <Support/Places.h>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -27,7 +28,7 @@ protected:
         preferences.CameraUploadSectionTitle.Set("Photos");
         preferences.CameraUploadIsEnabled.Set(true);
         for (const char* name : {"aurora", "birches", "dusk", "hills", "lake", "moon", "pier", "sand", "snow"}) {
-            QFile photo(QStringLiteral(STAND_IN_PHOTOS "/%1.jpg").arg(name));
+            QFile photo(SourceFile("tests/StandIn/library/photos/%1.jpg").arg(name));
             ASSERT_TRUE(photo.open(QIODevice::ReadOnly));
             camera.Add(QStringLiteral("%1.jpg").arg(name), photo.readAll());
         }

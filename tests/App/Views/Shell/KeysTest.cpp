@@ -7,6 +7,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <StandIn/MediaServer.h>
+#include <Support/Places.h>
 
 #include <QMetaEnum>
 
@@ -18,7 +19,7 @@ using namespace Tavu;
 class Keys : public WindowTest {
 protected:
     void SetUp() override {
-        NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
+        NavigationHelper::RegisterPage({"AlbumPage", QUrl::fromLocalFile(Fixture("pages/ItemPage.qml")),
                                         NavigationPage::AlbumPage, [] { return Async::Make<BlankPage>(); }});
         Start();
         Await(OpenServerAsync(server.Url().toString(), {}));

@@ -4,6 +4,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <StandIn/MediaServer.h>
+#include <Support/Places.h>
 
 using namespace Tavu;
 
@@ -11,7 +12,7 @@ using namespace Tavu;
 class PageWishesTest : public WindowTest {
 protected:
     void SetUp() override {
-        NavigationHelper::RegisterPage({"ShowPage", QUrl::fromLocalFile(FIXTURES "/pages/ItemPage.qml"),
+        NavigationHelper::RegisterPage({"ShowPage", QUrl::fromLocalFile(Fixture("pages/ItemPage.qml")),
                                         NavigationPage::ShowPage, [] { return Async::Make<BlankPage>(); }});
         Start();
         Await(OpenServerAsync(server.Url().toString(), {}));

@@ -1,6 +1,7 @@
 #include <App/Views/Tile/TileWindow.h>
 #include <Support/Await.h>
 #include <Support/Pictures.h>
+#include <Support/Places.h>
 
 #include <QFile>
 
@@ -15,7 +16,7 @@ TEST(TileWindowTest, ShowsWhatComesAndGoes) {
     EXPECT_TRUE(shows("What is new on your servers appears here."));
     TakePicture(window, "tile-empty");
 
-    QFile picture(FIXTURES "/../StandIn/library/photos/pier.jpg");
+    QFile picture(SourceFile("tests/StandIn/library/photos/pier.jpg"));
     ASSERT_TRUE(picture.open(QIODevice::ReadOnly));
     Platform::TileUpdater().Update("<tile><text>Law &amp; Order on the Harbour of a Very Quiet Town</text></tile>",
                                    picture.readAll());
