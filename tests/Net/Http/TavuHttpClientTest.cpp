@@ -408,7 +408,7 @@ TEST_F(TavuHttpClientTest, SendsALargeBodyLikeASmallOne) {
 }
 
 TEST_F(TavuHttpClientTest, SendsAllOfALargeBodyToAServerThatSaysYesAtOnce) {
-    constexpr qint64 size = 64 << 20;
+    constexpr qint64 size = 24 << 20;  // more than the system takes before anybody reads
     QTcpServer hasty;
     ASSERT_TRUE(hasty.listen(QHostAddress("127.0.0.1")));
     qint64 received = 0, patience = 2 * size;
