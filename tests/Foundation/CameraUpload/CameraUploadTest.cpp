@@ -135,6 +135,17 @@ TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
     EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg"}));
 }
 
+TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
+    const QString shorter = "/sys/devices/system/cpu/online";  // than it says
+    const auto onDisk = FindOnDisk(shorter);
+    ASSERT_TRUE(onDisk);
+    camera.Add("sun.jpg", "sun");
+    auto files = Waiting();
+    files.insert(files.begin(), {.path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
+    Await(UploadAsync(files));
+    EXPECT_EQ(Sent(), QStringList("sun.jpg"));
+}
+
 TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     camera.Add("sun.jpg", "sun");
     for (const int status : {400, 409, 500}) {
