@@ -102,6 +102,50 @@ TEST_F(CameraUploadTest, GoesOnWhereTheLineWasCut) {
     EXPECT_TRUE(Waiting().empty());
 }
 
+TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
+    const QByteArray before(1'500'000, 'a'), after(1'500'000, 'b');
+    camera.Add("boat.mp4", before);
+    attic.CutBodies(uploads, 500'000);
+    EXPECT_EQ(Upload(), "Failed to upload item");
+    ASSERT_TRUE(Eventually([&] { return !attic.Uploads()->Files().empty(); }));
+    attic.EndDisturbances();
+    camera.Add("boat.mp4", after);
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(attic.Uploads()->Files().front().content, after);
+}
+
+TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
+    for (const char* name : {"a.jpg", "b.jpg"}) camera.Add(name, name);
+    const auto files = Waiting();
+    ASSERT_TRUE(QFile::rename(camera.Path("a.jpg"), camera.Path("first.jpg")));
+    ASSERT_TRUE(QFile::rename(camera.Path("b.jpg"), camera.Path("a.jpg")));
+    Await(UploadAsync(files));
+    EXPECT_EQ(Upload(), "");
+    QStringList sent = Sent();
+    sent.sort();
+    EXPECT_EQ(sent, (QStringList{"a.jpg", "first.jpg"}));
+}
+
+TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
+    camera.Add("IMG_1", "GIF89a without a suffix");
+    camera.Add("IMG_1.jpg", "one that is longer than the other");
+    EXPECT_EQ(Upload(), "");
+    QStringList sent = Sent();
+    sent.sort();
+    EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg"}));
+}
+
+TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
+    const QString shorter = "/sys/devices/system/cpu/online";  // than it says
+    const auto onDisk = FindOnDisk(shorter);
+    ASSERT_TRUE(onDisk);
+    camera.Add("sun.jpg", "sun");
+    auto files = Waiting();
+    files.insert(files.begin(), {.path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
+    Await(UploadAsync(files));
+    EXPECT_EQ(Sent(), QStringList("sun.jpg"));
+}
+
 TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     camera.Add("sun.jpg", "sun");
     for (const int status : {400, 409, 500}) {
@@ -115,7 +159,12 @@ TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     EXPECT_TRUE(attic.Log("/elsewhere").empty()) << "photos go to nobody else";
     attic.EndDisturbances();
     EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    // And this is no part of it.
+    attic.Disturb(uploads, [](HttpAnswer& answer) {
+        if (answer.status == 308) answer.headers = {{"Range", "0-9223372036854775807"}};
+    });
     EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(Sent().back(), "sun.jpg");
 }
 
 TEST_F(CameraUploadTest, ForgetsNoneThatCameByADetour) {
