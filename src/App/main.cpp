@@ -92,6 +92,7 @@ int RunApplication(const QString& arguments) {
 Async::Task<> ShareAsync(Process* process, UserInterface* userInterface, ShareOperation* share,
                          std::optional<qint64> unlockedUser, std::stop_token token) {
     const auto end = qScopeGuard(&QGuiApplication::quit);
+    CrashReportHelper::SetDefaultTagValue("Tavu Activation Kind", "ShareTarget");
     CrashReportHelper::LeaveBreadCrumb("Share target activated");
     TavuTrace::Info("[{0}] - Share target activated. Contains WebLink: {1}", "AppCore", !share->WebLink().isEmpty());
     co_await process->RestoreAsync();

@@ -10,7 +10,6 @@ namespace Tavu {
 void TellScreen(const QScreen& screen, DisplayInfoService& display) {
     display.SetScreenResolution(QSizeF(screen.size()) * screen.devicePixelRatio());
     display.SetDensity(static_cast<float>(screen.logicalDotsPerInch()));
-    display.SetScaleFactor(screen.devicePixelRatio());
 }
 
 void FollowWindow(QWindow& window, DisplayInfoService& display) {

@@ -62,19 +62,13 @@ private:
 
 }  // namespace
 
-AppCore::AppCore(Around around) : around_(around) {
-    const QString previous = QString::fromLatin1(EnumName(around_.marker.Previous()));
-    TavuTrace::Info("[{0}] - PreviousExecutionState: {1}", coreTag, previous);
-    // Also when the user allows crash reports only later.
-    preferences_.EnableCrashReporting.Follow(
-        this, [previous] { CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", previous); });
-}
-
+AppCore::AppCore(Around around) : around_(around) {}
 AppCore::~AppCore() = default;
 
 Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
     const StopwatchTrace trace(TavuEventLevel::Verbose, "[{0}] - OnLaunchAsync took {1}", coreTag);
     isLaunching_ = true;
+    DescribeStart(arguments);
     CountStart();
     std::exception_ptr failure;
     try {
@@ -98,7 +92,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 }
 
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
-    // The order counts. A comment alone holds the place of what is not built yet.
+    // The order counts.
     around_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
     co_await process_.RestoreAsync();
     if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
@@ -108,7 +102,6 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_));
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
-    // The music players load (tracked).
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
         OnSignIn();
@@ -157,6 +150,17 @@ Async::Task<> AppCore::RestoreControlledPlayerAsync() {
     const auto state = std::exchange(session.criticalSessionState.state, {});
     if (const auto* player = Find<PlayerSubscriptionState>(state, controlledPlayerKey))
         around_.players.Restore(*player);
+}
+
+/// For whoever reads the log or a crash report.
+void AppCore::DescribeStart(const QString& arguments) {
+    const QString kind = LaunchArguments::IsLink(arguments) ? "Protocol" : "Launch";
+    const QString previous = QString::fromLatin1(EnumName(around_.marker.Previous()));
+    TavuTrace::Info("[{0}] - Kind: {1}, PreviousExecutionState: {2}", coreTag, kind, previous);
+    preferences_.EnableCrashReporting.Follow(this, [kind, previous] {  // the user may allow them only later
+        CrashReportHelper::SetDefaultTagValue("Tavu Activation Kind", kind);
+        CrashReportHelper::SetDefaultTagValue("Tavu Previous Execution State", previous);
+    });
 }
 
 void AppCore::CountStart() {

@@ -66,7 +66,6 @@ public:
     bool IsSuspending() const { return suspensionTimestamp_.has_value(); }
 
     void SetIsAppInForeground(bool isInForeground);
-    bool IsAppInForeground() const { return isAppInForeground_; }
 
     /// Saves and ends the program. It stays without a window until work is done that must not be cut off; when the user
     /// starts it again meanwhile, it goes on.
@@ -89,6 +88,7 @@ private:
     /// It goes on playing, whatever happened here.
     Async::Task<> RestoreControlledPlayerAsync();
     bool MayRestoreSession() const;
+    void DescribeStart(const QString& arguments);
     void CountStart();
     Async::Task<> ShowLogsAsync(std::stop_token token);
 

@@ -29,9 +29,4 @@ void DisplayInfoService::SetDensity(float dpi) {
     display_.densityInDpi = dpi;
 }
 
-void DisplayInfoService::SetScaleFactor(double factor) {
-    std::scoped_lock lock(mutex_);
-    display_.scaleFactor = factor;
-}
-
 }  // namespace Tavu

@@ -21,8 +21,6 @@ public:
     virtual TavuNet::MediaResolution ScreenResolution() const = 0;
 
     virtual float DensityInDpi() const = 0;
-    /// The screen's pixels for each one that the program counts, in each direction: 1.25 at 125 %.
-    virtual double ScaleFactor() const = 0;
 };
 
 /// Knows what the window told it last; before that, what most screens are like.
@@ -31,21 +29,18 @@ public:
     TavuNet::MediaResolution WindowSize() const override { return Get().windowSize; }
     TavuNet::MediaResolution ScreenResolution() const override { return Get().screenResolution; }
     float DensityInDpi() const override { return Get().densityInDpi; }
-    double ScaleFactor() const override { return Get().scaleFactor; }
     /// None for a process that has seen no screen.
     std::optional<DisplayOrientation> Orientation() const { return Get().orientation; }
 
     void SetWindowSize(QSizeF size);
     void SetScreenResolution(QSizeF size);
     void SetDensity(float dpi);
-    void SetScaleFactor(double factor);
 
 private:
     struct Display {
         TavuNet::MediaResolution windowSize{1920, 1080};
         TavuNet::MediaResolution screenResolution{1920, 1080};
         float densityInDpi = 96;
-        double scaleFactor = 1;
         std::optional<DisplayOrientation> orientation;
     };
 

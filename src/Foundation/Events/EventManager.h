@@ -41,7 +41,6 @@ signals:
     void preferenceChanged(const QString& name, const QVariant& value);
 
     void applicationLaunched();
-    void serverManagerStatePersisted();
 
     // What the user did with an item.
     void itemDeleted(const Item& item);

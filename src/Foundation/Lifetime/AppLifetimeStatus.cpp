@@ -33,8 +33,6 @@ void AppLifetimeStatus::OnResuming() {
     last.extendedExecution.request_stop();
 }
 
-void AppLifetimeStatus::OnUnhandledException() { Get().application.request_stop(); }
-
 void AppLifetimeStatus::OnTaskCanceled(const QString& task, const QString& reason) {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - {1} background task canceled. Reason: {2}",
                                        "AppLifetimeStatus", task, reason);

@@ -19,7 +19,7 @@ enum class ExtendedExecution { Denied, Granted };
 /// A token that stopped stays so: what began before a suspension does not go on after it.
 class AppLifetimeStatus : public Platform::ProcessWide<AppLifetimeStatus> {
 public:
-    /// Stops when the application is suspended, a background task is over, or an error ends the program.
+    /// Stops when the application is suspended, or a background task is over.
     std::stop_token CancellationToken() const { return Get().application.get_token(); }
     /// For work that a suspension waits for, such as sync and uploads: stops when that wait is over.
     std::stop_token ExtendedExecutionCancellationToken() const { return Get().extendedExecution.get_token(); }
@@ -30,7 +30,6 @@ public:
     void OnSuspending(ExtendedExecution extendedExecution);
     void OnSuspendingAfterExtendedExecution();
     void OnResuming();
-    void OnUnhandledException();
     void OnTaskCanceled(const QString& task, const QString& reason);
     void OnTaskCompleted(const QString& task);
 

@@ -38,7 +38,6 @@ public:
     bool IsMediaPlayerPage() const { return IsVideoPlayerPage() || IsMusicPlayerPage() || IsPhotoGalleryPage(); }
     /// People choose there what comes next, so Space presses what has the keyboard.
     virtual bool HasChoice() const { return false; }
-    bool IsPlayQueuePage() const { return Kind() == NavigationPage::VideoPlayQueuePage || IsMusicPlayerPage(); }
     /// It controls another player. Pages that can do both say what they do now.
     virtual bool IsRemoteControlPage() const { return Kind() == NavigationPage::RemoteVideoPlayerPage; }
 

@@ -1,7 +1,6 @@
 #include "ServerManagerStorage.h"
 
 #include <Async/Sampling.h>
-#include <Foundation/Events/EventManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
@@ -69,8 +68,6 @@ Async::Task<> ServerManagerStorage::SaveAsync() {
     const bool hasLeft = lastUser != user && lastUser != MyTavuAccount::InvalidUserId;
     const auto old = hasLeft ? OldVersion::Goes : OldVersion::Stays;
     co_await file_.WriteAsync(std::move(state), old);
-    auto* events = EventManager::Current();
-    emit events->serverManagerStatePersisted();
 }
 
 void ServerManagerStorage::Protect(TavuServerManagerState& state) {

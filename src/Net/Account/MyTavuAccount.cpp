@@ -22,10 +22,6 @@ void MyTavuAccount::Lock() {
     if (IsSignedIn()) isLocked = IsPinProtected();
 }
 
-bool MyTavuAccount::TryUnlockMyTavuAccount(const QString& pin) {
-    return TryUnlockMyTavuAccountWithPinHash(HashPin(pin));
-}
-
 bool MyTavuAccount::TryUnlockMyTavuAccountWithPinHash(const QString& hash) {
     if (hash.compare(pinHash, Qt::CaseInsensitive) == 0) isLocked = false;
     return !isLocked;

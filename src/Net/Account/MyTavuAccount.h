@@ -33,8 +33,7 @@ struct MyTavuAccount {
 
     /// Asks for the PIN from now on, when there is one.
     void Lock();
-    /// True when the record is open afterwards. Fails with a `std::invalid_argument` for what cannot be a PIN.
-    bool TryUnlockMyTavuAccount(const QString& pin);
+    /// True when the record is open afterwards.
     bool TryUnlockMyTavuAccountWithPinHash(const QString& hash);
     /// For programs without a window, where nobody could enter a PIN.
     void UnlockForBackgroundTask() { isLocked = false; }

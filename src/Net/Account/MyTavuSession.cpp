@@ -124,10 +124,6 @@ void MyTavuSession::SignOutMyTavu() {
     manager_.SetMyTavuAccount({}, AccountChange::SignedOut);
 }
 
-Async::Task<bool> MyTavuSession::RefreshMyTavuAccountAsync(Milliseconds timeout) {
-    return RefreshAsync(timeout, manager_.AccountToken());
-}
-
 Async::Task<bool> MyTavuSession::RefreshAsync(Milliseconds timeout, std::stop_token account) {
     const auto turn = co_await refreshing_.Obtain(account);
     const QString accessToken = manager_.MyTavuAccount().accessToken;

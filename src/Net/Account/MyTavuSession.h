@@ -40,9 +40,7 @@ public:
     /// One of these waits for its answer, which another one would end.
     bool IsChoosing() const { return !choosing_.expired(); }
 
-    /// Whether the service knows something new of the signed-in user.
-    Async::Task<bool> RefreshMyTavuAccountAsync(Milliseconds timeout);
-    /// False also when nobody could say.
+    /// Whether the service knows something new of the signed-in user; false also when nobody could say.
     Async::Task<bool> TryRefreshMyTavuAccountAsync();
 
     /// The users of the home, each with "id", "title", "admin" and more; they are kept until somebody signs in or out.

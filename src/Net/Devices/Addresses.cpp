@@ -16,8 +16,6 @@ namespace {
 QString secureDirectHostSuffix;
 std::atomic<int> selfServerPort = -1;
 
-bool IsIpv6(const QString& host) { return QHostAddress(host).protocol() == QAbstractSocket::IPv6Protocol; }
-
 /// The host that answers: a secure direct host is the address in its name.
 QString FallbackHost(const QUrl& uri) {
     return IsSecureTavuDirectHost(uri) ? ConvertTavuDirectHostToFallbackHost(uri) : uri.host();
@@ -49,7 +47,6 @@ QUrl TryCreateUri(const QString& scheme, const QString& host, int port) {
 }
 
 bool IsHttpsScheme(const QUrl& uri) { return uri.scheme() == "https"; }
-bool IsHttpScheme(const QUrl& uri) { return uri.scheme() == "http"; }
 
 bool IsSecureTavuDirectHost(const QUrl& uri) {
     return !secureDirectHostSuffix.isEmpty() && IsHttpsScheme(uri) && uri.host().endsWith(secureDirectHostSuffix);
@@ -86,8 +83,6 @@ bool IsPrivateNetworkHost(const QString& host) {
 }
 
 bool IsApipa(const QString& host) { return QHostAddress(host).isInSubnet(QHostAddress("169.254.0.0"), 16); }
-
-bool IsCompatible(const QString& host, const QString& otherHost) { return IsIpv6(host) == IsIpv6(otherHost); }
 
 bool IsValidPort(int port) { return port >= 0 && port <= 65535; }
 bool IsHttp11OrGreater(const QVersionNumber& version) { return version >= QVersionNumber(1, 1); }

@@ -21,7 +21,6 @@ std::optional<quint16> SelfServerPort();
 QUrl TryCreateUri(const QString& scheme, const QString& host, int port);
 
 bool IsHttpsScheme(const QUrl& uri);
-bool IsHttpScheme(const QUrl& uri);
 bool IsSecureTavuDirectHost(const QUrl& uri);
 /// The address that the name of a secure direct host begins with: "192.168.1.20".
 QString ConvertTavuDirectHostToFallbackHost(const QUrl& uri);
@@ -39,8 +38,6 @@ bool IsPrivateNetworkHost(const QUrl& uri);
 bool IsPrivateNetworkHost(const QString& host);
 /// An IPv4 address that a machine gave itself because nobody else did.
 bool IsApipa(const QString& host);
-/// Whether one host can talk to the other: names and IPv4 addresses can among themselves, IPv6 addresses likewise.
-bool IsCompatible(const QString& host, const QString& otherHost);
 
 bool IsValidPort(int port);
 bool IsHttp11OrGreater(const QVersionNumber& version);

@@ -15,12 +15,10 @@ inline const QVersionNumber SyncSharedSectionsVersion{0, 9, 9, 3};
 inline const QVersionNumber SyncUserInterfaceVersion{0, 9, 9, 6};
 inline const QVersionNumber SyncMediaFlagsVersion{0, 9, 9, 9};
 inline const QVersionNumber PlayQueuesVersion{0, 9, 9, 11};
-inline const QVersionNumber PlayQueuesModernVersion{0, 9, 10, 2};
 inline const QVersionNumber PlaylistVersion{0, 9, 10, 2};
 inline const QVersionNumber ExcludeFieldsVersion{0, 9, 12, 3};
 inline const QVersionNumber SinglePartStreamSelectionVersion{0, 9, 12, 5};
 inline const QVersionNumber AllowCameraUploadAttributeVersion{0, 9, 12, 5};
-inline const QVersionNumber TranscoderAttributesVersion{0, 9, 13, 0};
 inline const QVersionNumber OriginalQualityVersion{0, 9, 13, 0};
 inline const QVersionNumber StreamReadyVersion{0, 9, 14, 0};
 inline const QVersionNumber AudioOffsetVersion{0, 9, 14, 0};  ///< resumes music tracks where they stopped

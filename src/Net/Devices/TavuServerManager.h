@@ -141,17 +141,12 @@ public:
 
     // The primary server can be reached over plain http only, and the user has to allow that.
 
-    /// Asks again, for those who were not there the first time.
-    void RequestConnectionChangeApproval(const Connection& connection);
     void SetConnectionChangeApproved(const Connection& connection, bool isApproved);
 
 signals:
     void deviceAdded(const std::shared_ptr<TavuNet::TavuDevice>& device);
     void deviceRemoved(const std::shared_ptr<TavuNet::TavuDevice>& device);
 
-    void connectionAdded(const std::shared_ptr<TavuNet::TavuConnection>& connection);
-    void connectionChanged(const std::shared_ptr<TavuNet::TavuConnection>& connection);
-    void connectionRemoved(const std::shared_ptr<TavuNet::TavuConnection>& connection);
     void connectionDiscovered(const std::shared_ptr<TavuNet::TavuConnection>& connection);
 
     /// Either connection may be null.
@@ -194,6 +189,7 @@ private:
     void Follow(TavuDevice& device);
     void OnActiveConnectionStateChanged(const Device& device, const Connection& connection, ConnectionState previous,
                                         ConnectionState now);
+    void RequestConnectionChangeApproval(const Connection& connection);
 
     Connection MergeWithNewDevice(const Device& device, const Connection& connection);
     Connection MergeWithKnownDevice(const Device& device, const Connection& connection, const Device& known);

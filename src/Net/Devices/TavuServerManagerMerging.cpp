@@ -128,7 +128,7 @@ void TavuServerManager::UpdateConnection(const TavuDevice& device, const Connect
         isChanged |= known->State() != connection->State();
         known->SetConnectionState(connection->State());
     }
-    if (isChanged) edit.Tell([this, known] { emit connectionChanged(known); });
+    if (isChanged) edit.HasChanged();
     if (hasNewToken || hasNewType || hasMoved) edit.Tell([this, known] { TestAgain(known); });
 }
 
@@ -142,7 +142,7 @@ void TavuServerManager::AddConnection(const Connection& connection, const Device
     Edit edit(*this);
     device->AddOrReplaceConnection(connection);
     if (device == primaryServer_ && !CanBePrimaryServer(*primaryServer_)) SelectBestPrimaryServer();
-    edit.Tell([this, connection] { emit connectionAdded(connection); });
+    edit.HasChanged();
 }
 
 void TavuServerManager::RemoveConnection(const Connection& connection) {
@@ -154,7 +154,7 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
     if (server && !primaryServer_ && CanBePrimaryServer(*server))
         SetPrimaryServer(server, PrimaryServerChangeReason::Fallback,
                          "moving from no server to eligible server on RemoveConnection");
-    edit.Tell([this, device, connection] { emit connectionRemoved(connection); });
+    edit.HasChanged();
 }
 
 void TavuServerManager::NotifyConnectionDiscovered(const Connection& connection) {

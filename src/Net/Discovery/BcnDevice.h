@@ -31,7 +31,6 @@ public:
     Async::Task<> DiscoverAsync(std::stop_token token) override;
 
     /// Whether others find this application.
-    bool Advertise() const { return advertise_; }
     void SetAdvertise(bool advertise);
 
 protected:

@@ -12,7 +12,6 @@ namespace UriSchemes {
 inline constexpr char Http[] = "http";
 inline constexpr char Https[] = "https";
 inline constexpr char Tavu[] = "tavu";  ///< our own links
-inline constexpr char Rtmp[] = "rtmp";
 inline constexpr char Delimiter[] = "://";
 
 bool IsHttpOrHttps(const QString& scheme);

@@ -30,6 +30,4 @@ inline constexpr char XTavuToken[] = "X-Tavu-Token";
 inline constexpr char XTavuVendor[] = "X-Tavu-Vendor";
 inline constexpr char XTavuVersion[] = "X-Tavu-Version";
 
-inline bool IsTavuHeader(QByteArrayView name) { return name.startsWith(Prefix); }
-
 }  // namespace TavuNet::TavuHeaders

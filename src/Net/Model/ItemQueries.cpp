@@ -47,10 +47,6 @@ std::optional<MediaType> ToLeafMediaType(const TavuItem& item) {
     return item.HubItems().empty() ? std::nullopt : ToLeafMediaType(*item.HubItems().front().item);
 }
 
-QString GetHubIdentifier(const TavuItem& item) {
-    return item.Type() == TavuItemType::Hub ? item.Get("hubIdentifier") : QString();
-}
-
 QString BuildMediaFlagAddress(const TavuItem& item, std::string_view flag, const QString& value) {
     const QString prefix = item.containerProperties.Get("mediaTagPrefix");
     if (prefix.isEmpty() || value.isEmpty()) return {};

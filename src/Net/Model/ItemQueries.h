@@ -17,8 +17,6 @@ enum class PlayedFrom { Item, Playlist };
 QString ToPostPlayMetricsType(const TavuItem& item, PlayedFrom from);
 /// Of what is played in the end. A hub has that of its first entry.
 std::optional<MediaType> ToLeafMediaType(const TavuItem& item);
-/// Empty for what is no hub.
-QString GetHubIdentifier(const TavuItem& item);
 
 /// The server's picture for a fact: "/system/bundle/media/flags/videoCodec/h264?t=1425059000". Empty when it has none.
 QString BuildMediaFlagAddress(const TavuItem& item, std::string_view flag, const QString& value);

@@ -193,12 +193,6 @@ QString ToLeafTypeString(TavuItemType type) {
     }
 }
 
-bool IsLeafType(MetadataType type) {
-    using enum MetadataType;
-    constexpr MetadataType leaves[] = {Movie, Episode, Trailer, Comic, Track, Picture, Clip, Photo};
-    return std::ranges::find(leaves, type) != std::end(leaves);
-}
-
 std::optional<MediaType> ToMediaType(TavuItemType type) {
     using enum TavuItemType;
     switch (type) {

@@ -112,7 +112,6 @@ MetadataType ToMetadataType(TavuItemType type);
 /// What is played in the end: the episodes of a show, the tracks of an artist.
 TavuItemType ToLeafType(TavuItemType type);
 QString ToLeafTypeString(TavuItemType type);
-bool IsLeafType(MetadataType type);
 
 std::optional<MediaType> ToMediaType(TavuItemType type);
 /// Fails with a `std::out_of_range` for `None`.

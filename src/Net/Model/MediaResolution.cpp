@@ -20,8 +20,6 @@ std::optional<MediaResolution> MediaResolution::TryParse(const QString& text) {
     return x && y ? std::optional(MediaResolution{x, y}) : std::nullopt;
 }
 
-double MediaResolution::AspectRatio() const { return HasValue() ? static_cast<double>(*x) / *y : 0; }
-
 std::optional<int> MediaResolution::ToVideoResolution() const {
     if (!HasValue()) return std::nullopt;
     if (*x <= 680) return 480;
@@ -46,8 +44,6 @@ QString MediaResolution::ToBroadcastString() const {
     const QString word = ToVideoResolutionString();
     return word.isEmpty() || word.back().isLetter() ? word.toUpper() : word + 'p';
 }
-
-QString MediaResolution::ToProgressiveHeightString() const { return (y ? QString::number(*y) : QString()) + 'p'; }
 
 QString MediaResolution::ToString() const { return HasValue() ? QStringLiteral("%1x%2").arg(*x).arg(*y) : QString(); }
 

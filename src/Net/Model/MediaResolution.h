@@ -19,10 +19,6 @@ struct MediaResolution {
     static std::optional<MediaResolution> TryParse(const QString& text);
 
     bool HasValue() const { return x && y; }
-    /// 0 without a value.
-    double AspectRatio() const;
-
-    void Invert() { std::swap(x, y); }
 
     /// The class that transcoders know: 480, 576, 720 or 1080 lines, 2560 for 4k and 5120 for 8k.
     std::optional<int> ToVideoResolution() const;
@@ -30,8 +26,6 @@ struct MediaResolution {
     QString ToVideoResolutionString() const;
     /// The same for users: "SD", "720p", "4K".
     QString ToBroadcastString() const;
-    /// "1080p" from the height alone.
-    QString ToProgressiveHeightString() const;
     /// "1920x1080", or nothing.
     QString ToString() const;
 

@@ -95,6 +95,4 @@ void TavuContainer::SetLibraryContainer(bool isLibrary) {
     else Delete("identifier");
 }
 
-bool TavuContainer::ContainsMetadataItems() const { return !Children().empty() && Children().front()->MetadataId(); }
-
 }  // namespace TavuNet

@@ -47,9 +47,6 @@ public:
 
     bool IsLibraryContainer() const { return Find("identifier") == LibraryIdentifier; }
     void SetLibraryContainer(bool isLibrary);
-    bool IsLibrarySectionContainer() const { return IsLibrarySection(type); }
-    /// Its items have pages of their own in a library.
-    bool ContainsMetadataItems() const;
     std::optional<MediaType> LeafMediaType() const { return ToMediaType(ToLeafType(type)); }
 
 private:

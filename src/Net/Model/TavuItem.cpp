@@ -225,7 +225,6 @@ bool TavuItem::IsChannelItem() const {
     return containerProperties.Has("identifier") && !IsLibraryItem() && !IsMyTavuItem();
 }
 
-bool TavuItem::IsCloudSyncItem() const { return IsLibraryItem() && Client()->IsMyTavu(); }
 bool TavuItem::IsFromKnownServer() const { return !Client()->DeviceId().isEmpty() || Client()->IsMyTavu(); }
 bool TavuItem::IsItemFromSecondaryServer() const { return Client()->IsSecondaryServer(); }
 

@@ -77,7 +77,6 @@ public:
     bool IsPhotoItem() const { return type_ == TavuItemType::PhotoItem; }
     bool IsEpisodeItem() const { return type_ == TavuItemType::EpisodeItem; }
     bool IsMediaItem() const { return IsVideoItem() || IsMusicItem() || IsPhotoItem(); }
-    bool IsItem() const { return type_ > TavuItemType::Unknown && !IsDirectory(); }
     bool IsDirectory() const { return type_ >= TavuItemType::Directory; }
     bool IsLibrarySection() const { return TavuNet::IsLibrarySection(type_); }
     /// Fails with a `std::logic_error` for what is neither video, track nor photo.
@@ -88,7 +87,6 @@ public:
     bool IsMyTavuItem() const;
     bool IsChannelItem() const;
     bool IsModernChannelItem() const { return IsChannelItem() && !IsMediaSynthesized(); }
-    bool IsCloudSyncItem() const;
     bool IsFromKnownServer() const;
     bool IsItemFromSecondaryServer() const;
     bool IsLocalOrOwnedLibraryItem() const;
@@ -100,7 +98,6 @@ public:
     QString GetTitle() const override;
     std::optional<int> MetadataId() const { return Get<std::optional<int>>("ratingKey"); }
     bool IsRecommendedItem() const { return !Get("recommender").isEmpty(); }
-    bool IsExtra() const { return !Get("extraType").isEmpty(); }
     bool IsPaged() const { return GetBoolean("paging"); }
     bool IsDeferred() const { return Get<int>("deferred") == 1; }
     bool IsAllLeavesItem() const { return Get("key").endsWith("allLeaves"); }

@@ -64,11 +64,6 @@ MediaResolution TavuPart::GetResolution() const {
     return video ? video->GetResolution() : MediaResolution();
 }
 
-QString TavuPart::DirectPlayUrl() const {
-    const auto item = Item();
-    return item ? item->MakeAbsoluteUrl(Address()) : Address();
-}
-
 QString TavuPart::GetFullPath(std::string_view attribute) const {
     const auto item = Item();
     return item ? item->MakeFullPath(Get(attribute)) : Get(attribute);
@@ -82,7 +77,6 @@ QString TavuPart::GetAbsolute(std::string_view attribute) const {
 
 bool TavuPart::IsVideo() const { return Item() && Item()->IsVideoItem(); }
 bool TavuPart::IsMusic() const { return Item() && Item()->IsMusicItem(); }
-bool TavuPart::IsPhoto() const { return Item() && Item()->IsPhotoItem(); }
 
 SelectedStreams TavuPart::GetSelectedStreams() const {
     SelectedStreams selected;

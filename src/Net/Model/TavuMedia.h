@@ -66,15 +66,12 @@ public:
     MediaResolution GetResolution() const;
 
     QString Address() const { return GetFullPath("key"); }
-    /// Complete, with the access token where the rules allow it.
-    QString DirectPlayUrl() const;
     QString GetFullPath(std::string_view attribute) const;
-    /// Like `DirectPlayUrl`, for any address in the part; one that is complete stays as it is.
+    /// Complete, with the access token where the rules allow it; one that is complete already stays as it is.
     QString GetAbsolute(std::string_view attribute) const;
 
     bool IsVideo() const;
     bool IsMusic() const;
-    bool IsPhoto() const;
     /// The server can read the file.
     bool IsAccessible() const { return GetBoolean("accessible"); }
     bool IsAccessibilityKnown() const { return Has("accessible"); }

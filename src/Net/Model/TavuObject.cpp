@@ -13,12 +13,6 @@ QString TavuObject::GetFirstTag(std::string_view className) const {
     return tag == Tags().end() ? QString() : tag->Value();
 }
 
-QString TavuObject::GetFirstTagOf(std::initializer_list<std::string_view> classNames) const {
-    for (const std::string_view className : classNames)
-        if (const QString value = GetFirstTag(className); !value.isEmpty()) return value;
-    return {};
-}
-
 QString TavuAddressableObject::GetTitle() const {
     if (const QString title = GetFirstOf({"title", "titleSort", "name", "parentTitle"}); !title.isEmpty()) return title;
     QStringList titles{Get("title1"), Get("title2")};

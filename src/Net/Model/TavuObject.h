@@ -31,8 +31,6 @@ public:
     std::vector<TavuTag> GetTagsOfClass(std::string_view className) const;
     /// The value of the first of this class; empty when there is none.
     QString GetFirstTag(std::string_view className) const;
-    /// The first of them that is not empty.
-    QString GetFirstTagOf(std::initializer_list<std::string_view> classNames) const;
 
 protected:
     mutable std::vector<TavuTag> tags_;

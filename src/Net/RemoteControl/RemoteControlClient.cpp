@@ -16,15 +16,6 @@ namespace {
 /// Three timelines with their items need a few kilobytes.
 constexpr qint64 largestPollAnswer = 256 << 10;
 
-const char* ToStreamParameter(TavuStreamType type) {
-    switch (type) {
-        case TavuStreamType::Video: return "videoStreamID";
-        case TavuStreamType::Audio: return "audioStreamID";
-        case TavuStreamType::Subtitle: return "subtitleStreamID";
-        default: throw std::invalid_argument("Invalid parameter: streamType");
-    }
-}
-
 }  // namespace
 
 // Requests.
@@ -85,26 +76,8 @@ Async::Task<> RemoteControlClient::SetVolumeAsync(double volume, qint64 commandI
                                     {{"volume", QString::number(std::lrint(volume * 100))}});
 }
 
-Async::Task<> RemoteControlClient::SetStreamAsync(TavuStreamType type, int streamId, qint64 commandId) {
-    return SendPlaybackCommandAsync("setStreams", commandId, {{ToStreamParameter(type), QString::number(streamId)}});
-}
-
 Async::Task<> RemoteControlClient::RefreshPlayQueueAsync(int playQueueId, qint64 commandId) {
     return SendPlaybackCommandAsync("refreshPlayQueue", commandId, {{"playQueueID", QString::number(playQueueId)}});
-}
-
-// Pages and keys.
-
-Async::Task<qint64> RemoteControlClient::SendNavigationCommandAsync(const QString& command) {
-    return SendCommandAsync("navigation/" + command, {});
-}
-
-Async::Task<qint64> RemoteControlClient::SendStringAsync(const QString& text) {
-    return SendCommandAsync("application/sendString", {{"text", text}});
-}
-
-Async::Task<qint64> RemoteControlClient::SendVirtualKeyAsync(quint8 code) {
-    return SendCommandAsync("application/sendVirtualKey", {{"code", QString::number(code)}});
 }
 
 // Timelines.

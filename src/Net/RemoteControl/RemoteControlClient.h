@@ -52,8 +52,6 @@ public:
     Async::Task<> SetRepeatAsync(RepeatType repeat, qint64 commandId);
     /// `volume` is between 0 and 1.
     Async::Task<> SetVolumeAsync(double volume, qint64 commandId);
-    /// Of video, audio or subtitles; fails with a `std::invalid_argument` for any other type.
-    Async::Task<> SetStreamAsync(TavuStreamType type, int streamId, qint64 commandId);
     /// For when somebody else has changed the queue that the player plays.
     Async::Task<> RefreshPlayQueueAsync(int playQueueId, qint64 commandId);
 
@@ -71,10 +69,6 @@ public:
 
     /// Shows what there is to say about the item.
     Async::Task<qint64> MirrorDetailsAsync(Item item);
-    /// "home", "back", "music", "moveUp".
-    Async::Task<qint64> SendNavigationCommandAsync(const QString& command);
-    Async::Task<qint64> SendStringAsync(const QString& text);
-    Async::Task<qint64> SendVirtualKeyAsync(quint8 code);
 
     // Timelines.
 

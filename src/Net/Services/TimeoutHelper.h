@@ -16,7 +16,6 @@ public:
     std::chrono::milliseconds Remaining() const {
         return std::max(end_ - clock_->Uptime(), std::chrono::milliseconds::zero());
     }
-    bool Expired() const { return Remaining() == std::chrono::milliseconds::zero(); }
 
 private:
     const Async::Clock* clock_;

@@ -7,7 +7,6 @@ namespace TavuNet::Timeouts {
 
 inline constexpr std::chrono::seconds ClientDefault{20};  ///< requests to media servers and players
 inline constexpr std::chrono::seconds MyTavuDefault{15};  ///< requests to the account service
-inline constexpr std::chrono::seconds PubSubResponse{10};
 inline constexpr std::chrono::seconds HttpBinaryTransfer{15};
 inline constexpr std::chrono::seconds TestLocalConnection{5};  ///< every connection that is not remote
 inline constexpr std::chrono::seconds TestRemoteConnection{20};

@@ -1,7 +1,5 @@
 #include "Files.h"
 
-#include <Net/TavuException.h>
-
 #include <QFileInfo>
 
 #include <climits>
@@ -12,12 +10,6 @@ namespace TavuNet {
 namespace {
 
 std::filesystem::path Native(const QString& path) { return QFile::encodeName(path).toStdString(); }
-
-void Create(const QString& path) {
-    std::error_code failure;
-    std::filesystem::create_directories(Native(path), failure);
-    if (failure) throw TavuException(path + ": " + QString::fromStdString(failure.message()));
-}
 
 }  // namespace
 
@@ -44,13 +36,6 @@ std::optional<QString> TryGetFile(const QString& folder, const QString& relative
 std::optional<QString> TryGetFolder(const QString& folder, const QString& relativePath) {
     const auto path = PathInFolder(folder, relativePath);
     return path && QFileInfo(*path).isDir() ? path : std::nullopt;
-}
-
-std::optional<QString> GetOrCreateFolder(const QString& folder, const QString& relativePath) {
-    const auto path = PathInFolder(folder, relativePath);
-    if (!path || QFileInfo(*path).isFile()) return std::nullopt;
-    Create(*path);
-    return path;
 }
 
 bool TryDelete(const QString& path) {

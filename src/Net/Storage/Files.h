@@ -20,10 +20,6 @@ std::optional<QString> PathInFolder(const QString& folder, const QString& relati
 std::optional<QString> TryGetFile(const QString& folder, const QString& relativePath);
 std::optional<QString> TryGetFolder(const QString& folder, const QString& relativePath);
 
-/// The path of a folder, which is made when it is missing. None when it cannot be there, for instance because a file
-/// has its name. A failure of the disk is a TavuException.
-std::optional<QString> GetOrCreateFolder(const QString& folder, const QString& relativePath);
-
 /// Deletes a file, or a folder with all that is in it, for good. False when it was missing or some of it is left.
 bool TryDelete(const QString& path);
 

@@ -112,8 +112,6 @@ struct TimelineData {
     void ToTimelineParameters(QueryStringBuilder& parameters) const;
     /// None when one of them makes no sense.
     static std::optional<TimelineData> FromTimelineParameters(const QueryStringBuilder& parameters);
-    /// The short form, which tells how far the user got. False when the item cannot be named.
-    bool ToProgressParameters(QueryStringBuilder& parameters) const;
 };
 
 /// All that one player says of itself at one moment.

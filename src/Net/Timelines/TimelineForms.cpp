@@ -230,14 +230,4 @@ std::optional<TimelineData> TimelineData::FromTimelineParameters(const QueryStri
     return timeline;
 }
 
-bool TimelineData::ToProgressParameters(QueryStringBuilder& parameters) const {
-    if (key.isEmpty() || identifier.isEmpty()) return false;
-    parameters.Set("key", key);
-    if (!ratingKey.isEmpty()) parameters.Set("ratingKey", ratingKey);
-    parameters.Set("identifier", identifier);
-    if (playState) parameters.Set("state", ToText(*playState));
-    if (position) parameters.Set("time", ToText(*position));
-    return true;
-}
-
 }  // namespace TavuNet

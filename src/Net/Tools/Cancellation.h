@@ -21,14 +21,4 @@ Async::Task<> AwaitAndIgnoreCancellation(Async::Task<T> task) {
     }
 }
 
-/// The same, for work that another machine may keep waiting.
-template <class T>
-Async::Task<> AwaitAndIgnoreCancellationOrTimeout(Async::Task<T> task) {
-    try {
-        co_await AwaitAndIgnoreCancellation(task);
-    } catch (...) {
-        if (!IsTimeoutException(std::current_exception())) throw;
-    }
-}
-
 }  // namespace TavuNet

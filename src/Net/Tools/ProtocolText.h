@@ -35,9 +35,6 @@ std::optional<Number> ParseNumber(std::string_view text) {
     return number;
 }
 
-/// From whole milliseconds; zero for any other text.
-inline std::chrono::milliseconds ToDuration(const QString& text) { return std::chrono::milliseconds(text.toInt()); }
-
 /// From seconds since 1970. 0 means "never" and becomes the year 1, which is before every other time.
 inline QDateTime Time_tToUtcDateTime(qint64 seconds) {
     return seconds ? QDateTime::fromSecsSinceEpoch(seconds, Qt::UTC) : QDateTime(QDate(1, 1, 1), QTime(0, 0), Qt::UTC);

@@ -24,8 +24,6 @@ QString ToInitials(const QString& name) {
 
 QString ToCamelCaseInvariant(const QString& text) { return text.left(1).toLower() + text.mid(1); }
 
-QString ToStandardCaseInvariant(const QString& text) { return text.left(1).toUpper() + text.mid(1).toLower(); }
-
 QString ToSha1(const QString& text) { return Hash(text, QCryptographicHash::Sha1); }
 QString ToSha256(const QString& text) { return Hash(text, QCryptographicHash::Sha256); }
 

@@ -11,9 +11,6 @@ QString ToInitials(const QString& name);
 /// "ViewOffset" is "viewOffset".
 QString ToCamelCaseInvariant(const QString& text);
 
-/// "hELLO wORLD" is "Hello world".
-QString ToStandardCaseInvariant(const QString& text);
-
 /// Hashes of the UTF-8 text, in upper-case hexadecimal digits.
 QString ToSha1(const QString& text);
 QString ToSha256(const QString& text);

@@ -15,13 +15,6 @@ std::string GetInnerExceptionChainText(const std::exception_ptr& exception) {
     return fmt::format("{}", fmt::join(names, "->"));
 }
 
-std::string GetInnerExceptionChainMessage(const std::exception_ptr& exception) {
-    std::vector<std::string> messages;
-    for (const auto& link : Platform::Describe(exception, Platform::StackTraces::LeftOut))
-        messages.push_back(link.message);
-    return fmt::format("{}", fmt::join(messages, " | "));
-}
-
 std::string GetMessage(const std::exception_ptr& exception) {
     const auto chain = Platform::Describe(exception, Platform::StackTraces::LeftOut);
     return chain.empty() ? std::string() : chain.front().message;

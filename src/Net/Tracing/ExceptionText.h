@@ -8,9 +8,6 @@ namespace TavuNet {
 /// The type names of an exception and its inner ones, outermost first: "TavuException->TimeoutException".
 std::string GetInnerExceptionChainText(const std::exception_ptr& exception);
 
-/// Their messages: "Connection to host attic failed | Connection refused".
-std::string GetInnerExceptionChainMessage(const std::exception_ptr& exception);
-
 /// The message of the exception alone.
 std::string GetMessage(const std::exception_ptr& exception);
 

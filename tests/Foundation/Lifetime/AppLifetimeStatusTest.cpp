@@ -38,9 +38,8 @@ TEST(AppLifetimeStatus, BeginsAnewWhenItResumes) {
     EXPECT_TRUE(unsuspended.stop_requested()) << "nobody waits for it any more";
 }
 
-TEST(AppLifetimeStatus, EndsWithAnErrorOrWithTheBackgroundTask) {
+TEST(AppLifetimeStatus, EndsWithTheBackgroundTask) {
     for (const auto& end : std::initializer_list<std::function<void(AppLifetimeStatus&)>>{
-             [](auto& status) { status.OnUnhandledException(); },
              [](auto& status) { status.OnTaskCanceled("camera upload", "SystemPolicy"); },
              [](auto& status) { status.OnTaskCompleted("camera upload"); }}) {
         AppLifetimeStatus status;

@@ -182,14 +182,14 @@ TEST_F(MediaDecisionEngineTest, FollowsAChannelToTheRealMedia) {
     };
     const MediaChoice real = choose("mp4");
     EXPECT_EQ(real.media->Id(), 1);
-    EXPECT_EQ(real.parts.at(0)->part->DirectPlayUrl(), "http://films.example/7");
+    EXPECT_EQ(real.parts.at(0)->part->GetAbsolute("key"), "http://films.example/7");
     manager.RemoveServer(attic);
     EXPECT_EQ(choose("webm").media->Id(), 2) << "nobody can convert the better one";
 }
 
 TEST_F(MediaDecisionEngineTest, KeepsTheItemOfItsParts) {
     std::shared_ptr<PartDecision> part = Choose(Film(Version(1, "mkv", 1920, 1080, 9000))).parts.at(0);
-    EXPECT_EQ(part->part->DirectPlayUrl(), "http://10.0.0.5:32400/library/parts/1/film");
+    EXPECT_EQ(part->part->GetAbsolute("key"), "http://10.0.0.5:32400/library/parts/1/film");
 }
 
 TEST_F(MediaDecisionEngineTest, TakesTheServersWordForIt) {

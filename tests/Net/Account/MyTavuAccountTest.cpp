@@ -15,24 +15,28 @@ MyTavuAccount Tom() {
     return {.userName = "tom", .accessToken = "tom-1", .id = 1002, .isInHome = true, .pinHash = pinHash};
 }
 
+bool TryUnlock(MyTavuAccount& account, const QString& pin) {
+    return account.TryUnlockMyTavuAccountWithPinHash(account.HashPin(pin));
+}
+
 }  // namespace
 
 TEST(MyTavuAccount, OpensForItsOwnPinAlone) {
     MyTavuAccount tom = Tom();
-    EXPECT_TRUE(tom.TryUnlockMyTavuAccount("0000")) << "nothing to open";
+    EXPECT_TRUE(TryUnlock(tom, "0000")) << "nothing to open";
     tom.Lock();
-    EXPECT_FALSE(tom.TryUnlockMyTavuAccount("0000"));
-    EXPECT_FALSE(tom.TryUnlockMyTavuAccount(""));
-    EXPECT_THROW(tom.TryUnlockMyTavuAccount("47110"), std::invalid_argument);
+    EXPECT_FALSE(TryUnlock(tom, "0000"));
+    EXPECT_FALSE(TryUnlock(tom, ""));
+    EXPECT_THROW(TryUnlock(tom, "47110"), std::invalid_argument);
     EXPECT_TRUE(tom.isLocked);
     EXPECT_EQ(tom, Tom()) << "a locked user is the same user";
-    EXPECT_TRUE(tom.TryUnlockMyTavuAccount("4711"));
+    EXPECT_TRUE(TryUnlock(tom, "4711"));
     EXPECT_FALSE(tom.isLocked);
     tom.Lock();
     EXPECT_TRUE(tom.TryUnlockMyTavuAccountWithPinHash(QString(pinHash).toLower()));
 
     MyTavuAccount mia{.accessToken = "mia-1", .isLocked = true};
-    EXPECT_FALSE(MyTavuAccount(mia).TryUnlockMyTavuAccount("4711"));
+    EXPECT_FALSE(TryUnlock(mia, "4711"));
     mia.Lock();
     EXPECT_FALSE(mia.isLocked) << "she has no PIN";
 }

@@ -68,7 +68,7 @@ TEST_F(MyTavuClientsTest, SignInAndSwitchUsers) {
     EXPECT_EQ(service.Log().back().body, "pin=0%2000");
     MyTavuAccount tom = Await(client.SwitchHomeUserAsync(1002, "4711", jane.accessToken));
     tom.Lock();
-    EXPECT_TRUE(tom.TryUnlockMyTavuAccount("4711")) << "the hash belongs to his own token";
+    EXPECT_TRUE(tom.TryUnlockMyTavuAccountWithPinHash(tom.HashPin("4711"))) << "the hash belongs to his own token";
 
     const MyTavuAccount mia = Await(client.SwitchHomeUserAsync(1003, {}, tom.accessToken));
     EXPECT_EQ(service.Log().back().body, "");

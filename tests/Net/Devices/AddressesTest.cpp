@@ -50,8 +50,6 @@ TEST_F(AddressesTest, TellsPrivateNetworks) {
 
     EXPECT_TRUE(IsApipa("169.254.10.20"));
     EXPECT_FALSE(IsApipa("169.254.example.org"));
-    EXPECT_TRUE(IsCompatible("attic", "10.0.0.5"));
-    EXPECT_FALSE(IsCompatible("10.0.0.5", "fd00::2"));
 }
 
 TEST(Addresses, AreMadeOfTheirParts) {

@@ -20,14 +20,8 @@ struct TavuServerManagerTest : testing::Test {
         TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "self"});
         using Manager = TavuServerManager;
         const auto name = [](const auto& device) { return device ? device->id : QString("none"); };
-        const auto address = [](const Connection& connection) { return connection->address.host(); };
         QObject::connect(&manager, &Manager::deviceAdded, [=, this](const auto& d) { heard << "+" + name(d); });
         QObject::connect(&manager, &Manager::deviceRemoved, [=, this](const auto& d) { heard << "-" + name(d); });
-        QObject::connect(&manager, &Manager::connectionAdded, [=, this](const auto& c) { heard << "+" + address(c); });
-        QObject::connect(&manager, &Manager::connectionChanged,
-                         [=, this](const auto& c) { heard << "~" + address(c); });
-        QObject::connect(&manager, &Manager::connectionRemoved,
-                         [=, this](const auto& c) { heard << "-" + address(c); });
         QObject::connect(&manager, &Manager::primaryServerChanged,
                          [=, this] { heard << "primary " + name(manager.PrimaryServer()); });
         QObject::connect(&manager, &Manager::stateChanged, [this] { ++stateChanges; });
@@ -48,6 +42,8 @@ struct TavuServerManagerTest : testing::Test {
     }
 
     QStringList Heard() { return std::exchange(heard, {}); }
+    /// Whoever shows or saves what is known has been told since the last question.
+    bool HasStateChanged() { return std::exchange(stateChanges, 0) > 0; }
 
     QStringList heard;
     int stateChanges = 0;
@@ -65,17 +61,16 @@ QStringList HostsOf(const TavuDevice& device) {
 TEST_F(TavuServerManagerTest, KnowsOnlyTheLatestAddressInTheNetwork) {
     const auto attic = Merge("attic", Way("http://10.0.0.5:32400"));
     Merge("attic", Way("https://attic.example", ConnectionOrigin::MyTavu, ConnectionState::Untested));
-    EXPECT_EQ(Heard(), QStringList({"+attic", "+attic.example"}));
+    EXPECT_EQ(Heard(), QStringList("+attic"));
+    EXPECT_TRUE(HasStateChanged());
 
     Merge("attic", Way("http://10.0.0.6:32400"));
     EXPECT_EQ(HostsOf(*attic), QStringList({"attic.example", "10.0.0.6"}));
     EXPECT_EQ(attic->ActiveConnection()->address.host(), "10.0.0.6") << "like the one before";
-    EXPECT_EQ(Heard(), QStringList({"-10.0.0.5", "+10.0.0.6"}));
+    EXPECT_TRUE(HasStateChanged());
 
-    const int before = stateChanges;
     Merge("attic", Way("http://10.0.0.6:32400"));
-    EXPECT_EQ(Heard(), QStringList());
-    EXPECT_EQ(stateChanges, before) << "servers answer each search several times";
+    EXPECT_FALSE(HasStateChanged()) << "servers answer each search several times";
 }
 
 TEST_F(TavuServerManagerTest, StaysWithASecureAddressWhateverIsAnnounced) {
@@ -126,12 +121,12 @@ TEST_F(TavuServerManagerTest, TakesOverWhatTheAccountServiceRenews) {
         return connection;
     };
     const auto attic = Merge("attic", named(TavuConnectionType::Local, "old"));
-    Heard();
+    HasStateChanged();
     Merge("attic", named(TavuConnectionType::Remote, "new"));
     ASSERT_EQ(attic->Connections().size(), 1);
     EXPECT_EQ(attic->ActiveConnection()->type, TavuConnectionType::Remote);
     EXPECT_EQ(attic->ActiveConnection()->accessToken, "new");
-    EXPECT_EQ(Heard(), QStringList("~attic.example"));
+    EXPECT_TRUE(HasStateChanged());
 }
 
 TEST_F(TavuServerManagerTest, RenewsTheRelayInUse) {
@@ -148,17 +143,19 @@ TEST_F(TavuServerManagerTest, RenewsTheRelayInUse) {
     inUse->SetConnectionState(ConnectionState::Available);
     manager.SetPrimaryServer(attic);
     manager.SetAppLifetimeCancellationToken(over.get_token());  // nothing is sent
-    Heard();
+    HasStateChanged();
     Merge("attic", relay("https://other.example", "new"));
     EXPECT_EQ(attic->Connections(), QList{inUse});
     EXPECT_EQ(inUse->accessToken, "new");
-    EXPECT_EQ(Heard(), QStringList("~relay.example")) << "it works";
+    EXPECT_EQ(inUse->address.host(), "relay.example") << "it works";
+    EXPECT_TRUE(HasStateChanged());
 
     inUse->SetConnectionState(ConnectionState::Unavailable);
-    Heard();
+    HasStateChanged();
     Merge("attic", relay("https://other.example", "new"));
     EXPECT_EQ(attic->Connections(), QList{inUse});
-    EXPECT_EQ(Heard(), QStringList("~other.example"));
+    EXPECT_EQ(inUse->address.host(), "other.example");
+    EXPECT_TRUE(HasStateChanged());
 }
 
 TEST_F(TavuServerManagerTest, LetsNobodyWorkForTheUserWhileItIsSuspended) {

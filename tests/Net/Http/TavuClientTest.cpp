@@ -131,12 +131,12 @@ TEST_F(TavuClientTest, SendsOldItemsWhereTheirServerIsNow) {
         "<MediaContainer><Video type='movie'><Media><Part key='/film.mkv'/></Media></Video></MediaContainer>");
     const TavuItem& film = *container->Children().front();
     const TavuPart& file = *film.Media().front()->Parts().front();
-    EXPECT_EQ(file.DirectPlayUrl(), "https://attic.example/film.mkv?X-Tavu-Token=token");
+    EXPECT_EQ(file.GetAbsolute("key"), "https://attic.example/film.mkv?X-Tavu-Token=token");
 
     const auto moved = std::make_shared<TavuConnection>(QUrl("https://new.example"));
     attic->AddOrReplaceConnection(moved);
     attic->TrySetActiveConnection(moved);
-    EXPECT_EQ(file.DirectPlayUrl(), "https://new.example/film.mkv?X-Tavu-Token=token");
+    EXPECT_EQ(file.GetAbsolute("key"), "https://new.example/film.mkv?X-Tavu-Token=token");
     manager.RemoveServer(attic);
     EXPECT_EQ(film.ServerId(), "attic") << "it came from there";
 }

@@ -20,7 +20,6 @@ TEST(MediaResolution, HasTheWordsOfServersAndUsers) {
         EXPECT_EQ(size.ToVideoResolutionString(), word);
         EXPECT_EQ(size.ToBroadcastString(), broadcast);
     }
-    EXPECT_EQ(MediaResolution().ToProgressiveHeightString(), "p");
 }
 
 TEST(MediaResolution, IsReadFromText) {

@@ -41,7 +41,7 @@ TEST(TavuItem, KnowsItsAddresses) {
     EXPECT_EQ(video->GetFullPath("thumb"), "/thumb/13");
     EXPECT_EQ(video->GetFullPath("art"), "");
     const TavuPart& part = *video->Media()[0]->Parts()[0];
-    EXPECT_EQ(part.DirectPlayUrl(), "http://attic.example:32400/library/metadata/12/file.mkv");
+    EXPECT_EQ(part.GetAbsolute("key"), "http://attic.example:32400/library/metadata/12/file.mkv");
     EXPECT_EQ(part.GetAbsolute("key2"), "rtmp://a/b");
 
     const auto nowhere = ReadItem("<Video/>");

@@ -115,7 +115,7 @@ TEST_F(IndirectMedia, AreFollowedToTheRealOnes) {
     EXPECT_EQ(media->Parent(), item);
     EXPECT_EQ(media->Get("title"), "Best");
     EXPECT_FALSE(media->IsIndirect());
-    EXPECT_EQ(media->Parts()[0]->DirectPlayUrl(), "http://films.example/a.mp4");
+    EXPECT_EQ(media->Parts()[0]->GetAbsolute("key"), "http://films.example/a.mp4");
     EXPECT_EQ(item->containerProperties.Get("identifier"), "com.tavuapp.channels.films");
     EXPECT_EQ(item->containerProperties.Get("httpCookies"), "a=b");
     EXPECT_THROW(Resolve(), TavuException);  // no longer indirect

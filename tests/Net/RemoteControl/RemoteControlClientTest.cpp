@@ -53,16 +53,10 @@ TEST_F(RemoteControlClientTest, SaysWhatThePlayerIsToDo) {
     EXPECT_EQ(own(music->SetRepeatAsync(RepeatType::All, 1)), "playback/setParameters?repeat=2");
     EXPECT_EQ(own(music->SetVolumeAsync(0.29, 1)), "playback/setParameters?volume=29");
     EXPECT_EQ(own(music->SetVolumeAsync(0.125, 1)), "playback/setParameters?volume=12");
-    EXPECT_EQ(own(music->SetStreamAsync(TavuStreamType::Subtitle, 0, 1)), "playback/setStreams?subtitleStreamID=0");
-    EXPECT_THROW(static_cast<void>(music->SetStreamAsync(TavuStreamType::Lyric, 1, 1)), std::invalid_argument);
     EXPECT_EQ(own(music->RefreshPlayQueueAsync(5, 1)), "playback/refreshPlayQueue?playQueueID=5");
 
     EXPECT_EQ(Sent(music->SubscribeAsync(32468, 12)), "timeline/subscribe?protocol=http&port=32468&commandID=12");
     EXPECT_EQ(Sent(music->UnsubscribeAsync()), "timeline/unsubscribe?commandID=101");
-    EXPECT_EQ(Await(music->SendNavigationCommandAsync("home")), 102);
-    EXPECT_EQ(Asked(), "navigation/home?commandID=102");
-    EXPECT_EQ(Sent(music->SendStringAsync("a b")), "application/sendString?text=a%20b&commandID=103");
-    EXPECT_EQ(Sent(music->SendVirtualKeyAsync(255)), "application/sendVirtualKey?code=255&commandID=104");
 }
 
 TEST_F(RemoteControlClientTest, TellsWhyThePlayerDoesNotObey) {

@@ -32,8 +32,7 @@ TEST(TimeoutHelper, IsNeverLessThanZero) {
     Async::TurnedClock clock;
     const TavuNet::TimeoutHelper limit(10s, clock);
     clock.Turn(9s);
-    EXPECT_FALSE(limit.Expired());
+    EXPECT_EQ(limit.Remaining(), 1s);
     clock.Turn(2s);
-    EXPECT_TRUE(limit.Expired());
     EXPECT_EQ(limit.Remaining(), 0s);
 }

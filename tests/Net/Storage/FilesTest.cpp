@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include <QFile>
+#include <QDir>
 #include <QTemporaryDir>
 
 using namespace TavuNet;
@@ -11,7 +11,7 @@ namespace {
 
 struct FilesTest : testing::Test {
     FilesTest() {
-        GetOrCreateFolder(folder, "sync/films");
+        QDir(folder).mkpath("sync/films");
         Write("sync/notes");
         QFile::link(outside.path(), folder + "/sync/link");
     }
@@ -45,14 +45,6 @@ TEST_F(FilesTest, TellFilesFromFolders) {
     EXPECT_EQ(TryGetFolder(folder, "sync/films"), folder + "/sync/films");
     EXPECT_FALSE(TryGetFolder(folder, "sync/notes"));
     EXPECT_FALSE(TryGetFile(folder, "sync/nothing"));
-}
-
-TEST_F(FilesTest, MakeFoldersWithoutHarmToWhatIsThere) {
-    EXPECT_EQ(GetOrCreateFolder(folder, "sync/music/albums"), folder + "/sync/music/albums");
-    EXPECT_EQ(GetOrCreateFolder(folder, "sync/music/albums"), folder + "/sync/music/albums");
-    EXPECT_FALSE(GetOrCreateFolder(folder, "sync/notes"));
-    EXPECT_TRUE(TryGetFile(folder, "sync/notes"));
-    EXPECT_ANY_THROW(GetOrCreateFolder(folder, "sync/notes/below"));
 }
 
 TEST_F(FilesTest, DeleteWhatIsInAFolderButNotWhatItsLinksLeadTo) {

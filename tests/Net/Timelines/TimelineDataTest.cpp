@@ -143,15 +143,6 @@ TEST(TimelineData, TellsServersWhatPlaysAndHowFar) {
     EXPECT_EQ(read.playState, timeline.playState);
     EXPECT_EQ(read.position, timeline.position);
 
-    QueryStringBuilder progress;
-    EXPECT_FALSE(timeline.ToProgressParameters(progress)) << "nobody knows which library it belongs to";
-    EXPECT_TRUE(progress.IsEmpty());
-    timeline.identifier = QString::fromLatin1(LibraryIdentifier.data());
-    EXPECT_TRUE(timeline.ToProgressParameters(progress));
-    EXPECT_EQ(progress.ToString(),
-              "?key=%2Flibrary%2Fmetadata%2F7&ratingKey=7&identifier=com.tavuapp.plugins.library"
-              "&state=paused&time=90000");
-
     const auto parse = [](const char* query) { return TimelineData::FromTimelineParameters(ParseQueryString(query)); };
     EXPECT_EQ(parse("?state=PLAYING&duration=-1").value().duration, std::nullopt);
     for (const char* wrong : {"?time=-1", "?time=soon", "?state=dreaming", "?updatedAt=now", "?duration=x"})

@@ -16,12 +16,11 @@ std::exception_ptr Wrapped(const std::exception_ptr& inner) {
 }
 
 /// What is left of the failure.
-template <class Ignore>
-std::exception_ptr Left(const std::exception_ptr& failure, Ignore ignore) {
+std::exception_ptr Left(const std::exception_ptr& failure) {
     const Async::Completion<> task;
     task.Fail(failure);
     try {
-        Await(ignore(task.Awaited()));
+        Await(AwaitAndIgnoreCancellation(task.Awaited()));
     } catch (...) {
         return std::current_exception();
     }
@@ -32,16 +31,10 @@ std::exception_ptr Left(const std::exception_ptr& failure, Ignore ignore) {
 
 TEST(Cancellation, IsRecognisedInsideOurErrors) {
     const auto timedOut = Wrapped(std::make_exception_ptr(TimeoutException()));
-    const auto ignoreCancellation = [](auto task) { return AwaitAndIgnoreCancellation(task); };
-    const auto ignoreBoth = [](auto task) { return AwaitAndIgnoreCancellationOrTimeout(task); };
-    for (const auto& failure : {canceled, Wrapped(canceled), Wrapped(Wrapped(canceled))}) {
-        EXPECT_FALSE(Left(failure, ignoreCancellation));
-        EXPECT_FALSE(Left(failure, ignoreBoth));
-    }
-    EXPECT_EQ(Left(timedOut, ignoreCancellation), timedOut);
-    EXPECT_FALSE(Left(timedOut, ignoreBoth));
-    for (const auto& failure : {refused, Wrapped(refused), Wrapped(timedOut), Wrapped(nullptr)}) {
-        EXPECT_EQ(Left(failure, ignoreCancellation), failure);
-        EXPECT_EQ(Left(failure, ignoreBoth), failure);
-    }
+    for (const auto& failure : {canceled, Wrapped(canceled), Wrapped(Wrapped(canceled))}) EXPECT_FALSE(Left(failure));
+    for (const auto& failure : {refused, timedOut, Wrapped(refused), Wrapped(nullptr)})
+        EXPECT_EQ(Left(failure), failure);
+    EXPECT_TRUE(IsTimeoutException(timedOut));
+    for (const auto& failure : {canceled, refused, Wrapped(refused), Wrapped(timedOut), Wrapped(nullptr)})
+        EXPECT_FALSE(IsTimeoutException(failure));
 }

@@ -4,7 +4,6 @@
 #include <gtest/gtest.h>
 
 using namespace TavuNet;
-using namespace std::chrono_literals;
 
 TEST(Text, GivesInitials) {
     EXPECT_EQ(ToInitials("  Jane van   der Berg "), "JB");
@@ -16,8 +15,7 @@ TEST(Text, GivesInitials) {
 
 TEST(Text, ChangesCaseAtTheFront) {
     EXPECT_EQ(ToCamelCaseInvariant("ViewOffset"), "viewOffset");
-    EXPECT_EQ(ToStandardCaseInvariant("hELLO wORLD"), "Hello world");
-    EXPECT_EQ(ToCamelCaseInvariant("") + ToStandardCaseInvariant(""), "");
+    EXPECT_EQ(ToCamelCaseInvariant(""), "");
 }
 
 TEST(Text, HashesToUpperCaseDigits) {
@@ -25,11 +23,7 @@ TEST(Text, HashesToUpperCaseDigits) {
     EXPECT_EQ(ToSha256("abc"), "BA7816BF8F01CFEA414140DE5DAE2223B00361A396177A9CB410FF61F20015AD");
 }
 
-TEST(ProtocolText, ReadsDurationsAndTimes) {
-    EXPECT_EQ(ToDuration("1500"), 1500ms);
-    EXPECT_EQ(ToDuration("-250"), -250ms);
-    for (const char* text : {"", "1.5", "soon"}) EXPECT_EQ(ToDuration(text), 0ms);
-
+TEST(ProtocolText, ReadsTimes) {
     const QDateTime noon(QDate(2017, 3, 5), QTime(12, 0), Qt::UTC);
     EXPECT_EQ(Time_tToUtcDateTime(noon.toSecsSinceEpoch()), noon);
     EXPECT_LT(Time_tToUtcDateTime(0), Time_tToUtcDateTime(-1));

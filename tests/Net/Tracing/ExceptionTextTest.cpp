@@ -31,7 +31,6 @@ TEST(ExceptionText, JoinsTheChain) {
         caught = std::current_exception();
     }
     EXPECT_EQ(TavuNet::GetInnerExceptionChainText(caught), "TavuException->range_error");
-    EXPECT_EQ(TavuNet::GetInnerExceptionChainMessage(caught), "No way to the attic | refused");
     EXPECT_EQ(TavuNet::GetMessage(caught), "No way to the attic");
 }
 

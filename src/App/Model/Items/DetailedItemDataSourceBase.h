@@ -5,18 +5,11 @@
 
 #include <App/Pictures/TranscodedImageSource.h>
 
-#include <any>
-
 namespace Tavu {
-
-/// Something that a page can hang a note of its own on.
-struct ITaggable {
-    std::any tag;
-};
 
 /// A tile: what it says of its item, worked out when it is shown. Texts and pictures that the item lacks are empty, and
 /// so is everything without an item. Main thread only.
-class DetailedItemDataSourceBase : public TavuItemDataSource, public ITaggable {
+class DetailedItemDataSourceBase : public TavuItemDataSource {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")

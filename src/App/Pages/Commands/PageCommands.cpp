@@ -12,13 +12,6 @@ void PageCommands::Insert(int index, std::shared_ptr<Command> command, Place pla
     emit changed();
 }
 
-void PageCommands::Remove(const Command& command) {
-    const auto isIt = [&](const auto& other) { return other.get() == &command; };
-    std::size_t removed = 0;
-    for (Commands& commands : commands_) removed += std::erase_if(commands, isIt);
-    if (removed) emit changed();
-}
-
 QObjectList PageCommands::ToObjects(Place place) const {
     QObjectList objects;
     for (const auto& command : In(place)) objects << command.get();

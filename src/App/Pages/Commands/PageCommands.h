@@ -31,8 +31,6 @@ public:
     /// Behind those that are there.
     void Add(std::shared_ptr<Command> command, Place place = Place::Bar);
     void Insert(int index, std::shared_ptr<Command> command, Place place = Place::Bar);
-    /// Wherever it is; nothing happens when it is not there.
-    void Remove(const Command& command);
 
     /// Optional, for those that stand in the place of a page's own for a while: the way back ends that first.
     std::function<void()> leave;

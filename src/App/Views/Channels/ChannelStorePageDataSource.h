@@ -24,7 +24,6 @@ public:
     const QString& Title() const { return title_; }
     const QString& Address() const { return address_; }
     ChannelStoreItems& Items() const { return *items_; }
-    ChannelStoreItems& TopItems() const { return *topItems_; }
 
     /// What the server listed last; null before that.
     const std::shared_ptr<TavuNet::TavuContainer>& Container() const { return container_; }

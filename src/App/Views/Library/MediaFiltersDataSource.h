@@ -59,7 +59,6 @@ public:
     /// Of all filters.
     void RemoveFilters();
 
-    const SortFields& AllSortFields() const { return *sortFields_; }
     ListModel* SortFieldList() const { return sortFields_.get(); }
     /// Null when the server offers none.
     std::shared_ptr<SortFieldDataSource> SortField() const;

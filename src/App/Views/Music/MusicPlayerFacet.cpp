@@ -32,7 +32,6 @@ namespace {
 
 constexpr auto musicTag = "MusicPlayerFacet";
 constexpr auto ProgressInterval = 250ms;
-constexpr int SessionTimedOut = 2004;
 constexpr auto ShortestSession = 30s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) {
@@ -488,7 +487,8 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
                      text);
     // A server that wants a new one again and again has something else in mind.
     const Time now = Async::Clock::Current().Uptime();
-    if (code == SessionTimedOut && (!renewedAt_ || now - *renewedAt_ > ShortestSession)) {
+    if (code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut &&
+        (!renewedAt_ || now - *renewedAt_ > ShortestSession)) {
         renewedAt_ = now;
         return LogExceptionIfFaulted(RenewSessionAsync());
     }

@@ -92,7 +92,6 @@ public:
         : hubIdentifier_(std::move(hubIdentifier)), localizedTitle_(std::move(localizedTitle)) {}
 
     const QString& HubIdentifier() const { return hubIdentifier_; }
-    const QString& LocalizedTitle() const { return localizedTitle_; }
     const Items& QuickSearchHubItems() const { return *items_; }
     void MergeItems(std::span<const std::shared_ptr<TavuNet::TavuItem>> items);
 

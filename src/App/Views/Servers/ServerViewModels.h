@@ -17,7 +17,6 @@ class TavuServerViewModel : public BindableBase {
     Q_PROPERTY(QString name READ Name NOTIFY propertiesChanged)
     Q_PROPERTY(QString subtitle READ Subtitle NOTIFY propertiesChanged)
     Q_PROPERTY(QString glyph READ Glyph NOTIFY propertiesChanged)
-    Q_PROPERTY(bool isAvailable READ IsAvailable NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSecured READ IsSecured NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSelectable READ IsSelectable NOTIFY propertiesChanged)
     Q_PROPERTY(bool isWarningGlyphVisible READ IsWarningGlyphVisible NOTIFY propertiesChanged)

@@ -19,7 +19,6 @@ constexpr auto PingInterval = 30s;
 constexpr auto BufferingTimelineInterval = 5s;
 /// A server may think again, but people want to see something in between.
 constexpr auto DecisionInterval = 1min;
-constexpr int SessionTimedOut = 2004;
 
 TimelineState ToTimelineState(PlayerState state) {
     switch (state) {
@@ -110,7 +109,7 @@ void VideoPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
     if (isConverted && !answer->Children().empty()) GetData()->UpdateTranscodeSessionFromContainer(*answer);
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
-    if (isBetween && code == SessionTimedOut) return;
+    if (isBetween && code == TavuServerDecisionInfo::SessionDoesNotExistOrTimedOut) return;
     if (termination_) {
         TavuTrace::Verbose(
             "[{0}] - Ignoring received termination order ({1}), since we're already in the process of terminating "

@@ -26,7 +26,6 @@ class VideoPreplayPageDataSource : public Tavu::TavuItemPageDataSource {
     Q_PROPERTY(QString writer READ Writer NOTIFY propertiesChanged)
     Q_PROPERTY(QString contentRating READ ContentRating NOTIFY propertiesChanged)
     Q_PROPERTY(QStringList mediaFlags READ MediaFlags NOTIFY propertiesChanged)
-    Q_PROPERTY(bool isPlayable READ IsPlayable NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::ItemProgressDataSource* itemProgress READ ItemProgress NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::StreamSelector* audio READ Audio CONSTANT)
     Q_PROPERTY(Tavu::StreamSelector* subtitles READ Subtitles CONSTANT)
