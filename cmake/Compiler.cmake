@@ -14,7 +14,8 @@ if(NOT DEFINED TAVU_COROUTINES_WORK)
     set(TAVU_COROUTINES_WORK ON CACHE INTERNAL "The compiler passed the coroutine check")
 endif()
 
-# Has ccache share objects between checkouts, whatever their paths, and take precompiled headers.
+# No object says where the checkout lies. So ccache shares them between checkouts; it takes precompiled headers, too.
+add_compile_options(-ffile-prefix-map=${CMAKE_SOURCE_DIR}/=)
 if(CMAKE_CXX_COMPILER_LAUNCHER MATCHES "ccache$")
     set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
         CCACHE_SLOPPINESS=pch_defines,time_macros ccache)
