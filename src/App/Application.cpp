@@ -75,6 +75,7 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     QObject::connect(&process.events, &EventManager::applicationLaunched, core_.get(),
                      [] { TavuNet::LogExceptionIfFaulted(ResumeSuspendedSyncCacheMoveProcessAsync()); });
     FollowVisibility(window);
+    QObject::connect(Toast::Current(), &Toast::clicked, core_.get(), &AppCore::BringToFront);
     OpenListener();
     TavuNet::LogExceptionIfFaulted(LoadPlayerAsync(core_->Token()));
 }

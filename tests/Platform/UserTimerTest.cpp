@@ -50,6 +50,8 @@ TEST(UserTimerTest, LeavesUnitsOnlyWhereSomebodyStartsThem) {
     FakeSystemd systemd(bus.Address());
     EXPECT_TRUE(Await(timer.StartAsync()));
     EXPECT_TRUE(Unit("tavu-test.service").contains(R"(ExecStart="/opt/100%% Tavu/tavu-test")"));
+    EXPECT_TRUE(Unit("tavu-test.service").contains("ConditionFileIsExecutable=/opt/100%% Tavu/tavu-test\n"))
+        << "it may be uninstalled";
     EXPECT_TRUE(Unit("tavu-test.timer").contains("OnUnitInactiveSec=15min"));
     EXPECT_EQ(systemd.calls.last(), "StartUnit");
 

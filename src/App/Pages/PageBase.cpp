@@ -94,9 +94,10 @@ void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place
     wishes_->SetFlyout(flyout);
 }
 
-Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item) {
+Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item,
+                                                                          std::stop_token token) {
     const auto popup = Async::Make<PlayResumePopup>(std::move(item));
-    co_return co_await popup->ShowAsync(PageScope().Token());
+    co_return co_await popup->ShowAsync(token);
 }
 
 void PageBase::GoBack() {

@@ -78,7 +78,8 @@ public:
     void OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place);
 
     /// Where something begins that the user has begun already. He can also leave it alone.
-    Async::Task<RestartResumeDecision> ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item);
+    Async::Task<RestartResumeDecision> ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item,
+                                                                    std::stop_token token);
 
     // Where the keyboard is on the page. An item is what a list on it shows, or will within ten seconds.
 

@@ -51,10 +51,14 @@ void Dialogs::CloseAll() {
             if (dialog) dialog->answer.Cancel();
 }
 
-Async::Task<> ShowSimpleDialogAsync(QString title, QString content) {
+Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_token token) {
     enum class Read { Ok };
-    co_await Dialogs::AskAsync(
-        Question<Read>{"SimpleDialog", title, content, {{QObject::tr("OK"), Read::Ok}}, Read::Ok});
+    co_await Dialogs::AskAsync(Question<Read>{.name = "SimpleDialog",
+                                              .title = title,
+                                              .content = content,
+                                              .commands = {{QObject::tr("OK"), Read::Ok}},
+                                              .defaultOutcome = Read::Ok,
+                                              .meaning = token});
 }
 
 Async::Task<> ShowNoticeAsync(QString title, QString content) {

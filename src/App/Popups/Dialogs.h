@@ -117,8 +117,8 @@ private:
     bool isCovered_ = false;
 };
 
-/// Tells the user something. Ends when he has read it.
-Async::Task<> ShowSimpleDialogAsync(QString title, QString content);
+/// Tells the user something. Ends when he has read it, or `token` stops.
+Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_token token = {});
 /// The same for whoever sits there, also while the account is locked.
 Async::Task<> ShowNoticeAsync(QString title, QString content);
 

@@ -31,6 +31,7 @@ Async::Task<> Toast::ShowOutsideAsync(News news, std::stop_token token) {
                                        news.content);
     try {
         const bool isActivated = co_await notifications_->ShowAsync({news.title, news.content, news.imageFile}, token);
+        if (isActivated) emit clicked();
         if (news.onActivated) news.onActivated(isActivated);
     } catch (const std::runtime_error& failure) {
         TavuTrace::Error("[Toast] - {0} calling CreateToastNotifier: {1}",

@@ -37,6 +37,10 @@ public:
     void SetIsAppInForeground(bool isInForeground) { isAppInForeground_ = isInForeground; }
     ListModel* Messages() const { return messages_.get(); }
 
+signals:
+    /// Outside, by somebody who wants to see the window now.
+    void clicked();
+
 private:
     void ShowHere(const News& news);
     Async::Task<> ShowOutsideAsync(News news, std::stop_token token);

@@ -198,10 +198,14 @@ bool AppCore::MayRestoreSession() const {
            startupCrashes_ <= mostCrashesWithSession && preferences_.MigratedVersion() == Preferences::Version();
 }
 
-void AppCore::LaunchAgain(const QString& arguments) {
+void AppCore::BringToFront() {
     if (interruption_) interruption_->Set(Interruption::Resumed);
     else if (IsSuspending()) Resume();  // the window had closed, and the end was near
     around_.window.BringToFront();
+}
+
+void AppCore::LaunchAgain(const QString& arguments) {
+    BringToFront();
     // Without a server the start may never be over, but the user wants to see that. A link may be what he waits for.
     if (isLaunching_ && !LaunchArguments::IsLink(arguments))
         return TavuTrace::Error("[{0}] - Already executing LaunchAsync. Ignoring call.", coreTag);

@@ -43,6 +43,8 @@ public:
     /// Comes once. `arguments` is what the program was started for (see `IMainWindow`). Never fails: what went wrong is
     /// shown, and ends the program. Who closes the window at once ends it with `token`.
     Async::Task<> LaunchAsync(QString arguments, std::stop_token token = {});
+    /// The user wants to see the window, which may have closed already.
+    void BringToFront();
     /// The user started the program again while it runs.
     void LaunchAgain(const QString& arguments);
     using UserWait = std::shared_ptr<const void>;

@@ -70,6 +70,7 @@ QString StripQueryString(const QString& address) { return address.section('?', 0
 
 bool IsOrder(const QString& address) {
     const QStringList path = UnescapeDataString(StripQueryString(address)).split('/', Qt::SkipEmptyParts);
+    if (path.contains("sections") && path.contains("refresh")) return true;  // looks for new files of a library
     const bool isChannel = path.size() == 4 && path[0] == ":" && path[1] == "plugins" && path[3] == "root";
     return !isChannel && std::ranges::any_of(path, [](const QString& segment) {  // wherever ".." leads
         return segment == ":" || segment == "install" || segment == "update" || segment == "uninstall";

@@ -5,6 +5,7 @@
 #include <QDBusMessage>
 #include <QDBusPendingCallWatcher>
 #include <QDBusPendingReply>
+#include <QScopeGuard>
 
 #include <stdexcept>
 
@@ -30,14 +31,30 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
     // The text may come from a server, and the desktop reads markup in it.
     wish << "Tavu" << 0u << "" << notification.title << notification.text.toHtmlEscaped() << QStringList{"default", ""}
          << hints << -1;
+    const uint id = co_await AskAsync(wish, token);
+    const auto forget = qScopeGuard([this, id] {
+        open_.remove(id);
+        ends_.remove(id);
+    });
+    shown_.push_back(id);
+    if (shown_.size() > MostShown) bus_.send(Call("CloseNotification") << shown_.takeFirst());
+    while (!ends_.contains(id)) co_await Async::Emitted(this, &Notifications::ended, token);
+    co_return ends_.value(id);
+}
+
+/// The number that the desktop gives it.
+Async::Task<uint> Notifications::AskAsync(QDBusMessage wish, std::stop_token token) {
+    ++asked_;
+    const auto forget = qScopeGuard([this] {
+        if (--asked_ == 0)
+            ends_.removeIf([this](std::pair<const uint&, bool&> end) { return !open_.contains(end.first); });
+    });
     QDBusPendingCallWatcher answer(bus_.asyncCall(wish, 5000));
     co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
     const QDBusPendingReply<uint> id = answer;
     if (id.isError()) throw std::runtime_error(id.error().message().toStdString());
-    shown_.push_back(id.value());
-    if (shown_.size() > MostShown) bus_.send(Call("CloseNotification") << shown_.takeFirst());
-    while (!ends_.contains(id.value())) co_await Async::Emitted(this, &Notifications::ended, token);
-    co_return ends_.take(id.value());
+    open_.insert(id.value());
+    co_return id.value();
 }
 
 Async::Task<> Notifications::ConnectAsync() {
@@ -50,6 +67,8 @@ Async::Task<> Notifications::ConnectAsync() {
 }
 
 void Notifications::End(uint id, bool isActivated) {
+    // We also hear of those of other programs, whose numbers come again when the desktop starts anew.
+    if (!asked_ && !open_.contains(id)) return;
     if (ends_.contains(id)) return;  // a click closes it, too
     ends_.insert(id, isActivated);
     emit ended();

@@ -3,8 +3,10 @@
 #include <Async/Task.h>
 
 #include <QDBusConnection>
+#include <QDBusMessage>
 #include <QHash>
 #include <QObject>
+#include <QSet>
 
 namespace Platform {
 
@@ -30,14 +32,17 @@ signals:
 
 private:
     Async::Task<> ConnectAsync();
+    Async::Task<uint> AskAsync(QDBusMessage wish, std::stop_token token);
     Q_SLOT void OnActionInvoked(uint id, const QString&) { End(id, true); }
     Q_SLOT void OnNotificationClosed(uint id, uint) { End(id, false); }
     void End(uint id, bool isActivated);
 
     std::optional<Async::Task<>> connection_;
     QDBusConnection bus_{QString()};
-    QList<uint> shown_;       ///< the latest, and maybe gone already
-    QHash<uint, bool> ends_;  ///< whether they were clicked; an end may come before we know the number
+    QList<uint> shown_;  ///< the latest, and maybe gone already
+    int asked_ = 0;      ///< whose numbers we don't know yet, though their ends may have come
+    QSet<uint> open_;
+    QHash<uint, bool> ends_;  ///< whether they were clicked
 };
 
 }  // namespace Platform

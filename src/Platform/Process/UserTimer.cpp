@@ -18,18 +18,18 @@ QString UnitFolder() {
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + "/systemd/user/";
 }
 
-/// As one word of a command line in a unit.
-QString Quoted(QString path) { return '"' + path.replace('%', "%%") + '"'; }
-
+/// Units outlive a program that is uninstalled. Then they do nothing, instead of failing again and again.
 void WriteUnits(const UserTimer& timer) {
+    const QString program = QString(timer.program).replace('%', "%%");
     const QString service = QStringLiteral(
                                 "[Unit]\n"
                                 "Description=%1\n"
+                                "ConditionFileIsExecutable=%2\n"
                                 "\n"
                                 "[Service]\n"
-                                "ExecStart=%2\n"
+                                "ExecStart=\"%2\"\n"
                                 "Nice=10\n")
-                                .arg(timer.description, Quoted(timer.program));
+                                .arg(timer.description, program);
     const QString time = QStringLiteral(
                              "[Unit]\n"
                              "Description=%1\n"

@@ -25,7 +25,7 @@ public:
     bool isBusy = false;
 };
 
-/// Shows notifications, and its user clicks each at once.
+/// Shows notifications, and its user clicks or closes each at once.
 class Desktop : public QDBusVirtualObject {
 public:
     explicit Desktop(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "desktop")) {
@@ -38,12 +38,18 @@ public:
     bool handleMessage(const QDBusMessage& message, const QDBusConnection& bus) override {
         if (message.member() == "CloseNotification") return ++withdrawn;
         shown = message.arguments().value(4).toString();
-        bus.send(message.createReply(5u));
-        bus.send(QDBusMessage::createSignal(path, name, "ActionInvoked") << 5u << "default");
+        bus.send(message.createReply(number));
+        if (isClicking) Click(number);
+        else bus_.send(QDBusMessage::createSignal(path, name, "NotificationClosed") << number << 2u);
         return true;
+    }
+    void Click(uint notification) {
+        bus_.send(QDBusMessage::createSignal(path, name, "ActionInvoked") << notification << "default");
     }
 
     QString shown;
+    uint number = 5;
+    bool isClicking = true;
     int withdrawn = 0;
 
 private:
@@ -317,11 +323,25 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     toast->SetIsAppInForeground(false);
     isActivated.reset();
     Desktop desktop(bus.Address());
+    int clicks = 0;
+    QObject::connect(toast.get(), &Toast::clicked, [&] { ++clicks; });
     Toast::Show(news);
     EXPECT_TRUE(Eventually([&] { return isActivated.has_value(); }));
-    EXPECT_TRUE(isActivated) << "the user clicked it";
+    EXPECT_TRUE(*isActivated) << "the user clicked it";
     EXPECT_EQ(desktop.shown, "Controlling Den");
+
+    desktop.Click(6);  // that of another program
+    isActivated.reset();
+    Toast::Show(news);
+    EXPECT_TRUE(Eventually([&] { return isActivated.has_value(); }));
+    isActivated.reset();
+    desktop.number = 6;
+    desktop.isClicking = false;
+    Toast::Show(news);
+    EXPECT_TRUE(Eventually([&] { return isActivated.has_value(); }));
+    EXPECT_FALSE(*isActivated) << "the desktop has started anew, and counts from the beginning";
+    EXPECT_EQ(clicks, 2);
     for (int i = 0; i < 20; ++i) Toast::Show(news);
-    EXPECT_TRUE(Eventually([&] { return desktop.withdrawn == 21 - Platform::Notifications::MostShown; }));
+    EXPECT_TRUE(Eventually([&] { return desktop.withdrawn == 23 - Platform::Notifications::MostShown; }));
     EXPECT_EQ(toast->Messages()->Count(), 0);
 }

@@ -32,7 +32,7 @@ TEST(Paths, TellOrdersFromLists) {
     for (const char* list : {"/playQueues/5?own=1", "/library/metadata/7", "/:/plugins/harbour/root", "http://a:80/x"})
         EXPECT_FALSE(IsOrder(list)) << list;
     for (const char* order : {"/:/scrobble?key=7", "/a/../%3A/rate", "/a%2F:%2Frate", "http://attic:80/:/rate",
-                              "/system/appstore/harbour/uninstall/."})
+                              "/system/appstore/harbour/uninstall/.", "/library/sections/1/refresh?force=1"})
         EXPECT_TRUE(IsOrder(order)) << order;
 }
 

@@ -33,28 +33,40 @@ using Time = std::chrono::milliseconds;
 /// Whoever holds one that can play is the only one.
 class PlayMediaScope {
 public:
-    explicit PlayMediaScope(const PageBase& page) : canPlay_(page.IsInPage() && !std::exchange(isTaken, true)) {}
+    explicit PlayMediaScope(PageBase& page, PagePlayMediaFlags flags = {}) : wish_(page.PageScope().Token()) {
+        const bool isFree = !current || flags.testFlag(PagePlayMediaFlag::InitiatedByLink);
+        if (!page.IsInPage() || !isFree) return;
+        if (current) current->wish_.End();
+        current = this;
+        token_ = wish_.Begin();
+    }
     PlayMediaScope(const PlayMediaScope&) = delete;
     ~PlayMediaScope() {
-        if (canPlay_) isTaken = false;
+        if (CanPlay()) current = nullptr;
     }
 
-    bool CanPlay() const { return canPlay_; }
+    /// Not any more once a link has taken its place.
+    bool CanPlay() const { return current == this; }
+    /// Ends what is still asked then, or when the user leaves the page.
+    std::stop_token Token() const { return token_; }
 
 private:
-    static inline bool isTaken = false;
-    const bool canPlay_;
+    static inline PlayMediaScope* current = nullptr;
+    Async::Latest wish_;
+    std::stop_token token_;
 };
 
 RemotePlayer SelectedPlayer() { return PlayerSubscriptionManager::Current()->Player(); }
 
-Async::Task<bool> AskAsync(QString title, QString question) {
-    co_return co_await Dialogs::AskAsync(SimpleYesNoDialog(title, question)) == SimpleYesNoDialogOutcome::Yes;
+Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
+    auto question = SimpleYesNoDialog(title, text);
+    question.meaning = token;
+    co_return co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes;
 }
 
 // Questions before something plays.
 
-Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type) {
+Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type, std::stop_token token) {
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(type);
     if (!current || !current->HasBeenEdited() || current->GetContainer()->Children().empty()) co_return true;
     const RemotePlayer player = SelectedPlayer();
@@ -63,15 +75,16 @@ Async::Task<bool> MayReplaceQueueAsync(std::optional<MediaType> type) {
                      .arg(player->name)
                : QObject::tr("Clear the contents of the current Play Queue and play the selection instead?");
     const QString kind = QString::fromLatin1(EnumName(current->Type()));
-    co_return co_await AskAsync(QObject::tr("%1 Play Queue").arg(kind), question);
+    co_return co_await AskAsync(QObject::tr("%1 Play Queue").arg(kind), question, token);
 }
 
 /// Where the first item begins; none leaves that to the player.
-Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item, std::optional<Time> offset) {
+Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item, std::optional<Time> offset,
+                                                      std::stop_token token) {
     if (offset || !item) co_return offset;
     const Time resume = GetActualViewOffset(*item).value_or(0ms);
     if (resume <= 0ms) co_return 0ms;
-    switch (co_await page.ShowRestartResumeDialogAsync(item)) {
+    switch (co_await page.ShowRestartResumeDialogAsync(item, token)) {
         case RestartResumeDecision::Cancel: throw Async::OperationCanceled();
         case RestartResumeDecision::Restart: co_return 0ms;
         case RestartResumeDecision::Resume: break;
@@ -80,28 +93,28 @@ Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item,
 }
 
 /// Another player gets what lies on this device from us.
-Async::Task<bool> MayServeAsync(Item item) {
+Async::Task<bool> MayServeAsync(Item item, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     auto& isServing = Preferences::Current()->ActAsSecondaryServer;
     if (!player || isServing() || !IsOnThisDevice(*item)) co_return true;
     const QString question =
         QObject::tr("Do you want to enable acting as a mobile server in order to cast media on %1?").arg(player->name);
-    if (!co_await AskAsync(QObject::tr("Mobile server is disabled"), question)) co_return false;
+    if (!co_await AskAsync(QObject::tr("Mobile server is disabled"), question, token)) co_return false;
     isServing.Set(true);
     co_return true;
 }
 
 /// No server knows a queue that we have put together.
-Async::Task<bool> MayCastPartAsync(Queue queue) {
+Async::Task<bool> MayCastPartAsync(Queue queue, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     if (!player || !queue->GetContainer()->isArtificial) co_return true;
     const QString question =
         QObject::tr("Only part of your current Play Queue can be cast to %1. Do you want continue?").arg(player->name);
-    co_return co_await AskAsync(QObject::tr("Casting partial content"), question);
+    co_return co_await AskAsync(QObject::tr("Casting partial content"), question, token);
 }
 
 /// Null when that failed, and the user knows.
-Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
     const ProgressBarScope busy(&page);
     QString failure;
     try {
@@ -112,25 +125,26 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         TavuTrace::Error("[{0}] - {1} creating a new play queue: {2}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure);
     }
-    if (!page.IsInPage()) co_return nullptr;
+    if (token.stop_requested()) co_return nullptr;
     const auto client = wish.container ? wish.container->Client() : nullptr;
     const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
     if (server)
         static_cast<void>(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
                                                           page.PageScope().Token()));
-    co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure);
+    co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);
     co_return nullptr;
 }
 
 }  // namespace
 
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
-    if (!co_await MayReplaceQueueAsync(wish.QueueType())) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, wish);
+    const std::stop_token visit = page.PageScope().Token();
+    if (!co_await MayReplaceQueueAsync(wish.QueueType(), visit)) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish, visit);
 }
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
-                                     PagePlayMediaFlags flags) {
+                                     PagePlayMediaFlags flags, std::stop_token token) {
     const Queue queue = start.queue;
     const Item first = selectedItem ? selectedItem : queue->SelectedItem();
     if (!first) {
@@ -138,9 +152,9 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
                                            page.ClassName());
         co_return false;
     }
-    if (!co_await MayServeAsync(first)) co_return false;
-    if (!flags.testFlag(PagePlayMediaFlag::Quiet) && !co_await MayCastPartAsync(queue)) co_return false;
-    if (!page.IsInPage() || page.IsCovered()) co_return false;
+    if (!co_await MayServeAsync(first, token)) co_return false;
+    if (!flags.testFlag(PagePlayMediaFlag::Quiet) && !co_await MayCastPartAsync(queue, token)) co_return false;
+    if (!page.IsInPage() || page.IsCovered() || token.stop_requested()) co_return false;
 
     auto* manager = PlayQueueManager::Get();
     manager->SetCurrentPlayQueue(queue);
@@ -173,21 +187,21 @@ Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, 
 }
 
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
-    const PlayMediaScope scope(page);
+    const PlayMediaScope scope(page, flags);
     if (!scope.CanPlay()) co_return false;
     const bool hasItems = wish.container && !wish.container->Children().empty();
     if (!hasItems && !wish.playlist && wish.directoryAddressToCreateFrom.isEmpty()) {
         co_await ShowSimpleDialogAsync(QObject::tr("Play Queue is empty"),
-                                       QObject::tr("The Play Queue does not contain any media"));
+                                       QObject::tr("The Play Queue does not contain any media"), scope.Token());
         co_return false;
     }
-    if (!co_await MayReplaceQueueAsync(wish.QueueType())) co_return false;
-    wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset);
-    const Queue queue = co_await CreatePlayQueueAsync(page, wish);
+    if (!co_await MayReplaceQueueAsync(wish.QueueType(), scope.Token())) co_return false;
+    wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset, scope.Token());
+    const Queue queue = co_await CreatePlayQueueAsync(page, wish, scope.Token());
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    co_return co_await PlayPlayQueueAsync(page, start, {}, flags);
+    co_return co_await PlayPlayQueueAsync(page, start, {}, flags, scope.Token());
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
@@ -224,7 +238,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         // The entry is as old as the queue; what was pressed shows how far the user is.
         const PlayQueuePageNavigationParams start{
             .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
-        co_return co_await PlayPlayQueueAsync(page, start, entry, {});
+        co_return co_await PlayPlayQueueAsync(page, start, entry, {}, scope.Token());
     }
 
     const bool isEpisode = item->IsEpisodeItem();

@@ -4,8 +4,9 @@
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// From the press of a play button to the page that plays, with all that has to be asked on the way. Each answers
-/// whether something plays now. While one wish is carried out, others are ignored, as are those from a page that the
-/// user has left. Whoever closes the question where to resume cancels the task. Main thread only.
+/// whether something plays now. While one wish is carried out, others are ignored, but for a link, which takes its
+/// place; so are those from a page that the user has left. Whoever closes the question where to resume cancels the
+/// task. Main thread only.
 namespace Tavu {
 
 class PageBase;
@@ -13,6 +14,7 @@ class PageBase;
 enum class PagePlayMediaFlag {
     InitiatedFromRemote = 2,  ///< by another device
     Quiet = 4,                ///< a controller that plays a part of its queue knows that
+    InitiatedByLink = 8,      ///< or by a voice command: no second press, but what the user wants now
 };
 Q_DECLARE_FLAGS(PagePlayMediaFlags, PagePlayMediaFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PagePlayMediaFlags)
@@ -23,7 +25,8 @@ Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish,
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags = {});
 /// A queue that is there. It begins with `selectedItem`, if there is one.
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
-                                     PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
+                                     PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {},
+                                     std::stop_token token = {});
 
 /// The page of a player. A page that plays or controls something itself gives way to it.
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);

@@ -83,7 +83,7 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     const auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
     if (TavuServerManager::Current()->MyTavuAccount().id != user)
         co_return co_await PlayAsync(link, token);  // what came belongs to the one before
-    co_await PlayNewPlayQueueAsync(*page, *media);
+    co_await PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::InitiatedByLink);
 }
 
 Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {

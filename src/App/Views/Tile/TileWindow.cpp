@@ -2,7 +2,9 @@
 
 #include <App/Window/ApplicationLook.h>
 
+#include <QGuiApplication>
 #include <QQuickWindow>
+#include <QScreen>
 
 #include <stdexcept>
 
@@ -11,7 +13,9 @@ namespace Tavu {
 TileWindow::TileWindow() {
     SetApplicationLook();
     engine_.addImportPath(":/qt/qml");
-    engine_.setInitialProperties({{"tile", QVariant::fromValue(tile_.get())}});
+    // QML knows only what all screens have together, whose corner may be on none of them.
+    const QRectF place = QGuiApplication::primaryScreen()->availableGeometry();
+    engine_.setInitialProperties({{"tile", QVariant::fromValue(tile_.get())}, {"place", place}});
     engine_.load(QUrl("qrc:/qt/qml/Tavu/App/Views/Tile/TileWindow.qml"));
     if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The tile could not be made");
     tile_->Read();

@@ -8,14 +8,16 @@ ApplicationWindow {
     id: window
 
     required property TileDataSource tile
+    /// Of the screen, without what the desktop itself has there.
+    required property rect place
     readonly property int count: tile.notifications.length
     property int turn: 0
     readonly property string shownTitle: count ? tile.notifications[turn % count].title : ""
 
     width: 310
     height: 310
-    x: Screen.virtualX + Screen.desktopAvailableWidth - width - Theme.s5
-    y: Screen.virtualY + Screen.desktopAvailableHeight - height - Theme.s5
+    x: place.right - width - Theme.s5
+    y: place.bottom - height - Theme.s5
     visible: true
     title: qsTr("New on Tavu")
     color: Theme.ink
@@ -45,8 +47,13 @@ ApplicationWindow {
             spacing: Theme.s4
             visible: !window.count
 
-            Logo { anchors.horizontalCenter: parent.horizontalCenter; height: 48 }
+            Logo {
+                anchors.horizontalCenter: parent.horizontalCenter
+                height: 48
+                visible: hint.height + 2 * height < window.height  // large text takes all the room
+            }
             PlainText {
+                id: hint
                 width: window.width - 2 * Theme.s5
                 text: qsTr("What is new on your servers appears here.")
                 font: Theme.caption
@@ -78,13 +85,15 @@ ApplicationWindow {
                     asynchronous: true
                 }
                 Rectangle {
-                    anchors { fill: parent; topMargin: parent.height / 3 }
+                    // Large text begins higher. Its first line is in the middle of the gradient then.
+                    anchors { fill: parent; topMargin: Math.min(parent.height / 3, 2 * heading.y - parent.height) }
                     gradient: Gradient {
                         GradientStop { position: 0; color: "transparent" }
                         GradientStop { position: 1; color: Theme.ink }
                     }
                 }
                 InnerText {
+                    id: heading
                     anchors { left: parent.left; right: parent.right; bottom: parent.bottom; margins: Theme.s4 }
                     text: notification.modelData.title
                     font: Theme.title

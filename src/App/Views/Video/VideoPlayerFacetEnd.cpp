@@ -232,7 +232,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
         failure = exception.what();
     }
     if (failure.isNull()) co_return co_await StartAsync({}, token);
-    co_await ShowSimpleDialogAsync(tr("Unable to play media"), failure);
+    co_await ShowSimpleDialogAsync(tr("Unable to play media"), failure, token);
     Async::ThrowIfCanceled(token);
     Page()->GoBack();
 }

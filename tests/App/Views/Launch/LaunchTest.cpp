@@ -1,4 +1,6 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Status/StatusPage.h>
@@ -126,6 +128,32 @@ TEST_F(Launches, PlayNothingOfWhoHasSignedOut) {
         EXPECT_FALSE(request.target.contains("jane")) << request.Line().toStdString();
 }
 
+TEST_F(Launches, PlayALinkInPlaceOfWhatIsStillAskedAbout) {
+    Open();
+    const auto films = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/onDeck"));
+    const auto playFilm = [&](std::optional<std::chrono::milliseconds> offset) {
+        return PlayMediaAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
+                              {.container = films, .selectedItem = films->Children().front(), .offset = offset});
+    };
+    const auto film = playFilm({});
+    ASSERT_TRUE(Shows("Start over"));
+    Core().LaunchAgain(LinkTo(Album()));
+    EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
+    EXPECT_TRUE(film.IsDone());
+    EXPECT_FALSE(PopupHost::Current()->IsPopupOpen());
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(ComesTo(NavigationPage::Home));
+    server.Disturb("/playQueues", [](HttpAnswer& answer) { answer.status = 500; });
+    const auto failure = playFilm(0ms);
+    ASSERT_TRUE(Shows("Error creating a new Play Queue"));
+    server.EndDisturbances();
+    Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
+    EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
+    EXPECT_FALSE(Await(failure));
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+}
+
 TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     Open();
     StandIn::MediaServer stranger({.address = "127.0.0.9"});
@@ -134,7 +162,7 @@ TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     server.ClearLog();
     for (const QString& link :
          {elsewhere, LinkTo("/:/scrobble?key=7"), LinkTo("/library/../:/scrobble"), LinkTo("/library/%2e%2e/accounts"),
-          LinkTo(stranger.Url("/library/sections").toString()),
+          LinkTo("/library/sections/1/refresh"), LinkTo(stranger.Url("/library/sections").toString()),
           QString("tavu:play?LaunchContext=%3Fkey%3D%2Flibrary%2F"), QString("tavu:")}) {
         Core().LaunchAgain(link);
         Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/identity"));
@@ -142,7 +170,7 @@ TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     EXPECT_TRUE(stranger.Log().empty());
     EXPECT_TRUE(server.Log("POST /playQueues").empty());
     for (const auto& request : server.Log())
-        EXPECT_FALSE(request.target.contains("scrobble") || request.target.contains("accounts"))
+        EXPECT_FALSE(request.target.contains(QRegularExpression("scrobble|accounts|refresh")))
             << request.Line().toStdString();
     EXPECT_TRUE(IsAt(NavigationPage::Home));
 }

@@ -23,7 +23,8 @@ TEST(TileWindowTest, ShowsWhatComesAndGoes) {
     EXPECT_TRUE(shows("Law & Order on the Harbour of a Very Quiet Town"));
     EXPECT_TRUE(Eventually([&] {
         return std::ranges::any_of(FindItems<QQuickItem>(*window.contentItem()), [](const QQuickItem* item) {
-            return item->property("source").toUrl().fileName() == "picture" && item->property("status").toInt() == 1;
+            const bool isThere = item->property("status").toInt() == 1 && item->parentItem()->opacity() == 1;
+            return item->property("source").toUrl().fileName() == "picture" && isThere;
         });
     }));
     TakePicture(window, "tile");

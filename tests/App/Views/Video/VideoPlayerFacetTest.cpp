@@ -194,6 +194,17 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_FALSE(page.data->ModelessMessage());
 }
 
+TEST_F(VideoPlayerFacetTest, PlaysAnotherFilmWithoutTheMessageOfTheLast) {
+    Open(Queue(Find("After the Salt")));
+    const auto lost = facet->ChangeCurrentItemAsync(Queue(Find("Below Deck Nine")));
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown() != nullptr; }));
+    EXPECT_EQ(dialogs->Shown()->content, "Media is inaccessible");
+    Await(facet->ChangeCurrentItemAsync(Queue(Find("Overwinter"))));
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); }));
+    EXPECT_EQ(page.returns, 0);
+}
+
 TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     const auto shows = Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync("/library/sections/2/all"));
     const auto seasons =

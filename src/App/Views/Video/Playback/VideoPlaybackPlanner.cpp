@@ -87,7 +87,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             message = failure.what();
         }
     }
-    co_await ShowSimpleDialogAsync(title, message);
+    co_await ShowSimpleDialogAsync(title, message, token);
+    Async::ThrowIfCanceled(token);
     co_return nullptr;
 }
 
@@ -172,7 +173,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
     if (!start && wanted > 0ms && choice.media->Duration() == 0ms)
         co_await ShowSimpleDialogAsync(QObject::tr("Unable to resume"),
                                        QObject::tr("%1 is greater than the video duration of %2")
-                                           .arg(ToFriendlyRuntimeString(wanted), ToFriendlyRuntimeString(0ms)));
+                                           .arg(ToFriendlyRuntimeString(wanted), ToFriendlyRuntimeString(0ms)),
+                                       token);
     playback->current = start ? std::min(start->partIndex, int(choice.parts.size()) - 1) : 0;
     const Time duration = choice.parts[std::size_t(playback->current)]->part->Duration();
     const Time position = start ? GetStartPosition(start->initialPosition, duration) : 0ms;
