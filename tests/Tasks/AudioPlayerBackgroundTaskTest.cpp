@@ -8,11 +8,12 @@
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
-#include <QLocalServer>
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include <sys/socket.h>
 #include <unistd.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -242,21 +243,25 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
     EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection was lost");
 }
 
-TEST(AudioLink, HearsTheLastWordsOfAWindowThatHasGone) {
-    QLocalServer door;
-    ASSERT_TRUE(door.listen("tavu-last-words-" + QString::number(getpid())));
-    auto* socket = new QLocalSocket;
-    socket->connectToServer(door.fullServerName());
-    ASSERT_TRUE(door.waitForNewConnection(5000));
-    AudioLink window(socket), player(door.nextPendingConnection());
-    std::vector<AudioPlayerCommand::Kind> heard;
-    QObject::connect(&player, &AudioLink::commanded, [&](const auto& command) { heard.push_back(command.kind); });
-
-    window.Send(AudioPlayerCommand{AudioPlayerCommand::Kind::Pause});
-    window.Close();
-    player.Send(AudioPlayerStatus{.state = State::Playing});
-    EXPECT_TRUE(Eventually([&] { return !player.IsOpen(); }));
-    EXPECT_EQ(heard, std::vector{AudioPlayerCommand::Kind::Pause});
+TEST(AudioLink, HearsTheLastWordsOfAWindowThatCloses) {
+    int heard = 0;
+    for (int round = 1; round <= 100; ++round) {
+        std::array<int, 2> ends{};
+        ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()), 0);
+        auto* socket = new QLocalSocket;
+        ASSERT_TRUE(socket->setSocketDescriptor(ends[0]));
+        AudioLink player(socket);
+        QObject::connect(&player, &AudioLink::commanded,
+                         [&](const auto& command) { heard += command.kind == AudioPlayerCommand::Kind::Pause; });
+        const std::jthread window([end = ends[1]] {
+            static constexpr char pause[] = "\0\0\0\x0a\2\1\0\0\0\0\0\0\0";  // the last zero comes by itself
+            EXPECT_EQ(write(end, pause, sizeof pause), 14);
+            close(end);
+        });
+        for (int news = 0; news < 100; ++news) player.Send(AudioPlayerStatus{.state = State::Playing});
+        EXPECT_TRUE(Eventually([&] { return !player.IsOpen(); }));
+        ASSERT_EQ(heard, round);
+    }
 }
 
 }  // namespace
