@@ -100,17 +100,19 @@ void MusicPlayerFacet::Shutdown() {
 }
 
 void MusicPlayerApplicationBehavior::OnInitializingProcess() {
-    isProcessInitialized_ = true;
+    user_ = TavuServerManager::Current()->MyTavuAccount().id;
     LogExceptionIfFaulted(player_->LoadStateAsync());
     LogExceptionIfFaulted(remote_->LoadStateAsync());
 }
 
 void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
-    if (isProcessInitialized_ && isActive) player_->OnActivated();
+    if (user_ && isActive) player_->OnActivated();
 }
 
 void MusicPlayerApplicationBehavior::OnCurrentUserChanged() {
-    player_->Shutdown();
+    // Each start tells that somebody is signed in, who may have music on since the last one.
+    const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
+    if (std::exchange(user_, user) != user) player_->Shutdown();
     LogExceptionIfFaulted(remote_->LoadStateAsync());  // what it shows was fetched for somebody else
 }
 

@@ -119,7 +119,7 @@ public:
 private:
     const std::shared_ptr<MusicPlayerFacet> player_;
     const std::shared_ptr<MusicPlayer> remote_;
-    bool isProcessInitialized_ = false;
+    std::optional<qint64> user_;  ///< whose music may play; none before the process is initialized
 };
 
 }  // namespace Tavu

@@ -1,7 +1,9 @@
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
+#include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -221,6 +223,22 @@ TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
     player->SkipNext();
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
+TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    CloseWindow();
+    OpenWindow();
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    const auto mirror = Async::Make<RemotePlayQueueManager>(*players, process.events);
+    MusicPlayerApplicationBehavior life(player, Async::Make<RemoteControlMusicPlayerFacet>(*mirror));
+    life.OnInitializingProcess();
+    life.OnCurrentUserChanged();  // as every start says
+    EXPECT_TRUE(Plays("Night Bus"));
+    process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
+    life.OnCurrentUserChanged();
+    Await(run);
+}
+
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 0);
