@@ -23,6 +23,7 @@ constexpr auto linkTag = "AudioLink";
 /// A selection of ten thousand tracks is a megabyte.
 constexpr quint32 LongestFrame = 64 * 1024 * 1024;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
+constexpr qsizetype LongestTrace = 2000;
 
 template <class Enum>
 std::optional<Enum> ToEnum(quint8 number, Enum last) {
@@ -38,7 +39,7 @@ void Put(QDataStream& content, const ValueSet& message) {
 
 QString ToTraceString(const ValueSet& values) {
     QList<std::pair<QString, QString>> texts;
-    for (const auto& [key, value] : values) texts.emplaceBack(key, value.value_or(QString()));
+    for (const auto& [key, value] : values) texts.emplaceBack(key, value.value_or(QString()).left(LongestTrace));
     return ToTraceString(texts);
 }
 

@@ -25,6 +25,8 @@ public:
     const CurrentTrack& Current() const { return current_; }
     /// As the window hears of it; empty without one.
     QString CurrentTrackXml() const;
+    /// What is known of the server's queue, for a window that cannot have it from there. Empty without one.
+    QString PlayQueueXml() const;
 
     /// From now on this is the playlist; what plays goes on. False, and the one before stays, when it cannot be loaded.
     /// A newer one cancels this.
@@ -54,10 +56,10 @@ private:
 
     void SetPlaylist(Playlist playlist);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
-    Async::Task<Tracks> GetLocalTracksAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                            std::stop_token token);
-    Async::Task<Tracks> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                       std::optional<int> center, std::stop_token token);
+    Async::Task<Playlist> GetLocalPlaylistAsync(Definition definition, TavuNet::TavuClient::Pointer client,
+                                                std::stop_token token);
+    Async::Task<Playlist> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
+                                         std::optional<int> center, std::stop_token token);
     Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
 
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);

@@ -192,19 +192,25 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
 }
 
-TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhenItsServerComesBack) {
+TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
     CloseWindow();
-    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 404; });
     OpenWindow();
     Await(player->LoadStateAsync());
-    ASSERT_TRUE(Eventually([&] { return player->IsPlaying(); }));
-    EXPECT_EQ(player->DataSource()->NowPlaying(), nullptr);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    player->SkipPrevious();
+    EXPECT_TRUE(Plays("Gold Dust Hour"));
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Tin Roof"));
+
+    const auto restored = queues->GetPlayQueue(MediaType::Music);
     server.EndDisturbances();
     const auto attic = process.serverManager->FindServer(server.Identifier());
     emit process.serverManager->activeConnectionStateChanged(attic, attic->ActiveConnection(),
                                                              ConnectionState::Unavailable, ConnectionState::Available);
+    EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Music) != restored; })) << "it has it again";
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
@@ -217,12 +223,6 @@ TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
     Await(run);
 }
 
-TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
-    Play(0);
-    ASSERT_TRUE(Plays("Night Bus"));
-    server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
-    player->SkipNext();
-    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
 TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     Play(0);
     ASSERT_TRUE(Plays("Night Bus"));
@@ -239,6 +239,12 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     Await(run);
 }
 
+TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 0);
