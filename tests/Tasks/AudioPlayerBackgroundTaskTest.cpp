@@ -200,6 +200,38 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    server.ClearLog();
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/").empty(); })) << "it looks for the server";
+    server.EndDisturbances();
+    EXPECT_TRUE(Plays(*tracks[1]));
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {
+    const auto queue = MakeQueue("Night Bus");
+    const TavuItem& song = *queue->Children()[0];
+    const auto file = song.Media().front()->Parts().front()->Get("key").toUtf8();
+    server.Disturb(file, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Eventually([&] { return !server.Log(file).empty(); }));
+    BackgroundMediaPlayer& player = window->Player();
+    player.Pause();
+    EXPECT_TRUE(Eventually([&] { return player.State() == State::Paused; }));
+    player.SetPosition(40s);
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return player.Duration() > 0s; }));
+    EXPECT_EQ(player.State(), State::Paused);
+    player.Play();
+    EXPECT_TRUE(Plays(song));
+    EXPECT_GE(player.Position(), 40s);
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
     EXPECT_TRUE(Await(window->TrySendMessageAsync("PlaylistPlay", "<nonsense")));
     EXPECT_EQ(news.back().first, "ErrorProcessPlaylistFailed");

@@ -151,7 +151,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     } else if (current_ == track && player_.Status().IsOpen()) {
         player_.Play();
     } else {
-        LogExceptionIfFaulted(PlayTrackAsync(*track, definition->playProgress));
+        LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
     }
     co_return true;
 }
@@ -266,7 +266,7 @@ void AudioPlayerController::Play() {
     const Definition& definition = playlist_->Definition();
     const bool isNew = !track;
     if (isNew) track = playlist_->GetCurrentTrack();
-    if (track) LogExceptionIfFaulted(PlayTrackAsync(*track, isNew ? definition.playProgress : 0ms));
+    if (track) LogExceptionIfFaulted(StartTrackAsync(*track, isNew ? definition.playProgress : 0ms));
 }
 
 void AudioPlayerController::Pause() { player_.Pause(); }
@@ -274,14 +274,14 @@ void AudioPlayerController::Pause() { player_.Pause(); }
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
     if (!playlist_) co_return;
     const auto next = playlist_->GetNextTrack(current_, force == Force::Yes);
-    if (next) co_return co_await PlayTrackAsync(*next, 0ms);
+    if (next) co_return co_await (force == Force::Yes ? StartTrackAsync(*next, 0ms) : PlayTrackAsync(*next, 0ms));
     player_.Stop();
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     if (!playlist_ || !current_) co_return;
     const auto previous = playlist_->GetPreviousTrack(current_);
-    if (previous) co_return co_await PlayTrackAsync(*previous, 0ms);
+    if (previous) co_return co_await StartTrackAsync(*previous, 0ms);
     player_.SetPosition(0ms);
 }
 
@@ -289,16 +289,20 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
     if (!current_) co_return;
     TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
                      audioControllerTag, current_->Title());
-    const AudioPlayerStatus before = player_.Status();
-    const auto restart = PlayTrackAsync(*current_, before.position);
-    if (before.state == AudioPlayerStatus::State::Paused) player_.Pause();
-    co_await restart;
+    co_await PlayTrackAsync(*current_, player_.Status().position);
 }
 
 void AudioPlayerController::Fail(const char* key, const QString& text) {
     TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
     emit told(key, text);  // first, so that the window knows why the music stops
     player_.Stop();
+}
+
+Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
+    triedAgain_.reset();
+    const auto start = PlayTrackAsync(std::move(track), position);
+    player_.Play();
+    return start;
 }
 
 Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position) {
@@ -309,7 +313,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     current_ = track;
     auto playable = std::exchange(prepared_, {});
     if (playable && playable->origin != track) playable.reset();
-    player_.Expect();
+    player_.Expect(position);
     if (!playable) ForgetNextTrack();
     isPreparing_ = false;
     emit told("CurrentTrack", CurrentTrackXml());
@@ -318,7 +322,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     if (!playable) {
         const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
         if (!IsLocallySyncedItem(*track.item) &&
-            (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
+            (!server || co_await reachability_->WaitForServerConnectionAsync(server, token) == Answer::Never))
             co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
         TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
         playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
@@ -376,16 +380,23 @@ void AudioPlayerController::SavePosition() const {
 
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     const std::stop_token token = play_.Begin();
+    const Time position = player_.Status().position;
     ++timesFailed_;
     TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
     reachability_->Doubt();
     if (timesFailed_ >= MostFailures || !playlist_)
         co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
-    player_.Expect();
+    player_.Expect(position);
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
-    if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
+    const auto answer = server ? co_await reachability_->WaitForServerConnectionAsync(server, token) : Answer::Never;
+    if (answer == Answer::Never)
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
-    co_await PlayNextTrackAsync(Force::Yes);
+    if (answer == Answer::Later && current_ && triedAgain_ != current_) {
+        --timesFailed_;  // it was not the track
+        triedAgain_ = current_;
+        co_return co_await PlayTrackAsync(*current_, position);
+    }
+    if (const auto next = playlist_->GetNextTrack(current_, true)) co_await PlayTrackAsync(*next, 0ms);
 }
 
 // The desktop.

@@ -53,6 +53,7 @@ private:
     using Definition = TavuAudioPlayerAgentPlaylistDefinition;
     using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
     using Server = ServerReachability::Server;
+    using Answer = ServerReachability::Answer;
 
     void SetPlaylist(Playlist playlist);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
@@ -62,6 +63,9 @@ private:
                                          std::optional<int> center, std::stop_token token);
     Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
 
+    /// For somebody who wants to hear it.
+    Async::Task<> StartTrackAsync(TavuAudioTrack track, Time position);
+    /// A pause goes on.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token);
@@ -85,7 +89,8 @@ private:
     CurrentTrack current_;           ///< that which plays, or is to
     std::optional<Track> prepared_;  ///< which comes next
     bool isPreparing_ = false;
-    int timesFailed_ = 0;  ///< tracks in a row
+    int timesFailed_ = 0;      ///< tracks in a row
+    CurrentTrack triedAgain_;  ///< its server had gone when it was to play
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     QString artAddress_;
