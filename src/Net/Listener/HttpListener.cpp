@@ -49,10 +49,11 @@ private:
         }));
     }
 
-    /// Looks every second, which is cheaper than a timer for each request.
+    /// Looks every five seconds, which is cheaper than a timer for each request. Some client always keeps its connection
+    /// open, and more often would be most of what a resting window does.
     Async::Task<> EndOverdueAsync(std::stop_token token) {
         while (!connections_.empty()) {
-            co_await Async::Clock::Current().DelayAsync(1s, token);
+            co_await Async::Clock::Current().DelayAsync(5s, token);
             const auto now = Async::Clock::Current().Uptime();
             std::erase_if(connections_, [&](const auto& connection) { return connection->IsOverdue(now); });
         }
