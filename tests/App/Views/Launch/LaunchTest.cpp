@@ -1,5 +1,5 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <App/Views/Shell/BlankPage.h>
