@@ -142,7 +142,9 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
         LogFailure("uploading image");
-        co_return CameraUploadResult::GeneralFailure;
+        // The others need not wait for one that lies on a bad spot of the disk.
+        const bool isReadable = file->pos() == size || file->getChar(nullptr);
+        co_return isReadable ? CameraUploadResult::GeneralFailure : CameraUploadResult::FileMissingOrCorrupt;
     }
     if (response->IsSuccessStatusCode() && file->pos() < size) {
         TavuTrace::Error("[{0}] - The server took only {1} of {2} bytes of {3}", uploadTag, file->pos(), size,

@@ -135,6 +135,17 @@ TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
     EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg"}));
 }
 
+TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
+    const QString shorter = "/sys/devices/system/cpu/online";  // than it says
+    const auto onDisk = FindOnDisk(shorter);
+    ASSERT_TRUE(onDisk);
+    camera.Add("sun.jpg", "sun");
+    auto files = Waiting();
+    files.insert(files.begin(), {.path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
+    Await(UploadAsync(files));
+    EXPECT_EQ(Sent(), QStringList("sun.jpg"));
+}
+
 TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     camera.Add("sun.jpg", "sun");
     for (const int status : {400, 409, 500}) {
@@ -251,18 +262,18 @@ TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
 }
 
 TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
-    const auto find = [this](const QString& token) {
-        const auto server = std::make_shared<TavuServer>(attic.Identifier());
-        const auto connection = std::make_shared<TavuConnection>(attic.Url());
+    const auto find = [this](const StandIn::MediaServer& found, const QString& token) {
+        const auto server = std::make_shared<TavuServer>(found.Identifier());
+        const auto connection = std::make_shared<TavuConnection>(found.Url());
         connection->accessToken = token;
         connection->SetConnectionState(ConnectionState::Available);
         server->AddOrReplaceConnection(connection);
         process->serverManager->AddServer(server);
     };
-    find("janes");
+    find(attic, "janes");
     Await(KeepOwnersTokenAsync());
     SignIn("mia", "rabbit");
-    find("mias");
+    find(attic, "mias");
     EXPECT_FALSE(IsOwnedBy(process->serverManager->MyTavuAccount()));
     EXPECT_EQ(GetOwnerTitle(), "Jane");
     attic.ClearLog();
@@ -270,6 +281,18 @@ TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
     EXPECT_EQ(Upload(), "");
     EXPECT_EQ(Sent(), QStringList("a.jpg"));
     EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
+
+    // A server that nobody has claimed knows no user, and learns of none.
+    StandIn::MediaServer cellar({.address = "127.0.0.4"}, {.name = "Cellar"});
+    SignIn("jane", "harbour");
+    find(cellar, {});
+    preferences.CameraUploadServerUuid.Set(QString::fromLatin1(cellar.Identifier()));
+    Await(KeepOwnersTokenAsync());
+    SignIn("mia", "rabbit");
+    find(cellar, {});
+    EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
+    EXPECT_EQ(cellar.Tokens(), std::set<QByteArray>());
+    preferences.CameraUploadServerUuid.Set(QString::fromLatin1(attic.Identifier()));
 
     // She has signed out.
     Await(preferences.CameraUploadEncryptedAccessToken.SetAsync({}));
