@@ -1,5 +1,7 @@
 #include "CameraFileUpload.h"
 
+#include "UploadedFiles.h"
+
 #include <Async/Cancellation.h>
 #include <Net/Http/HttpStatus.h>
 #include <Net/Http/TavuHttpException.h>
@@ -12,6 +14,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <limits>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -59,8 +62,12 @@ Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token 
 }
 
 QString FileName(const StorageFileWithPath& file) {
-    const QString name = QFileInfo(file.path).fileName().section('\\', -1);  // there it may separate folders
-    return QFileInfo(name).suffix().isEmpty() ? name + ".jpg" : name;
+    const QFileInfo info(file.path);
+    QString name = info.fileName().section('\\', -1);  // there it may separate folders
+    if (!QFileInfo(name).suffix().isEmpty()) return name;
+    // The server would take two files of the same name and second for one.
+    while (QFileInfo::exists(info.path() + '/' + name + ".jpg")) name += '_';
+    return name + ".jpg";
 }
 
 QString PathOf(const CameraFileUpload& upload) {
@@ -80,7 +87,8 @@ qint64 SizeThere(const TavuHttpResponse& response) {
     const QByteArrayList ends = response.Headers().Get("Range").split('-');
     bool isNumber = false;
     const qint64 last = ends.value(1).toLongLong(&isNumber);
-    return ends.size() == 2 && ends.first() == "0" && isNumber && last >= 0 ? last + 1 : 0;
+    const bool isRange = ends.size() == 2 && ends.first() == "0" && isNumber && last >= 0;
+    return isRange && last < std::numeric_limits<qint64>::max() ? last + 1 : 0;
 }
 
 void LogFailure(std::string_view doing) {
@@ -134,7 +142,9 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(token);
         LogFailure("uploading image");
-        co_return CameraUploadResult::GeneralFailure;
+        // The others need not wait for one that lies on a bad spot of the disk.
+        const bool isReadable = file->pos() == size || file->getChar(nullptr);
+        co_return isReadable ? CameraUploadResult::GeneralFailure : CameraUploadResult::FileMissingOrCorrupt;
     }
     if (response->IsSuccessStatusCode() && file->pos() < size) {
         TavuTrace::Error("[{0}] - The server took only {1} of {2} bytes of {3}", uploadTag, file->pos(), size,
@@ -154,17 +164,23 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         TavuTrace::Error("[{0}] - opening {1}: {2}", uploadTag, upload.file.path, file->errorString());
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
+    if (FindOnDisk(upload.file.path) != upload.file.onDisk) {
+        TavuTrace::Info("[{0}] - {1} is another file now", uploadTag, upload.file.path);
+        co_return CameraUploadResult::FileMissingOrCorrupt;
+    }
     const QString path = PathOf(upload);
     TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
-    std::optional<qint64> there;
+    bool hasChanged = false;
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
         const auto lastChange = LastChange(*file);
-        // What came of a file that has changed since is of no use.
-        there = there ? 0 : co_await AskSizeThereAsync(upload, path, file->size(), token);
+        auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
+        hasChanged = hasChanged || co_await HasChangedSinceFirstSentAsync(upload.file.onDisk, lastChange);
+        if (hasChanged) there = 0;
         if (*there == file->size()) co_return CameraUploadResult::Success;
         const auto result = co_await SendAsync(upload, path, file, *there, token);
         if (LastChange(*file) == lastChange) co_return result;
+        hasChanged = true;
     }
     co_return CameraUploadResult::FileMissingOrCorrupt;
 }

@@ -7,9 +7,11 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
 
+#include <QCryptographicHash>
 #include <QFile>
 #include <QFileInfo>
 #include <QMimeDatabase>
+#include <QtEndian>
 
 #include <algorithm>
 #include <cerrno>
@@ -17,7 +19,9 @@
 #include <limits>
 
 #include <fcntl.h>
+#include <linux/magic.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <unistd.h>
 
 namespace Tavu {
@@ -41,8 +45,16 @@ bool MayBeWanted(std::string_view name) {
     return TypeOf(QMimeDatabase().mimeTypeForFile(text, QMimeDatabase::MatchExtension)) != MetadataType::Unknown;
 }
 
-/// None for a file without content, and for one that cannot be read. It is looked at again next time.
-std::optional<FileOnDisk> Find(const QString& path) {
+/// Whether a file has the same number when its disk comes back. These file systems count anew.
+bool HasLastingNumbers(const QByteArray& file) {
+    struct statfs disk{};
+    ::statfs(file.constData(), &disk);
+    return disk.f_type != MSDOS_SUPER_MAGIC && disk.f_type != EXFAT_SUPER_MAGIC && disk.f_type != FUSE_SUPER_MAGIC;
+}
+
+}  // namespace
+
+std::optional<FileOnDisk> FindOnDisk(const QString& path) {
     const QByteArray name = QFile::encodeName(path);
     struct statx status{};
     if (::statx(AT_FDCWD, name.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0 ||
@@ -56,9 +68,13 @@ std::optional<FileOnDisk> Find(const QString& path) {
         return {};
     }
     const auto& created = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;
-    return FileOnDisk{qint64(status.stx_ino),
-                      std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000)};
+    const qint64 number = HasLastingNumbers(name)
+                              ? qint64(status.stx_ino)
+                              : qFromBigEndian<qint64>(QCryptographicHash::hash(name, QCryptographicHash::Sha1).data());
+    return FileOnDisk{number, std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000)};
 }
+
+namespace {
 
 std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
     std::vector<StorageFileWithPath> files;
@@ -66,7 +82,7 @@ std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
     if (folder.isEmpty()) return files;
     const auto all = MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, nullptr);
     for (const QString& path : all->Files(0, std::numeric_limits<int>::max())) {
-        const auto onDisk = Find(path);
+        const auto onDisk = FindOnDisk(path);
         if (!onDisk || uploaded.contains(*onDisk)) continue;
         const MetadataType type = GetFileType(path);
         if (type != MetadataType::Unknown)

@@ -6,13 +6,14 @@
 #include <QString>
 
 #include <chrono>
+#include <optional>
 #include <vector>
 
 namespace Tavu {
 
 /// By what a disk knows a file, whatever it is called.
 struct FileOnDisk {
-    qint64 number = 0;
+    qint64 number = 0;  ///< stands for the path on file systems that number their files anew each time
     std::chrono::milliseconds created{};  ///< on this disk, since 1970
 
     auto operator<=>(const FileOnDisk&) const = default;
@@ -31,6 +32,9 @@ struct StorageFileWithPath {
 
 /// `Photo`, `Clip`, or `Unknown` for what is neither. Any thread.
 TavuNet::MetadataType GetFileType(const QString& path);
+
+/// None for a file without content, and for one that cannot be read. Any thread.
+std::optional<FileOnDisk> FindOnDisk(const QString& path);
 
 /// What is in the camera folder and was not uploaded, the oldest first. Main thread.
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token token);

@@ -36,15 +36,18 @@ Async::Task<> KeepOwnersTokenAsync() {
     const auto server = TavuServerManager::Current()->FindServer(preferences.CameraUploadServerUuid());
     const QString token = server && IsOwnerSignedIn() ? server->GetAnyAccessToken() : QString();
     co_await preferences.InitializeAsync();
-    if (!token.isEmpty() && token != preferences.CameraUploadEncryptedAccessToken())
-        co_await preferences.CameraUploadEncryptedAccessToken.SetAsync(token);
+    if (token.isEmpty()) co_return;
+    const QString kept = server->id + '\t' + token;  // no other server may hear it
+    if (kept != preferences.CameraUploadEncryptedAccessToken())
+        co_await preferences.CameraUploadEncryptedAccessToken.SetAsync(kept);
 }
 
 TavuClient::Pointer AsOwner(const TavuClient::Pointer& client) {
     const auto& preferences = *Preferences::Current();
     if (!client || preferences.CameraUploadOwner().isEmpty() || IsOwnerSignedIn()) return client;
-    const QString token = preferences.CameraUploadEncryptedAccessToken();
-    return token.isEmpty() ? nullptr : client->WithAccessToken(token);
+    const QString kept = preferences.CameraUploadEncryptedAccessToken();
+    const bool isForThisServer = !kept.isEmpty() && kept.section('\t', 0, 0) == client->DeviceId();
+    return isForThisServer ? client->WithAccessToken(kept.section('\t', 1)) : nullptr;
 }
 
 }  // namespace Tavu

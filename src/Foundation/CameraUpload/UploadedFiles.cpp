@@ -18,6 +18,9 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
             database.Run(
                 "CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
                 "WITHOUT ROWID");
+            database.Run(
+                "CREATE TABLE IF NOT EXISTS CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
+                "PRIMARY KEY (File, Created)) WITHOUT ROWID");
             return work(database);
         });
     } catch (const Platform::SqliteException& failure) {
@@ -45,6 +48,20 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file) {
         add.Bind(1, file.number);
         add.Bind(2, qint64(file.created.count()));
         add.Run();
+    });
+}
+
+Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange) {
+    return RunAsync([=](SqliteDatabase& database) {
+        auto begin = database.Prepare("INSERT OR IGNORE INTO CameraUploadsBegun VALUES (?, ?, ?)");
+        begin.Bind(1, file.number);
+        begin.Bind(2, qint64(file.created.count()));
+        begin.Bind(3, qint64(lastChange.count()));
+        begin.Run();
+        auto find = database.Prepare("SELECT LastChange FROM CameraUploadsBegun WHERE File = ? AND Created = ?");
+        find.Bind(1, file.number);
+        find.Bind(2, qint64(file.created.count()));
+        return find.Next() && find.Integer(0) != lastChange.count();
     });
 }
 

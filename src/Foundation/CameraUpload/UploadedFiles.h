@@ -15,6 +15,10 @@ using UploadedFiles = std::set<FileOnDisk>;
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
 Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 
+/// Whether a file is another than when its first bytes went out, so that what the server has of it is of no use. Any
+/// thread with an event loop.
+Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
+
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();
 

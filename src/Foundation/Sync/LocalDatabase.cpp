@@ -34,6 +34,8 @@ void CreateTables(SqliteDatabase& database) {
         database.Run(statement);
 }
 
+QString FilePath() { return Platform::DataFolder() + "/Tavu.Local.db"; }
+
 SqliteDatabase OpenWithTables(const QString& file) {
     SqliteDatabase database(file);
     CreateTables(database);
@@ -99,17 +101,13 @@ QList<LocalSyncError> ReadErrors(SqliteDatabase& database, qint64 syncItemId) {
 }  // namespace
 
 SqliteDatabase& LocalDatabase::Open(File& file) {
-    if (file.database) return *file.database;
-    const QString path = Platform::DataFolder() + "/Tavu.Local.db";
-    try {
-        file.database.emplace(OpenWithTables(path));
-    } catch (const Platform::SqliteException& failure) {
-        if (!failure.isDamaged) throw;
-        TavuTrace::Error("[{0}] - Beginning a new database: {1}", databaseTag, failure.what());
-        Platform::PutAside(path);
-        file.database.emplace(OpenWithTables(path));
-    }
+    if (!file.database) file.database.emplace(OpenWithTables(FilePath()));
     return *file.database;
+}
+
+void LocalDatabase::PutAside(const Platform::SqliteException& damage) {
+    TavuTrace::Error("[{0}] - Beginning a new database: {1}", databaseTag, damage.what());
+    Platform::PutAside(FilePath());
 }
 
 Async::Task<> LocalDatabase::InitializeAsync() {

@@ -75,7 +75,7 @@ public:
         using Result = std::invoke_result_t<Work&, Platform::SqliteDatabase&>;
         const auto run = [](std::shared_ptr<File> file, Work work) -> Async::Task<Result> {
             const auto turn = co_await file->lock.Obtain();
-            co_return co_await Async::RunInBackground([file, work]() mutable { return work(Open(*file)); });
+            co_return co_await Async::RunInBackground([file, work]() mutable { return Run(*file, work); });
         };
         return run(file_, std::move(work));
     }
@@ -88,6 +88,21 @@ private:
         std::optional<Platform::SqliteDatabase> database;
     };
     static Platform::SqliteDatabase& Open(File& file);
+    static void PutAside(const Platform::SqliteException& damage);
+
+    /// Some damage shows only in the middle of the work. Another process may have begun a new file by then.
+    template <class Work>
+    static auto Run(File& file, Work& work) {
+        for (int attempt = 1;; ++attempt) {
+            try {
+                return work(Open(file));
+            } catch (const Platform::SqliteException& failure) {
+                if (!failure.isDamaged || attempt == 3) throw;
+                file.database.reset();
+                if (attempt == 2) PutAside(failure);
+            }
+        }
+    }
 
     const std::shared_ptr<File> file_ = std::make_shared<File>();
 };

@@ -1,7 +1,5 @@
 #include "LargeUpload.h"
 
-#include "Proxies.h"
-
 #include <Net/Devices/Addresses.h>
 
 #include <QNetworkAccessManager>
@@ -45,7 +43,7 @@ LargeUpload::LargeUpload(QNetworkAccessManager& manager, const QNetworkRequest& 
 void LargeUpload::Connect() {
     connect(&socket_, &QSslSocket::readyRead, this, &LargeUpload::Receive);
     connect(&socket_, &QSslSocket::errorOccurred, this, &LargeUpload::TakeEnd);
-    socket_.setProxy(ProxiesForOthers().queryProxy(QNetworkProxyQuery(url())).value(0));
+    socket_.setProxy(QNetworkProxy::NoProxy);
     if (IsHttpsScheme(url())) {
         connect(&socket_, &QSslSocket::encrypted, this, &LargeUpload::SendHead);
         socket_.connectToHostEncrypted(url().host(), quint16(url().port(443)));
@@ -80,22 +78,28 @@ void LargeUpload::SendMore() {
 
 void LargeUpload::TellProgress() {
     SendMore();
-    const qint64 onItsWay = socket_.bytesToWrite() + socket_.encryptedBytesToWrite();
-    emit uploadProgress(std::max<qint64>(size_ - unread_ - onItsWay, 0), size_);
+    const qint64 unsent = Unsent();
+    emit uploadProgress(std::max<qint64>(size_ - unsent, 0), size_);
+    if (unsent == 0) Receive();  // the answer may be there already
 }
 
-// Some servers answer before they have everything, mostly to refuse it. Then the rest stays here.
+qint64 LargeUpload::Unsent() const { return unread_ + socket_.bytesToWrite() + socket_.encryptedBytesToWrite(); }
+
+// Some servers answer before they have everything. When they refuse it, the rest stays here; when they take it, the
+// rest has to arrive all the same.
 
 void LargeUpload::Receive() {
+    if (isFinished()) return;
     content_ += socket_.readAll();
     if (content_.size() > longestAnswer) return Fail(ProtocolFailure, "The answer is too long");
     while (!attribute(QNetworkRequest::HttpStatusCodeAttribute).isValid()) {
         const qsizetype end = content_.indexOf("\r\n\r\n");
         if (end == -1) return;
-        const QByteArray head = content_.left(end);
-        content_.remove(0, end + 4);
+        const QByteArray head = content_.left(end), status = head.mid(8).trimmed();
         if (!head.startsWith("HTTP/1.")) return Fail(ProtocolFailure, "This is no answer of a web server");
-        if (!head.mid(8).trimmed().startsWith('1')) TakeHead(head);  // "100 Continue" is not yet the answer
+        if (status.startsWith('2') && Unsent() > 0) return;
+        content_.remove(0, end + 4);
+        if (!status.startsWith('1')) TakeHead(head);  // "100 Continue" is not yet the answer
     }
     if (HasWholeAnswer()) Finish();
 }

@@ -13,7 +13,7 @@ class LargeUpload : public QNetworkReply {
 public:
     static constexpr qint64 SmallestBody = 1 << 20;
 
-    /// POST. The manager's cookies go with it, and it ends with the manager.
+    /// POST, without a proxy. The manager's cookies go with it, and it ends with the manager.
     LargeUpload(QNetworkAccessManager& manager, const QNetworkRequest& request, std::shared_ptr<QIODevice> body);
 
     void abort() override;
@@ -27,6 +27,7 @@ private:
     void SendHead();
     void SendMore();
     void TellProgress();
+    qint64 Unsent() const;
     void Receive();
     /// Whether the last byte of the answer is there. Only the end of the connection tells it of some.
     bool HasWholeAnswer() const;

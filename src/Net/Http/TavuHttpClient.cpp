@@ -112,6 +112,11 @@ HeaderTable MakeHeaders(const TavuHttpClient& client, const TavuHttpRequest& req
     return headers;
 }
 
+/// Proxies have ways of their own, which the access manager knows.
+bool IsReachedDirectly(const QUrl& url) {
+    return ProxiesForOthers().queryProxy(QNetworkProxyQuery(url)).value(0).type() == QNetworkProxy::NoProxy;
+}
+
 NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
     QNetworkRequest platform(request.url);
     platform.setPriority(request.priority);
@@ -127,7 +132,8 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
         case HttpVerb::Head: reply = manager.head(platform); break;
         case HttpVerb::Options: reply = manager.sendCustomRequest(platform, ToText(request.method)); break;
         default: {
-            if (request.method == HttpVerb::Post && SizeOf(request.postData) >= LargeUpload::SmallestBody) {
+            if (request.method == HttpVerb::Post && SizeOf(request.postData) >= LargeUpload::SmallestBody &&
+                IsReachedDirectly(request.url)) {
                 reply = new LargeUpload(manager, platform, request.postData);
                 break;
             }

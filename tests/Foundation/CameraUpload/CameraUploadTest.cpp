@@ -102,6 +102,50 @@ TEST_F(CameraUploadTest, GoesOnWhereTheLineWasCut) {
     EXPECT_TRUE(Waiting().empty());
 }
 
+TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
+    const QByteArray before(1'500'000, 'a'), after(1'500'000, 'b');
+    camera.Add("boat.mp4", before);
+    attic.CutBodies(uploads, 500'000);
+    EXPECT_EQ(Upload(), "Failed to upload item");
+    ASSERT_TRUE(Eventually([&] { return !attic.Uploads()->Files().empty(); }));
+    attic.EndDisturbances();
+    camera.Add("boat.mp4", after);
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(attic.Uploads()->Files().front().content, after);
+}
+
+TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
+    for (const char* name : {"a.jpg", "b.jpg"}) camera.Add(name, name);
+    const auto files = Waiting();
+    ASSERT_TRUE(QFile::rename(camera.Path("a.jpg"), camera.Path("first.jpg")));
+    ASSERT_TRUE(QFile::rename(camera.Path("b.jpg"), camera.Path("a.jpg")));
+    Await(UploadAsync(files));
+    EXPECT_EQ(Upload(), "");
+    QStringList sent = Sent();
+    sent.sort();
+    EXPECT_EQ(sent, (QStringList{"a.jpg", "first.jpg"}));
+}
+
+TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
+    camera.Add("IMG_1", "GIF89a without a suffix");
+    camera.Add("IMG_1.jpg", "one that is longer than the other");
+    EXPECT_EQ(Upload(), "");
+    QStringList sent = Sent();
+    sent.sort();
+    EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg"}));
+}
+
+TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
+    const QString shorter = "/sys/devices/system/cpu/online";  // than it says
+    const auto onDisk = FindOnDisk(shorter);
+    ASSERT_TRUE(onDisk);
+    camera.Add("sun.jpg", "sun");
+    auto files = Waiting();
+    files.insert(files.begin(), {.path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
+    Await(UploadAsync(files));
+    EXPECT_EQ(Sent(), QStringList("sun.jpg"));
+}
+
 TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     camera.Add("sun.jpg", "sun");
     for (const int status : {400, 409, 500}) {
@@ -115,7 +159,12 @@ TEST_F(CameraUploadTest, StopsAtAServerThatTakesNothing) {
     EXPECT_TRUE(attic.Log("/elsewhere").empty()) << "photos go to nobody else";
     attic.EndDisturbances();
     EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    // And this is no part of it.
+    attic.Disturb(uploads, [](HttpAnswer& answer) {
+        if (answer.status == 308) answer.headers = {{"Range", "0-9223372036854775807"}};
+    });
     EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(Sent().back(), "sun.jpg");
 }
 
 TEST_F(CameraUploadTest, ForgetsNoneThatCameByADetour) {
@@ -213,18 +262,18 @@ TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
 }
 
 TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
-    const auto find = [this](const QString& token) {
-        const auto server = std::make_shared<TavuServer>(attic.Identifier());
-        const auto connection = std::make_shared<TavuConnection>(attic.Url());
+    const auto find = [this](const StandIn::MediaServer& found, const QString& token) {
+        const auto server = std::make_shared<TavuServer>(found.Identifier());
+        const auto connection = std::make_shared<TavuConnection>(found.Url());
         connection->accessToken = token;
         connection->SetConnectionState(ConnectionState::Available);
         server->AddOrReplaceConnection(connection);
         process->serverManager->AddServer(server);
     };
-    find("janes");
+    find(attic, "janes");
     Await(KeepOwnersTokenAsync());
     SignIn("mia", "rabbit");
-    find("mias");
+    find(attic, "mias");
     EXPECT_FALSE(IsOwnedBy(process->serverManager->MyTavuAccount()));
     EXPECT_EQ(GetOwnerTitle(), "Jane");
     attic.ClearLog();
@@ -232,6 +281,18 @@ TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
     EXPECT_EQ(Upload(), "");
     EXPECT_EQ(Sent(), QStringList("a.jpg"));
     EXPECT_EQ(attic.Tokens(), std::set<QByteArray>{"janes"});
+
+    // A server that nobody has claimed knows no user, and learns of none.
+    StandIn::MediaServer cellar({.address = "127.0.0.4"}, {.name = "Cellar"});
+    SignIn("jane", "harbour");
+    find(cellar, {});
+    preferences.CameraUploadServerUuid.Set(QString::fromLatin1(cellar.Identifier()));
+    Await(KeepOwnersTokenAsync());
+    SignIn("mia", "rabbit");
+    find(cellar, {});
+    EXPECT_THROW(Await(FindCameraUploadTargetAsync({})), TavuException);
+    EXPECT_EQ(cellar.Tokens(), std::set<QByteArray>());
+    preferences.CameraUploadServerUuid.Set(QString::fromLatin1(attic.Identifier()));
 
     // She has signed out.
     Await(preferences.CameraUploadEncryptedAccessToken.SetAsync({}));

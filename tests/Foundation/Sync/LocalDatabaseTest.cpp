@@ -78,4 +78,16 @@ TEST_F(LocalDatabaseTest, BeginsAnewWhenTheFileIsDamaged) {
     Await(database.InitializeAsync());
     EXPECT_FALSE(Await(database.HasLocalSyncErrorsAsync()));
     EXPECT_TRUE(QFile::exists(file + ".damaged"));
+
+    // The beginning is whole, so this shows only when somebody reads on.
+    Await(database.AddLocalSyncErrorAsync({.syncItemId = 7, .ratingKey = "1"}));
+    Await(database.RunAsync([](auto& open) { open.Run("PRAGMA wal_checkpoint(TRUNCATE)"); }));
+    ASSERT_TRUE(damaged.open(QIODevice::ReadWrite));
+    damaged.seek(4096);
+    damaged.write(QByteArray(damaged.size() - 4096, 'x'));
+    damaged.close();
+    LocalDatabase other;
+    EXPECT_FALSE(Await(other.HasLocalSyncErrorsAsync()));
+    Await(other.AddLocalSyncErrorAsync({.syncItemId = 7, .ratingKey = "1"}));
+    EXPECT_TRUE(Await(other.HasLocalSyncErrorsAsync()));
 }

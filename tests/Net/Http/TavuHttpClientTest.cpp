@@ -407,6 +407,49 @@ TEST_F(TavuHttpClientTest, SendsALargeBodyLikeASmallOne) {
     EXPECT_EQ(Await(refused)->StatusReason(), "Forbidden");
 }
 
+TEST_F(TavuHttpClientTest, SendsAllOfALargeBodyToAServerThatSaysYesAtOnce) {
+    constexpr qint64 size = 24 << 20;  // more than the system takes before anybody reads
+    QTcpServer hasty;
+    ASSERT_TRUE(hasty.listen(QHostAddress("127.0.0.1")));
+    qint64 received = 0, patience = 2 * size;
+    QObject::connect(&hasty, &QTcpServer::newConnection, [&] {
+        QTcpSocket* socket = hasty.nextPendingConnection();
+        socket->write("HTTP/1.1 201 Created\r\nContent-Length: 0\r\n\r\n");
+        QObject::connect(socket, &QTcpSocket::readyRead, [&, socket] {
+            received += socket->readAll().size();
+            if (received > patience) socket->abort();
+        });
+    });
+    const auto send = [&] {
+        const QUrl address("http://127.0.0.1:" + QString::number(hasty.serverPort()));
+        return client.SendAsync(
+            {.method = HttpVerb::Post, .url = address, .postData = ToDevice(QByteArray(size, 'v'))});
+    };
+    EXPECT_EQ(Await(send())->StatusCode(), 201);
+    EXPECT_TRUE(Eventually([&] { return received > size; }));
+    received = 0;
+    patience = size / 4;
+    EXPECT_THROW(Await(send()), TavuException);
+}
+
+TEST_F(TavuHttpClientTest, SendsLargeBodiesThroughAProxyLikeOthers) {
+    QTcpServer proxy;
+    ASSERT_TRUE(proxy.listen(QHostAddress("127.0.0.1")));
+    qputenv("http_proxy", "http://127.0.0.1:" + QByteArray::number(proxy.serverPort()));
+    std::stop_source user;
+    const TavuHttpRequest request{.method = HttpVerb::Post,
+                                  .url = QUrl("http://203.0.113.5:32400/"),
+                                  .postData = ToDevice(QByteArray(3 << 20, 'v'))};
+    const auto upload = client.SendAsync(request, user.get_token());
+    ASSERT_TRUE(Eventually([&] { return proxy.hasPendingConnections(); }));
+    QTcpSocket* socket = proxy.nextPendingConnection();
+    ASSERT_TRUE(Eventually([&] { return socket->canReadLine(); }));
+    // Many proxies open a tunnel, which "CONNECT" asks for, to port 443 only.
+    EXPECT_EQ(socket->readLine(), "POST http://203.0.113.5:32400/ HTTP/1.1\r\n");
+    user.request_stop();
+    EXPECT_THROW(Await(upload), TavuException);
+}
+
 TEST_F(TavuHttpClientTest, SendsWhatFollowsARequestThatWasGivenUp) {
     server.On("/", {.body = "ok"});
     int lost = 0;

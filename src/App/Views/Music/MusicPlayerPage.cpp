@@ -31,6 +31,12 @@ bool MusicPlayerPage::IsRemoteControlPage() const { return player_->IsRemote(); 
 
 std::shared_ptr<PageDataSource> MusicPlayerPage::ProvideDataSource() { return player_->DataSource(); }
 
+/// The desktop's widget may have begun music here while the user controls another player.
+void MusicPlayerPage::OnNavigatedTo(NavigationMode mode) {
+    SuspendResumePage::OnNavigatedTo(mode);
+    if (auto* here = IMusicPlayer::Current(); IsRemoteControlPage() && here) here->Pause();
+}
+
 void MusicPlayerPage::RegisterPageScope(Async::Scope& scope) {
     connect(&DataSource(), &MusicPlayerPageDataSource::nowPlayingChanged, scope.Context(), [this] { ShowArt(); });
     ShowArt();

@@ -23,6 +23,7 @@ public:
     std::vector<std::shared_ptr<PageFacet>> Facets() const override;
     bool IsRemoteControlPage() const override;
     TavuNet::MetricsRecord GetMetricsPageProperties() const override { return {{"page", "player"}, {"type", "music"}}; }
+    void OnNavigatedTo(NavigationMode mode) override;
     /// It is open already.
     Async::Task<> MusicAsync() override { co_return; }
 

@@ -253,7 +253,8 @@ void PhotoGalleryPageDataSource::OnPhotoChanged() {
          {&preferences->MetricsGlobalSessionPlaybackCount, &preferences->MetricsEphemeralSessionPlaybackCount})
         count->Set((*count)() + 1);
     if (const auto& media = GetSelectedItem()->Media(); !media.empty())
-        ReportPlaybackItemStart(*media.front(), {.origin = playbackOrigin_});
+        ReportPlaybackItemStart(*media.front(),
+                                {.origin = Page()->IsRemoteControlPage() ? "companion" : playbackOrigin_});
     LogExceptionIfFaulted(LookForRelatedPhotosAsync(related_.Begin()));
     LogExceptionIfFaulted(CenterWindowAsync(PageScope().Token()));
     if (isPlaying_ && !isAttaching) StartSlideshow();

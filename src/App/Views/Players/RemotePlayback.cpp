@@ -164,8 +164,9 @@ Async::Task<> RemotePlayback::SetVolumeAsync(double volume) {
 Async::Task<> RemotePlayback::SetMutedAsync(bool isMuted) {
     auto* saved = PlayerSubscriptionManager::Current()->SavedVolumes();
     if (!saved || isMuted == IsMuted()) co_return;
-    if (isMuted) saved->music = timeline_.volume;
-    if (isMuted || saved->music) co_await SetVolumeAsync(isMuted ? 0 : *saved->music);
+    auto& volume = type_ == MediaType::Music ? saved->music : saved->video;
+    if (isMuted) volume = timeline_.volume;
+    if (isMuted || volume) co_await SetVolumeAsync(isMuted ? 0 : *volume);
 }
 
 // Something else.

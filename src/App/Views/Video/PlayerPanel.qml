@@ -16,6 +16,7 @@ FocusScope {
 
     signal backRequested
     signal playQueueRequested(place: point)
+    signal shareRequested(place: rect)
 
     component Key: IconButton { implicitWidth: 48; implicitHeight: 48; glyphSize: 22 }
     // Its digits may change without moving anything.
@@ -44,7 +45,7 @@ FocusScope {
         Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
         Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.s4 } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
         Column {
-            anchors { left: image.visible ? image.right : back.right; leftMargin: Theme.s4; right: parent.right; verticalCenter: parent.verticalCenter }
+            anchors { left: image.visible ? image.right : back.right; leftMargin: Theme.s4; right: share.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
             spacing: Theme.s1
 
             PlainText { width: parent.width; text: panel.dataSource.title; font: Theme.title; color: Theme.text; elide: Text.ElideRight; Accessible.role: Accessible.Heading }
@@ -57,6 +58,14 @@ FocusScope {
                     BetterImage { required property string modelData; width: 56; height: 22; source: modelData; isWhole: true }
                 }
             }
+        }
+        Key {
+            id: share
+            anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+            glyph: "share"
+            text: qsTr("Share")
+            visible: panel.controls.hasPicture
+            onClicked: panel.shareRequested(share.mapToItem(null, Qt.rect(0, 0, width, height)))
         }
     }
 

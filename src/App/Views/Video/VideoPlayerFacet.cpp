@@ -85,7 +85,7 @@ VideoPlayerFacet::Data VideoPlayerFacet::GetData() const {
 
 // The visit.
 
-void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
+void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
     if (auto* music = IMusicPlayer::Current()) music->Pause();
     FollowPlayer();
     const Data data = GetData();
@@ -94,6 +94,10 @@ void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase&) {
             [this](TavuStreamType type, int id) { LogExceptionIfFaulted(ChangeStreamAsync(type, id)); });
     connect(TimelineSenderManager::Current(), &TimelineSenderManager::answered, this,
             &VideoPlayerFacet::OnServerAnswered, Qt::UniqueConnection);
+    connect(ApplicationPlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, page.PageScope().Context(),
+            [this, data = data.get()](MediaType type) {
+                if (playback_ && type == data->ContextualMediaType()) emit changed();
+            });
     Start();
 }
 
@@ -510,6 +514,9 @@ Async::Task<> VideoPlayerFacet::SetStreamIdsAsync(StreamSelectionClient::StreamI
     }
     if (!isAccepted) throw TavuErrorException(ToError(RemoteControlError::StreamNotFound));
     if (!data->GetItem()->IsMediaSynthesized()) co_await data->ReloadItemAsync(token);
+    auto* events = EventManager::Current();
+    if (ids.audio) emit events->itemStreamChanged(data->GetItem(), TavuStreamType::Audio, *ids.audio, true);
+    if (ids.subtitle) emit events->itemStreamChanged(data->GetItem(), TavuStreamType::Subtitle, *ids.subtitle, true);
     Restart("streams", {});
 }
 

@@ -61,8 +61,6 @@ public:
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
     /// An item of the queue that plays, as somebody has chosen it: `origin` is a word of the usage metrics.
     void PlayItem(std::shared_ptr<TavuNet::TavuItem> item, const QString& origin);
-    /// The user may have changed the queue.
-    Async::Task<> PreparePostPlayAsync();
 
     /// None while nothing plays.
     std::optional<TavuNet::TimelineData> GetMediaTimelineData(TimelineDataTargets targets) const;
@@ -138,6 +136,8 @@ private:
     void TellHowFarItWent(const VideoPlayback& playback, const Async::Task<>& lastTimeline);
     Async::Task<> CloseVideoPlayerAsync(MediaStopReason reason, std::stop_token token);
     void Skip(int distance);
+    /// Asks the server what comes next.
+    Async::Task<> PreparePostPlayAsync();
     Async::Task<> MoveOnAsync(int distance, PostPlay postPlay, QString origin, std::stop_token token);
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter, std::stop_token token);
 

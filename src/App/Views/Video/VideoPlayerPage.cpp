@@ -2,6 +2,7 @@
 
 #include "VideoMediaControls.h"
 
+#include <App/Pages/Commands/ShareMenu.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
 #include <App/Views/Players/HandOver.h>
@@ -169,6 +170,12 @@ void VideoPlayerPage::OpenPlayQueue(QPointF place) {
     connect(controls_.get(), &VideoPlayerInteractiveViewModel::propertiesChanged, popup.get(), show);
     show();
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
+}
+
+void VideoPlayerPage::Share(const QRectF& place) {
+    const auto& item = DataSource().GetItem();
+    auto* shown = dynamic_cast<PageBase*>(PageNavigation::Current());  // a clip is a page within that of its photos
+    if (item && shown) shown->OpenFlyout(MakeShareMenu(ShareData(*item)), place);
 }
 
 // After a video.

@@ -55,6 +55,8 @@ public:
 
     /// Above its button: `place` is where its lower right corner comes to be in the window.
     Q_INVOKABLE void OpenPlayQueue(QPointF place);
+    /// The ways to tell others what plays, at the button at `place` in the window.
+    Q_INVOKABLE void Share(const QRectF& place);
 
     // After a video. What was chosen begins when the screen with the choice has gone.
 

@@ -71,12 +71,13 @@ FocusScope {
         controls: player.controls
         dataSource: player.dataSource
         players: player.page.players
-        isPopupOpen: player.page.isPopupOpen
+        isPopupOpen: player.page.isPopupOpen || player.page.wishes.flyout !== null
         opacity: player.controls.isInteractive && !player.hasPostPlay ? 1 : 0
         visible: opacity > 0
         enabled: !player.hasPostPlay           // no arrow key leads to what is fading away below it
         onBackRequested: player.page.GoBack()
         onPlayQueueRequested: place => player.page.OpenPlayQueue(place)
+        onShareRequested: place => player.page.Share(place)
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
     }

@@ -28,7 +28,6 @@ class VideoPlayerPageDataSource : public PageDataSource {
     Q_PROPERTY(QString playbackDescription READ VideoPlaybackDescription NOTIFY propertiesChanged)
     Q_PROPERTY(QString videoTranscodeDescription MEMBER videoTranscodeDescription_ NOTIFY propertiesChanged)
     Q_PROPERTY(QString audioTranscodeDescription MEMBER audioTranscodeDescription_ NOTIFY propertiesChanged)
-    Q_PROPERTY(QString playerStatus READ VideoPlayerStatus NOTIFY playerStatusChanged)
     Q_PROPERTY(QString qualityLimitationReason READ QualityLimitationReason NOTIFY propertiesChanged)
     Q_PROPERTY(QString qualityMenuCaption READ QualityMenuItemCaption NOTIFY propertiesChanged)
     Q_PROPERTY(bool isPlayQueueButtonVisible READ IsPlayQueueButtonVisible NOTIFY propertiesChanged)
@@ -92,9 +91,7 @@ public:
     const Item& TranscodeSession() const { return transcodeSession_; }  ///< null without one
 
     const QString& VideoPlayerStatus() const { return playerStatus_; }
-    void SetVideoPlayerStatus(const QString& status) {
-        SetProperty(playerStatus_, status, &VideoPlayerPageDataSource::playerStatusChanged);
-    }
+    void SetVideoPlayerStatus(const QString& status) { playerStatus_ = status; }
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
     /// Null takes it away.
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
@@ -149,7 +146,6 @@ signals:
     void qualityChosen(Tavu::VideoQualitySetting quality);
     void streamChosen(TavuNet::TavuStreamType type, int id);
 
-    void playerStatusChanged();
     void modelessMessageChanged();
     void postPlayChanged();
 

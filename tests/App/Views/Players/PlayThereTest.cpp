@@ -262,6 +262,30 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
     EXPECT_FALSE(PageAs<PhotoGalleryPage>());
 }
 
+TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    Await(Players().SubscribeAsync(player));
+    const auto music = Async::Make<RemotePlayback>(MediaType::Music);
+    const auto video = Async::Make<RemotePlayback>(MediaType::Video);
+    const auto playing = [](MediaType type, double volume) {
+        TimelineData timeline;
+        timeline.type = type;
+        timeline.controllable = PlayerControl::Volume;
+        timeline.volume = volume;
+        return timeline;
+    };
+    Players().Receive(player->id, {.commandId = Players().SubscriptionCommandId(),
+                                   .video = playing(MediaType::Video, 0.8),
+                                   .music = playing(MediaType::Music, 0.3)});
+    Await(music->SetMutedAsync(true));
+    Await(video->SetMutedAsync(true));
+    EXPECT_TRUE(music->IsMuted() && video->IsMuted());
+    Await(video->SetMutedAsync(false));
+    Await(music->SetMutedAsync(false));
+    EXPECT_EQ(video->Volume(), 0.8);
+    EXPECT_EQ(music->Volume(), 0.3);
+}
+
 TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
     den->On("/player/timeline/subscribe", HttpAnswer());
     Await(Players().SubscribeAsync(player));

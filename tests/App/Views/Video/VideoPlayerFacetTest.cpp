@@ -227,6 +227,20 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     EXPECT_EQ(page.data->GetItem()->Get<int>("index"), 4) << "both count";
 }
 
+TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
+    Open(Queue("/library/sections/1/all", 0));
+    player->Begin(97min);
+    ASSERT_TRUE(Eventually([&] { return page.data->PostPlay() != nullptr; }));
+    const auto films = queues->GetPlayQueue(MediaType::Video)->GetContainer()->Children();
+    ASSERT_TRUE(facet->CanSkipNext());
+    bool isNextShown = true;
+    const QObject button;
+    QObject::connect(facet.get(), &VideoPlayerFacet::changed, &button, [&] { isNextShown = facet->CanSkipNext(); });
+    for (const auto& film : films | std::views::drop(1))
+        Await(queues->DeletePlayQueueItemAsync(MediaType::Video, film->Get<int>("playQueueItemID")));
+    EXPECT_FALSE(isNextShown);
+}
+
 TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
@@ -281,6 +295,24 @@ TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
     player->Begin(131min);
     facet->Stop();
     EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));
+}
+
+TEST_F(VideoPlayerFacetTest, TakesTheSoundThatAControllerWants) {
+    Open(Queue(Find("Dust Choir")));
+    player->Begin(131min);
+    player->PlayTo(10min);
+    const auto& streams = *page.data->AudioStreams();
+    const int wanted = streams[streams[0]->IsSelected() ? 1 : 0]->Id();
+    int shown = 0;
+    const QObject pageOfFilm;
+    QObject::connect(EventManager::Current(), &EventManager::itemStreamChanged, &pageOfFilm,
+                     [&](const EventManager::Item& film, TavuStreamType type) {
+                         shown = film->Media().front()->Parts().front()->GetSelectedStream(type)->Id();
+                     });
+    Await(facet->SetStreamIdsAsync({.audio = wanted}, {}));
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(player->Last().startPosition, 10min);
+    EXPECT_EQ(shown, wanted);
 }
 
 TEST_F(VideoPlayerFacetTest, StopsWhenTheMachineSleeps) {

@@ -9,6 +9,8 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
 
+#include <QClipboard>
+
 using namespace Tavu;
 using namespace std::chrono_literals;
 
@@ -130,6 +132,15 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("English (SRT)"));
     EXPECT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
+
+    Press("Share");
+    ASSERT_TRUE(Shows("Copy"));
+    program->clock.Turn(1min);
+    TakePicture(Window(), "player-share");
+    EXPECT_TRUE(IsShown("Pause"));
+    Press("Copy");
+    EXPECT_TRUE(QGuiApplication::clipboard()->text().contains("The Lower Road"));
+    EXPECT_TRUE(IsHidden("Copy"));
     WaitForControlsToGo();
 }
 
