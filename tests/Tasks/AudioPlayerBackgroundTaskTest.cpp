@@ -8,11 +8,12 @@
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
-#include <QLocalServer>
 #include <QProcess>
 #include <QTemporaryDir>
 
+#include <sys/socket.h>
 #include <unistd.h>
+#include <thread>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -199,6 +200,38 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    server.ClearLog();
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/").empty(); })) << "it looks for the server";
+    server.EndDisturbances();
+    EXPECT_TRUE(Plays(*tracks[1]));
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {
+    const auto queue = MakeQueue("Night Bus");
+    const TavuItem& song = *queue->Children()[0];
+    const auto file = song.Media().front()->Parts().front()->Get("key").toUtf8();
+    server.Disturb(file, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Eventually([&] { return !server.Log(file).empty(); }));
+    BackgroundMediaPlayer& player = window->Player();
+    player.Pause();
+    EXPECT_TRUE(Eventually([&] { return player.State() == State::Paused; }));
+    player.SetPosition(40s);
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return player.Duration() > 0s; }));
+    EXPECT_EQ(player.State(), State::Paused);
+    player.Play();
+    EXPECT_TRUE(Plays(song));
+    EXPECT_GE(player.Position(), 40s);
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
     EXPECT_TRUE(Await(window->TrySendMessageAsync("PlaylistPlay", "<nonsense")));
     EXPECT_EQ(news.back().first, "ErrorProcessPlaylistFailed");
@@ -242,21 +275,25 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
     EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection was lost");
 }
 
-TEST(AudioLink, HearsTheLastWordsOfAWindowThatHasGone) {
-    QLocalServer door;
-    ASSERT_TRUE(door.listen("tavu-last-words-" + QString::number(getpid())));
-    auto* socket = new QLocalSocket;
-    socket->connectToServer(door.fullServerName());
-    ASSERT_TRUE(door.waitForNewConnection(5000));
-    AudioLink window(socket), player(door.nextPendingConnection());
-    std::vector<AudioPlayerCommand::Kind> heard;
-    QObject::connect(&player, &AudioLink::commanded, [&](const auto& command) { heard.push_back(command.kind); });
-
-    window.Send(AudioPlayerCommand{AudioPlayerCommand::Kind::Pause});
-    window.Close();
-    player.Send(AudioPlayerStatus{.state = State::Playing});
-    EXPECT_TRUE(Eventually([&] { return !player.IsOpen(); }));
-    EXPECT_EQ(heard, std::vector{AudioPlayerCommand::Kind::Pause});
+TEST(AudioLink, HearsTheLastWordsOfAWindowThatCloses) {
+    int heard = 0;
+    for (int round = 1; round <= 100; ++round) {
+        std::array<int, 2> ends{};
+        ASSERT_EQ(socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends.data()), 0);
+        auto* socket = new QLocalSocket;
+        ASSERT_TRUE(socket->setSocketDescriptor(ends[0]));
+        AudioLink player(socket);
+        QObject::connect(&player, &AudioLink::commanded,
+                         [&](const auto& command) { heard += command.kind == AudioPlayerCommand::Kind::Pause; });
+        const std::jthread window([end = ends[1]] {
+            static constexpr char pause[] = "\0\0\0\x0a\2\1\0\0\0\0\0\0\0";  // the last zero comes by itself
+            EXPECT_EQ(write(end, pause, sizeof pause), 14);
+            close(end);
+        });
+        for (int news = 0; news < 100; ++news) player.Send(AudioPlayerStatus{.state = State::Playing});
+        EXPECT_TRUE(Eventually([&] { return !player.IsOpen(); }));
+        ASSERT_EQ(heard, round);
+    }
 }
 
 }  // namespace

@@ -98,7 +98,7 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
 }
 
 Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
-    // The order counts. A comment alone holds the place of what is not built yet.
+    // The order counts.
     around_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
     co_await process_.RestoreAsync();
     if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
@@ -108,7 +108,6 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_));
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
-    // The music players load (tracked).
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
         CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - Notifying account is signed in", coreTag);
         OnSignIn();

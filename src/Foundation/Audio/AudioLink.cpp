@@ -4,7 +4,6 @@
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
 
-#include <poll.h>
 #include <sys/socket.h>
 #include <unistd.h>
 #include <QCryptographicHash>
@@ -24,6 +23,7 @@ constexpr auto linkTag = "AudioLink";
 /// A selection of ten thousand tracks is a megabyte.
 constexpr quint32 LongestFrame = 64 * 1024 * 1024;
 constexpr auto streamVersion = QDataStream::Qt_6_0;
+constexpr qsizetype LongestTrace = 2000;
 
 template <class Enum>
 std::optional<Enum> ToEnum(quint8 number, Enum last) {
@@ -39,7 +39,7 @@ void Put(QDataStream& content, const ValueSet& message) {
 
 QString ToTraceString(const ValueSet& values) {
     QList<std::pair<QString, QString>> texts;
-    for (const auto& [key, value] : values) texts.emplaceBack(key, value.value_or(QString()));
+    for (const auto& [key, value] : values) texts.emplaceBack(key, value.value_or(QString()).left(LongestTrace));
     return ToTraceString(texts);
 }
 
@@ -65,14 +65,17 @@ bool AudioLink::IsOfThisUser() const {
            peer.uid == geteuid();
 }
 
-bool AudioLink::HasHungUp() const {
-    pollfd other{.fd = int(socket_.socketDescriptor()), .events = 0, .revents = 0};
-    return poll(&other, 1, 0) > 0;
+qsizetype AudioLink::WriteNow(const QByteArray& frame) {
+    if (socket_.bytesToWrite() > 0) return 0;
+    const auto written =
+        send(int(socket_.socketDescriptor()), frame.data(), std::size_t(frame.size()), MSG_DONTWAIT | MSG_NOSIGNAL);
+    if (written >= 0) return written;
+    return errno == EAGAIN ? 0 : frame.size();  // nobody is there to hear it
 }
 
 template <class... Values>
 void AudioLink::Write(Kind kind, const Values&... values) {
-    if (!IsOpen() || HasHungUp()) return;  // writing would fail, and throw away what it said last
+    if (!IsOpen()) return;
     QByteArray frame;
     QDataStream content(&frame, QIODevice::WriteOnly);
     content.setVersion(streamVersion);
@@ -80,7 +83,7 @@ void AudioLink::Write(Kind kind, const Values&... values) {
     (Put(content, values), ...);
     content.device()->seek(0);
     content << quint32(frame.size() - qsizetype(sizeof(quint32)));
-    socket_.write(frame);
+    socket_.write(frame.sliced(WriteNow(frame)));
     socket_.flush();  // it may be the last thing that this process does
 }
 

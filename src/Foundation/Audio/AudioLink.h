@@ -66,8 +66,9 @@ private:
     enum class Kind : quint8 { Message, Status, Command };
 
     bool IsOfThisUser() const;
-    /// The other side has gone, whether this one has heard of it or not.
-    bool HasHungUp() const;
+    /// Returns how much of it is settled. When the other side has just gone, `QLocalSocket` would fail, and throw away
+    /// what it said last.
+    qsizetype WriteNow(const QByteArray& frame);
     template <class... Values>
     void Write(Kind kind, const Values&... values);
     void Read();

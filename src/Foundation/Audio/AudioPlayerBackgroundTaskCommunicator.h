@@ -15,6 +15,7 @@ namespace Tavu {
 /// - TestConnectionToBackground: PingResponse, "True" when the process has a playlist
 /// - PlaylistPlay, PlaylistChange, InitialPlaylistSetup, with a playlist definition: ReceivedPlaylist, "True", or
 ///   ErrorProcessPlaylistFailed
+/// - GetPlayQueue: PlayQueue, a `TavuContainerState` of what the process knows of the server's queue, or nothing
 /// - SkipNext, SkipPrevious: MessageAcknowledged
 /// - SessionTerminated, when the server wants a new session: CurrentTrack
 /// - AppStateChanged, "True" or "False": CurrentTrack when there is one, else MessageAcknowledged

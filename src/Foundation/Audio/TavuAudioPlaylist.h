@@ -62,12 +62,15 @@ class TavuAudioPlayerAgentPlaylist {
 public:
     using Tracks = std::vector<TavuAudioTrack>;
     using Track = std::optional<TavuAudioTrack>;
+    using Window = std::shared_ptr<TavuNet::TavuContainer>;
 
-    TavuAudioPlayerAgentPlaylist(TavuAudioPlayerAgentPlaylistDefinition definition, Tracks tracks)
-        : definition_(std::move(definition)), tracks_(std::move(tracks)) {}
+    TavuAudioPlayerAgentPlaylist(TavuAudioPlayerAgentPlaylistDefinition definition, Tracks tracks, Window window = {})
+        : definition_(std::move(definition)), tracks_(std::move(tracks)), window_(std::move(window)) {}
 
     const TavuAudioPlayerAgentPlaylistDefinition& Definition() const { return definition_; }
     const Tracks& Playlist() const { return tracks_; }
+    /// The part of the queue that its server has sent; null for one that only this device has.
+    const Window& ServerWindow() const { return window_; }
 
     // None when there is no such track.
 
@@ -85,6 +88,7 @@ private:
 
     TavuAudioPlayerAgentPlaylistDefinition definition_;
     Tracks tracks_;
+    Window window_;
 };
 
 /// Goes over the places of the list that the user sees, as the player does over its tracks.

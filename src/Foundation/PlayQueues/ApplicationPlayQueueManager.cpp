@@ -79,21 +79,28 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadAsync(Medi
         co_return nullptr;
     }
     const Queue queue = co_await (isLocal ? LoadFromFileAsync(type, user) : LoadFromServerAsync(type, related, user));
-    const auto now = preferences_.GetLastPlayQueue(type);
-    // Whoever asked at the same time may have it already, and have edited it.
-    if (const Queue current = GetPlayQueue(type)) co_return current;
-    if (!queue) {
-        TavuTrace::Debug("[{0}] - {1} PlayQueue is null", applicationTag, EnumName(type));
-    } else if (now.serverUuid != last.serverUuid || now.id != queue->Id()) {
-        TavuTrace::Warning("[{0}] - Ignoring {1} PlayQueue {2}, since it is not the last one", applicationTag,
-                           EnumName(type), queue->Id().value_or(0));
-    } else {
-        TavuTrace::Debug("[{0}] - Found {1} {2} PlayQueue: {3}", applicationTag, isLocal ? "local" : "server",
-                         EnumName(type), *queue->Id());
-        if (now.selectedItemId) queue->SetSelectedItemId(now.selectedItemId);
-        Remember(queue);
-    }
+    if (queue) Restore(queue);
+    else TavuTrace::Debug("[{0}] - {1} PlayQueue is null", applicationTag, EnumName(type));
     co_return GetPlayQueue(type);
+}
+
+void ApplicationPlayQueueManager::Restore(const Queue& queue) {
+    const MediaType type = queue->Type();
+    if (GetPlayQueue(type)) return;  // whoever asked at the same time has it already, and may have edited it
+    const auto last = preferences_.GetLastPlayQueue(type);
+    if (last.serverUuid != KeeperOf(*queue) || last.id != queue->Id())
+        return TavuTrace::Warning("[{0}] - Ignoring {1} PlayQueue {2}, since it is not the last one", applicationTag,
+                                  EnumName(type), queue->Id().value_or(0));
+    TavuTrace::Debug("[{0}] - Found {1} {2} PlayQueue: {3}", applicationTag, queue->IsLocal() ? "local" : "server",
+                     EnumName(type), *queue->Id());
+    if (last.selectedItemId) queue->SetSelectedItemId(last.selectedItemId);
+    Remember(queue);
+}
+
+void ApplicationPlayQueueManager::RestorePlayQueue(MediaType type, const Container& container) {
+    Restore(std::make_shared<PlayQueue>(
+        container, type,
+        PlayQueue::Origin{.hasBeenEdited = preferences_.GetLastPlayQueue(type).hasBeenEdited.value_or(false)}));
 }
 
 Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromFileAsync(MediaType type,
@@ -148,10 +155,14 @@ void ApplicationPlayQueueManager::SetCurrentPlayQueue(Queue queue) {
     if (queue->IsLocal()) LogExceptionIfFaulted(Storage(type).WriteAsync(queue));
 }
 
+/// Its server, or this device.
+QString ApplicationPlayQueueManager::KeeperOf(const PlayQueue& queue) const {
+    return queue.IsLocal() ? preferences_.DeviceUuid() : queue.ServerId();
+}
+
 void ApplicationPlayQueueManager::Remember(const Queue& queue) {
-    const QString serverId = queue->IsLocal() ? preferences_.DeviceUuid() : queue->ServerId();
     preferences_.SetLastPlayQueue(queue->Type(),
-                                  {serverId, queue->Id(), queue->SelectedItemId(), queue->HasBeenEdited()});
+                                  {KeeperOf(*queue), queue->Id(), queue->SelectedItemId(), queue->HasBeenEdited()});
     StorePlayQueue(queue->Type(), queue);
 }
 

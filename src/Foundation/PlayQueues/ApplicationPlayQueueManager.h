@@ -27,6 +27,9 @@ public:
     void ResetCurrentPlayQueue(MediaType type) override;
     Queue SetSelectedItem(MediaType type, int playQueueItemId) override;
 
+    /// What this device's player still knows of a queue that its server does not give. Only the last one of the present
+    /// user is taken, and only where there is none.
+    void RestorePlayQueue(MediaType type, const Container& container);
     /// Forgets the queue that another player goes on with.
     void ResetApplicationPlayQueueIfNecessary(const PlayQueue& playedElsewhere);
 
@@ -39,8 +42,11 @@ private:
     Async::Task<Queue> LoadAsync(MediaType type, Related related, std::stop_token user);
     Async::Task<Queue> LoadFromFileAsync(MediaType type, std::stop_token user);
     Async::Task<Queue> LoadFromServerAsync(MediaType type, Related related, std::stop_token user);
+    /// Makes the last queue the current one again, unless something else was played since.
+    void Restore(const Queue& queue);
     /// Makes it the current one, and that of the next start.
     void Remember(const Queue& queue);
+    QString KeeperOf(const PlayQueue& queue) const;
     PlayQueueStorage& Storage(MediaType type);
 
     Preferences& preferences_;

@@ -53,7 +53,7 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
     if (!address_.isEmpty()) Load();
 }
 
-void AudioPlayer::Expect() {
+void AudioPlayer::Expect(Time position) {
     // Without one the last sound still has to come out, and the next file may follow.
     if (std::exchange(isCurrent_, false)) {
         mpv_->Command({"stop"});
@@ -61,20 +61,22 @@ void AudioPlayer::Expect() {
     }
     entry_ = 0;
     address_.clear();
-    position_ = duration_ = {};
+    position_ = position;
+    wantedPosition_.reset();
+    duration_ = {};
     size_ = bytesPlayed_ = 0;
-    isBuffering_ = isPaused_ = false;
+    isBuffering_ = false;
     SetPhase(Phase::Opening);
 }
 
 void AudioPlayer::Open(const QUrl& address, Time position) {
-    if (phase_ != Phase::Opening) Expect();  // else somebody may have paused it by now
+    if (phase_ != Phase::Opening) Expect(position);
     address_ = address;
     position_ = position;
     const auto next = std::exchange(next_, {});
     if (next.entry && next.address == address && position == 0ms) {
         entry_ = next.entry;
-        return mpv_->Set("pause", "no");
+        return mpv_->Set("pause", isPaused_ ? "yes" : "no");
     }
     if (mpv_) return Load();
     if (startFailure_.isEmpty()) return;
@@ -105,9 +107,13 @@ void AudioPlayer::Stop() {
 }
 
 void AudioPlayer::SetPosition(Time position) {
-    if (phase_ != Phase::Open) return;
+    if (phase_ != Phase::Open && phase_ != Phase::Opening) return;
     position_ = position;
-    mpv_->Command({"seek", ToSeconds(position), "absolute+exact"});
+    if (phase_ == Phase::Open) {
+        mpv_->Command({"seek", ToSeconds(position), "absolute+exact"});
+    } else {
+        wantedPosition_ = position;
+    }
     emit statusChanged();
 }
 
@@ -125,7 +131,7 @@ void AudioPlayer::SetMuted(bool isMuted) {
 void AudioPlayer::SetPaused(bool isPaused) {
     if (std::exchange(isPaused_, isPaused) == isPaused) return;
     if (mpv_) mpv_->Set("pause", isPaused ? "yes" : "no");
-    if (phase_ == Phase::Open) emit statusChanged();
+    if (phase_ == Phase::Open || phase_ == Phase::Opening) emit statusChanged();
 }
 
 void AudioPlayer::SetPhase(Phase phase) {
@@ -135,7 +141,7 @@ void AudioPlayer::SetPhase(Phase phase) {
 AudioPlayer::State AudioPlayer::CurrentState() const {
     switch (phase_) {
         case Phase::Closed: return State::Closed;
-        case Phase::Opening: return State::Opening;
+        case Phase::Opening: return isPaused_ ? State::Paused : State::Opening;
         case Phase::Stopped: return State::Stopped;
         case Phase::Open: break;
     }
@@ -164,7 +170,9 @@ void AudioPlayer::OnTold(const mpv_event& event) {
         case MPV_EVENT_PLAYBACK_RESTART:
             mpv_->Ask("duration");  // no news for libmpv when the file before was as long
             mpv_->Ask("file-size");
-            return SetPhase(Phase::Open);
+            SetPhase(Phase::Open);
+            if (const auto position = std::exchange(wantedPosition_, {})) SetPosition(*position);
+            return;
         case MPV_EVENT_END_FILE: return OnEnd(*static_cast<mpv_event_end_file*>(event.data));
         case MPV_EVENT_GET_PROPERTY_REPLY:
         case MPV_EVENT_PROPERTY_CHANGE:

@@ -16,8 +16,8 @@ public:
     /// `options` are for tests: {"ao", "null"}.
     static std::shared_ptr<AudioPlayer> Make(Platform::Mpv::Options options = {});
 
-    /// Another file will come: what plays ends.
-    void Expect();
+    /// Another file will come, to be played from there: what plays ends. A pause lasts until somebody wants to hear it.
+    void Expect(Time position);
     /// Plays it from there.
     void Open(const QUrl& address, Time position);
     /// Opening that address then goes on without a silence, if it is at the same server as what plays. Empty for none.
@@ -68,7 +68,8 @@ private:
     qint64 entry_ = 0;        ///< libmpv's number for it
     bool isCurrent_ = false;  ///< else events still tell of the file before
     Time position_{}, duration_{};
-    qint64 size_ = 0, bytesPlayed_ = 0;  ///< 0 when it has no size
+    std::optional<Time> wantedPosition_;  ///< since it began to open
+    qint64 size_ = 0, bytesPlayed_ = 0;   ///< 0 when it has no size
 
     /// What libmpv begins by itself when that file is over.
     struct {

@@ -110,6 +110,8 @@ Async::Task<> AudioPlayerBackgroundTask::OnMessageAsync(ValueSet message, std::s
         if (!controller_) co_return;  // the end has come meanwhile
         if (key == "TestConnectionToBackground") {
             question->Answer("PingResponse", ToText(controller_->HasPlaylist()));
+        } else if (key == "GetPlayQueue") {
+            question->Answer("PlayQueue", controller_->PlayQueueXml());
         } else if (key == "PlaylistPlay") {
             ReportClick({.action = "play", .page = "system", .type = "music"});
             answerPlaylist(co_await controller_->PlayPlaylistAsync(value));

@@ -11,6 +11,7 @@
 #include <Net/Http/TavuHttpResponse.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Library/PlayQueueClient.h>
+#include <Net/Model/SavedItems.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -114,6 +115,11 @@ QString AudioPlayerController::CurrentTrackXml() const {
         XmlSerialization::ToXml(TrackIdentifier{current_->item->Get("playQueueItemID"), current_->tag}));
 }
 
+QString AudioPlayerController::PlayQueueXml() const {
+    if (!playlist_ || !playlist_->ServerWindow()) return {};
+    return QString::fromUtf8(XmlSerialization::ToXml(ToState(*playlist_->ServerWindow())));
+}
+
 // The playlist.
 
 Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QString xml) {
@@ -127,7 +133,9 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
     const bool isSame = playlist_ && playlist_->Definition().HasSameTracks(*definition);
-    if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist()));
+    if (isSame)
+        SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist(),
+                                                                         playlist_->ServerWindow()));
     const bool isLoaded = isSame && playlist_->GetCurrentTrack();
     if (!isLoaded) {
         const std::stop_token token = load_.Begin();
@@ -143,7 +151,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     } else if (current_ == track && player_.Status().IsOpen()) {
         player_.Play();
     } else {
-        LogExceptionIfFaulted(PlayTrackAsync(*track, definition->playProgress));
+        LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
     }
     co_return true;
 }
@@ -162,14 +170,15 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
             audioControllerTag, definition.currentTrackTag, definition.playProgress.count(), server->name);
         const auto client = TavuClient::FromDevice(server);
         if (!client) co_return false;
-        Tracks tracks = definition.isLocalPlayQueue ? co_await GetLocalTracksAsync(definition, client, token)
-                                                    : co_await GetWindowAsync(definition, client, {}, token);
+        const Playlist playlist = definition.isLocalPlayQueue
+                                      ? co_await GetLocalPlaylistAsync(definition, client, token)
+                                      : co_await GetWindowAsync(definition, client, {}, token);
         Async::ThrowIfCanceled(token);
-        if (tracks.empty()) {
+        if (playlist->Playlist().empty()) {
             TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
             co_return false;
         }
-        SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks)));
+        SetPlaylist(playlist);
         ShowOnDesktop();
         co_return true;
     } catch (const std::exception& failure) {
@@ -182,9 +191,9 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
 }
 
 /// Of a queue that no server keeps, in the order that the window shows.
-Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetLocalTracksAsync(Definition definition,
-                                                                                      TavuClient::Pointer client,
-                                                                                      std::stop_token token) {
+Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetLocalPlaylistAsync(Definition definition,
+                                                                                          TavuClient::Pointer client,
+                                                                                          std::stop_token token) {
     TavuClient::Container container;
     if (!definition.originatingContainerAddress.isEmpty()) {
         container = co_await client->GetContainerAsync(definition.originatingContainerAddress, token);
@@ -194,21 +203,21 @@ Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetLocalTracks
         container = co_await GetItemsAsync(container, definition.multiSelectedItems, client, token);
         container = co_await LeafItemResolver::ResolveAsync(container, token);
     }
+    Tracks tracks;
     if (!container) {
         TavuTrace::Error("[{0}] - The local PlayQueue contained no container path", audioControllerTag);
-        co_return {};
+    } else {
+        if (definition.mustShuffle) ShuffleLocalPlayQueueChildren(*container, definition.shuffleSeed);
+        for (const auto& item : container->Children()) tracks.push_back({item, GetAudioTag(*item)});
     }
-    if (definition.mustShuffle) ShuffleLocalPlayQueueChildren(*container, definition.shuffleSeed);
-    Tracks tracks;
-    for (const auto& item : container->Children()) tracks.push_back({item, GetAudioTag(*item)});
-    co_return tracks;
+    co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
 }
 
 /// Servers send a long queue in part: what is around `center`, or around the track that is selected there.
-Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetWindowAsync(Definition definition,
-                                                                                 TavuClient::Pointer client,
-                                                                                 std::optional<int> center,
-                                                                                 std::stop_token token) {
+Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsync(Definition definition,
+                                                                                   TavuClient::Pointer client,
+                                                                                   std::optional<int> center,
+                                                                                   std::stop_token token) {
     const auto window = co_await PlayQueueClient(client).GetPlayQueueAsync(definition.playQueueId, center,
                                                                            PlayQueueClient::Related::Exclude, token);
     TavuTrace::Info("[{0}] - Scrolled PQ window. Received queue with {1} items", audioControllerTag,
@@ -227,7 +236,7 @@ Async::Task<AudioPlayerController::Tracks> AudioPlayerController::GetWindowAsync
         if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
         tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
     }
-    co_return tracks;
+    co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks), window);
 }
 
 Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token) {
@@ -238,9 +247,9 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAu
         const auto server = process_.serverManager->FindServer(definition.serverId);
         const auto client = server ? TavuClient::FromDevice(server) : nullptr;
         if (!client) co_return;
-        Tracks tracks = co_await GetWindowAsync(definition, client, center, token);
-        if (playlist_ != playlist || tracks.empty()) co_return;  // another list has come, and knows better
-        playlist_ = std::make_shared<const TavuAudioPlayerAgentPlaylist>(definition, std::move(tracks));
+        const Playlist around = co_await GetWindowAsync(definition, client, center, token);
+        if (playlist_ != playlist || around->Playlist().empty()) co_return;  // another list has come, and knows better
+        playlist_ = around;
         ShowOnDesktop();
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} scrolling PQ window: {2}", audioControllerTag,
@@ -257,7 +266,7 @@ void AudioPlayerController::Play() {
     const Definition& definition = playlist_->Definition();
     const bool isNew = !track;
     if (isNew) track = playlist_->GetCurrentTrack();
-    if (track) LogExceptionIfFaulted(PlayTrackAsync(*track, isNew ? definition.playProgress : 0ms));
+    if (track) LogExceptionIfFaulted(StartTrackAsync(*track, isNew ? definition.playProgress : 0ms));
 }
 
 void AudioPlayerController::Pause() { player_.Pause(); }
@@ -265,14 +274,14 @@ void AudioPlayerController::Pause() { player_.Pause(); }
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
     if (!playlist_) co_return;
     const auto next = playlist_->GetNextTrack(current_, force == Force::Yes);
-    if (next) co_return co_await PlayTrackAsync(*next, 0ms);
+    if (next) co_return co_await (force == Force::Yes ? StartTrackAsync(*next, 0ms) : PlayTrackAsync(*next, 0ms));
     player_.Stop();
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     if (!playlist_ || !current_) co_return;
     const auto previous = playlist_->GetPreviousTrack(current_);
-    if (previous) co_return co_await PlayTrackAsync(*previous, 0ms);
+    if (previous) co_return co_await StartTrackAsync(*previous, 0ms);
     player_.SetPosition(0ms);
 }
 
@@ -280,16 +289,20 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
     if (!current_) co_return;
     TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
                      audioControllerTag, current_->Title());
-    const AudioPlayerStatus before = player_.Status();
-    const auto restart = PlayTrackAsync(*current_, before.position);
-    if (before.state == AudioPlayerStatus::State::Paused) player_.Pause();
-    co_await restart;
+    co_await PlayTrackAsync(*current_, player_.Status().position);
 }
 
 void AudioPlayerController::Fail(const char* key, const QString& text) {
     TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
     emit told(key, text);  // first, so that the window knows why the music stops
     player_.Stop();
+}
+
+Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
+    triedAgain_.reset();
+    const auto start = PlayTrackAsync(std::move(track), position);
+    player_.Play();
+    return start;
 }
 
 Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time position) {
@@ -300,7 +313,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     current_ = track;
     auto playable = std::exchange(prepared_, {});
     if (playable && playable->origin != track) playable.reset();
-    player_.Expect();
+    player_.Expect(position);
     if (!playable) ForgetNextTrack();
     isPreparing_ = false;
     emit told("CurrentTrack", CurrentTrackXml());
@@ -309,7 +322,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     if (!playable) {
         const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
         if (!IsLocallySyncedItem(*track.item) &&
-            (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
+            (!server || co_await reachability_->WaitForServerConnectionAsync(server, token) == Answer::Never))
             co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
         TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
         playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
@@ -367,16 +380,23 @@ void AudioPlayerController::SavePosition() const {
 
 Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     const std::stop_token token = play_.Begin();
+    const Time position = player_.Status().position;
     ++timesFailed_;
     TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
     reachability_->Doubt();
     if (timesFailed_ >= MostFailures || !playlist_)
         co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
-    player_.Expect();
+    player_.Expect(position);
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
-    if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
+    const auto answer = server ? co_await reachability_->WaitForServerConnectionAsync(server, token) : Answer::Never;
+    if (answer == Answer::Never)
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
-    co_await PlayNextTrackAsync(Force::Yes);
+    if (answer == Answer::Later && current_ && triedAgain_ != current_) {
+        --timesFailed_;  // it was not the track
+        triedAgain_ = current_;
+        co_return co_await PlayTrackAsync(*current_, position);
+    }
+    if (const auto next = playlist_->GetNextTrack(current_, true)) co_await PlayTrackAsync(*next, 0ms);
 }
 
 // The desktop.

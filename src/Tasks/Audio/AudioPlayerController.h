@@ -25,6 +25,8 @@ public:
     const CurrentTrack& Current() const { return current_; }
     /// As the window hears of it; empty without one.
     QString CurrentTrackXml() const;
+    /// What is known of the server's queue, for a window that cannot have it from there. Empty without one.
+    QString PlayQueueXml() const;
 
     /// From now on this is the playlist; what plays goes on. False, and the one before stays, when it cannot be loaded.
     /// A newer one cancels this.
@@ -51,15 +53,19 @@ private:
     using Definition = TavuAudioPlayerAgentPlaylistDefinition;
     using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
     using Server = ServerReachability::Server;
+    using Answer = ServerReachability::Answer;
 
     void SetPlaylist(Playlist playlist);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
-    Async::Task<Tracks> GetLocalTracksAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                            std::stop_token token);
-    Async::Task<Tracks> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                       std::optional<int> center, std::stop_token token);
+    Async::Task<Playlist> GetLocalPlaylistAsync(Definition definition, TavuNet::TavuClient::Pointer client,
+                                                std::stop_token token);
+    Async::Task<Playlist> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
+                                         std::optional<int> center, std::stop_token token);
     Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
 
+    /// For somebody who wants to hear it.
+    Async::Task<> StartTrackAsync(TavuAudioTrack track, Time position);
+    /// A pause goes on.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
     Async::Task<> PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token);
@@ -83,7 +89,8 @@ private:
     CurrentTrack current_;           ///< that which plays, or is to
     std::optional<Track> prepared_;  ///< which comes next
     bool isPreparing_ = false;
-    int timesFailed_ = 0;  ///< tracks in a row
+    int timesFailed_ = 0;      ///< tracks in a row
+    CurrentTrack triedAgain_;  ///< its server had gone when it was to play
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     QString artAddress_;

@@ -5,6 +5,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Support/Await.h>
 #include <Support/Containers.h>
+#include <Support/FakeNetwork.h>
 
 using namespace Tavu;
 
@@ -16,16 +17,24 @@ struct EpisodePage : PageBase {
     const std::shared_ptr<BackgroundArtFacet> art = Async::Make<BackgroundArtFacet>();
 };
 
-}  // namespace
+struct BackgroundArtFacetTest : testing::Test {
+    BackgroundArtFacetTest() {
+        frame->Navigate({.name = "EpisodePage", .make = [] { return Async::Make<EpisodePage>(); }});
+        page = static_cast<EpisodePage*>(frame->CurrentPage());
+    }
 
-TEST(BackgroundArtFacetTest, ShowsWhatThePageNames) {
+    TranscodedImageSource shown() const { return TranscodedImageSource::FromKey(page->Wishes().BackgroundArt()); }
+
     const EventManager events;
     const TavuNet::TavuServerManager manager;
-    const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
-    const auto frame = Async::Make<PageFrame>(PageFrame::Role::Other);
-    frame->Navigate({.name = "EpisodePage", .make = [] { return Async::Make<EpisodePage>(); }});
-    auto* page = static_cast<EpisodePage*>(frame->CurrentPage());
-    const auto shown = [&] { return TranscodedImageSource::FromKey(page->Wishes().BackgroundArt()); };
+    const std::shared_ptr<Preferences> preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
+    const std::shared_ptr<PageFrame> frame = Async::Make<PageFrame>(PageFrame::Role::Other);
+    EpisodePage* page = nullptr;
+};
+
+}  // namespace
+
+TEST_F(BackgroundArtFacetTest, ShowsWhatThePageNames) {
     const auto episode =
         ReadItem("<Video thumb='/thumb' art='/art' parentArt='' grandparentArt='/show'/>", {}, Attic().Client());
 
@@ -38,4 +47,22 @@ TEST(BackgroundArtFacetTest, ShowsWhatThePageNames) {
 
     page->art->SetBackgroundArt(episode, {"banner"});
     EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "one of our own";
+}
+
+TEST_F(BackgroundArtFacetTest, IsOurOwnWhereEveryMegabyteCosts) {
+    FakeNetwork network({.internetConnection = Platform::ConnectionProfile{.isMetered = true}});
+    const auto showEpisodeFrom = [&](TavuNet::TavuConnectionType place) {
+        const auto way = std::make_shared<TavuNet::TavuConnection>(QUrl("http://192.168.1.2:32400"));
+        way->type = place;
+        page->art->SetBackgroundArt(ReadItem("<Video art='/art'/>", {}, std::make_shared<TavuNet::TavuClient>(way)),
+                                    {"art"});
+        return !page->Wishes().BackgroundArt().isEmpty();
+    };
+    using enum TavuNet::TavuConnectionType;
+    EXPECT_TRUE(showEpisodeFrom(Local));
+    EXPECT_FALSE(showEpisodeFrom(Remote));
+    preferences->UseBandwidthConservativelyOverMeteredNetworks.Set(false);
+    EXPECT_TRUE(showEpisodeFrom(Remote)) << "the user does not mind";
+    network.state.internetConnection->isRoaming = true;
+    EXPECT_FALSE(showEpisodeFrom(Remote)) << "there it costs more than he thinks";
 }

@@ -2,12 +2,30 @@
 
 #include <App/Pages/PageBase.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/NetworkBehavior.h>
+#include <Net/Http/TavuClient.h>
 
 namespace Tavu {
 
+namespace {
+
+/// A page can do without its largest picture where every megabyte costs something.
+bool IsWorthItsPrice(const TavuNet::TavuAddressableObject& object) {
+    const auto client = object.Client();
+    if (!client || client->Connection().type == TavuNet::TavuConnectionType::Local) return true;
+    switch (TavuNet::GetBehavior()) {
+        case TavuNet::NetworkBehavior::Normal: return true;
+        case TavuNet::NetworkBehavior::Conservative:
+            return !Preferences::Current()->UseBandwidthConservativelyOverMeteredNetworks();
+        default: return false;
+    }
+}
+
+}  // namespace
+
 void BackgroundArtFacet::SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
                                           ImageAttributes attributes) {
-    art_ = object ? ToTranscodedImageSource(*object, attributes) : TranscodedImageSource();
+    art_ = object && IsWorthItsPrice(*object) ? ToTranscodedImageSource(*object, attributes) : TranscodedImageSource();
     RefreshBackgroundArt();
 }
 

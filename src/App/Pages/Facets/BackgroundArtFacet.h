@@ -11,7 +11,7 @@ namespace Tavu {
 class BackgroundArtFacet : public PageFacet {
 public:
     /// The first of these attributes that has a picture, such as "art" and then "parentArt". Without an object, or when
-    /// it has none of them, it is one of our own again.
+    /// it has none of them, it is one of our own again; so it is for a server far away while the network costs.
     void SetBackgroundArt(const std::shared_ptr<const TavuNet::TavuAddressableObject>& object,
                           ImageAttributes attributes);
     void OnNavigatedTo(NavigationMode mode, IPageBase& page) override;

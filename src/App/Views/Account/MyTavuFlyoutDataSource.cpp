@@ -4,6 +4,7 @@
 #include "JoinMyTavuPopup.h"
 #include "SignInMyTavuPopup.h"
 
+#include <Foundation/Texts/HelpPages.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -51,6 +52,8 @@ void MyTavuFlyoutDataSource::SetMyTavuAutomaticSignIn(bool isAutomatic) {
     TavuNet::LogExceptionIfThrown([&] { Preferences::Current()->MyTavuAutomaticSignIn.Set(isAutomatic); });
     OnPropertiesChanged();  // also when he may not
 }
+
+QString MyTavuFlyoutDataSource::StorePage() { return helpPages.store.toString(); }
 
 void MyTavuFlyoutDataSource::SignIn() {
     TavuNet::LogExceptionIfFaulted(Async::Make<SignInMyTavuPopup>()->ShowAsync(Token()));

@@ -20,6 +20,7 @@ class MyTavuFlyoutDataSource : public Tavu::SettingsFlyoutDataSourceBase {  // f
     Q_PROPERTY(bool hasEmailAddress READ HasEmailAddress NOTIFY propertiesChanged)
     Q_PROPERTY(
         bool myTavuAutomaticSignIn READ MyTavuAutomaticSignIn WRITE SetMyTavuAutomaticSignIn NOTIFY propertiesChanged)
+    Q_PROPERTY(QString storePage READ StorePage CONSTANT)
 
 public:
     MyTavuFlyoutDataSource();
@@ -42,6 +43,9 @@ public:
 
     bool MyTavuAutomaticSignIn() const;
     void SetMyTavuAutomaticSignIn(bool isAutomatic);
+
+    /// Where this application comes from; empty when the installation does not say.
+    static QString StorePage();
 
     Q_INVOKABLE void SignIn();
     Q_INVOKABLE void CreateAccount();

@@ -69,4 +69,5 @@ PreferencesContent {
             Toggle { checked: content.account.myTavuAutomaticSignIn; onToggled: content.account.myTavuAutomaticSignIn = checked }
         }
     }
+    ActionButton { flat: true; text: qsTr("Tavu in the app store"); visible: content.account.storePage; onClicked: Qt.openUrlExternally(content.account.storePage) }
 }

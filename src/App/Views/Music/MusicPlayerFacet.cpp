@@ -17,6 +17,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemQueries.h>
+#include <Net/Model/SavedItems.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -74,10 +75,25 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
 // With the life of the application.
 
 Async::Task<> MusicPlayerFacet::LoadStateAsync() {
-    if (!queues_.GetPlayQueue(MediaType::Music))
-        co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
-    isQueueMissing_ = !queues_.GetPlayQueue(MediaType::Music);
-    if (co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) OnActivated();
+    const auto before = queues_.GetPlayQueue(MediaType::Music);
+    if (!before || isQueueMissing_)
+        isQueueMissing_ =
+            before == co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
+    if (!co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) co_return;
+    if (!queues_.GetPlayQueue(MediaType::Music)) co_await link_->TrySendMessageAsync("GetPlayQueue", "");
+    OnActivated();
+}
+
+/// The server is away or has lost the queue, but what plays can be seen and stopped.
+Async::Task<> MusicPlayerFacet::RestoreQueueAsync(QByteArray container) {
+    const auto queue = co_await Async::RunInBackground([container] {
+        const auto state = XmlSerialization::FromXml<TavuContainerState>(container);
+        return state ? ToContainer(*state) : nullptr;
+    });
+    if (!queue || queue->Children().empty()) co_return;
+    queues_.RestorePlayQueue(MediaType::Music, queue);
+    OnActivated();
+    ReportState();
 }
 
 /// Its server was away when the window came. The music may have gone on.
@@ -100,17 +116,19 @@ void MusicPlayerFacet::Shutdown() {
 }
 
 void MusicPlayerApplicationBehavior::OnInitializingProcess() {
-    isProcessInitialized_ = true;
+    user_ = TavuServerManager::Current()->MyTavuAccount().id;
     LogExceptionIfFaulted(player_->LoadStateAsync());
     LogExceptionIfFaulted(remote_->LoadStateAsync());
 }
 
 void MusicPlayerApplicationBehavior::OnActivated(bool isActive) {
-    if (isProcessInitialized_ && isActive) player_->OnActivated();
+    if (user_ && isActive) player_->OnActivated();
 }
 
 void MusicPlayerApplicationBehavior::OnCurrentUserChanged() {
-    player_->Shutdown();
+    // Each start tells that somebody is signed in, who may have music on since the last one.
+    const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
+    if (std::exchange(user_, user) != user) player_->Shutdown();
     LogExceptionIfFaulted(remote_->LoadStateAsync());  // what it shows was fetched for somebody else
 }
 
@@ -339,6 +357,8 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
         } catch (const XmlException& failure) {
             TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
         }
+    } else if (key == "PlayQueue" && !text.isEmpty()) {
+        LogExceptionIfFaulted(RestoreQueueAsync(text.toUtf8()));
     } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
         LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {

@@ -60,6 +60,7 @@ private:
     // The queue, here and there.
     void OnQueueChanged();
     Async::Task<> BringQueueAsync();
+    Async::Task<> RestoreQueueAsync(QByteArray container);
     Async::Task<> PlayFromAsync(Time position);
     /// `position` is where in its current track it begins.
     Async::Task<bool> WritePlaylistAsync(const char* code, Time position, Start start);
@@ -93,7 +94,7 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
-    bool isQueueMissing_ = false;  ///< when the window came
+    bool isQueueMissing_ = false;  ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
@@ -119,7 +120,7 @@ public:
 private:
     const std::shared_ptr<MusicPlayerFacet> player_;
     const std::shared_ptr<MusicPlayer> remote_;
-    bool isProcessInitialized_ = false;
+    std::optional<qint64> user_;  ///< whose music may play; none before the process is initialized
 };
 
 }  // namespace Tavu

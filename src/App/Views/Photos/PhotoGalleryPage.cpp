@@ -188,6 +188,11 @@ bool PhotoGalleryPage::OnBackPress() {
 
 PageBase* PhotoGalleryPage::GetVideoPage() const { return videoFrame_ ? videoFrame_->CurrentPage() : nullptr; }
 
+void PhotoGalleryPage::OnAppResumed() {
+    SuspendResumePage::OnAppResumed();
+    if (auto* video = GetVideoPage()) video->OnAppResumed();
+}
+
 void PhotoGalleryPage::ToggleSlideshow() { LogExceptionIfFaulted(TogglePlayPauseAsync()); }
 void PhotoGalleryPage::Stop() { LogExceptionIfFaulted(StopAsync(MediaType::Photo)); }
 void PhotoGalleryPage::ChangeRepeat() {

@@ -81,6 +81,7 @@ public:
     bool OnAcceleratorKeyActivated(const QKeyEvent& event) override;
     void OnNavigatedTo(NavigationMode mode) override;
     void OnNavigatedFrom(NavigationMode mode) override;
+    void OnAppResumed() override;
     void OnLoadedState() override;
     void OnResumedState() override;
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,

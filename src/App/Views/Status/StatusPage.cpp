@@ -15,8 +15,7 @@ TavuNet::MetricsRecord StatusPage::GetMetricsPageProperties() const {
 }
 
 Async::Task<> StatusPage::RefreshDataSourceAsync(StatusPivot pivot) {
-    if (const auto pane = DataSource().GetPivotDataSource(pivot))
-        co_await pane->TryRefreshStateAsync(DataSource().PageAndSubPageScope().Token());
+    co_await DataSource().GetPivotDataSource(pivot).TryRefreshStateAsync(DataSource().PageAndSubPageScope().Token());
 }
 
 void StatusPage::RegisterPageScope(Async::Scope& scope) {

@@ -36,11 +36,6 @@ bool StatusPageDataSource::RestoreState(const StatusPageState& state) {
     return true;
 }
 
-std::shared_ptr<StatusPane> StatusPageDataSource::GetPivotDataSource(StatusPivot pivot) const {
-    const auto found = std::ranges::find(*panes_, pivot, &StatusPane::Pivot);
-    return found == panes_->end() ? nullptr : *found;
-}
-
 void StatusPageDataSource::Select(int index) {
     if (index < 0 || index >= panes_->Count()) return;
     if (!SetProperty(selected_, index, &StatusPageDataSource::selectedChanged)) return;
@@ -54,10 +49,8 @@ void StatusPageDataSource::SetPage(PageBase* page) {
 }
 
 void StatusPageDataSource::OnPageLoading(const NavigationParameter& parameter) {
-    const auto* pivot = std::any_cast<StatusPivot>(&parameter);
-    const auto wanted = pivot ? std::ranges::find(*panes_, *pivot, &StatusPane::Pivot) : panes_->end();
-    if (wanted != panes_->end())
-        SetProperty(selected_, int(wanted - panes_->begin()), &StatusPageDataSource::selectedChanged);
+    if (const auto* pivot = std::any_cast<StatusPivot>(&parameter))
+        SetProperty(selected_, int(*pivot), &StatusPageDataSource::selectedChanged);
 }
 
 Async::Task<> StatusPageDataSource::LoadStateAsync(NavigationParameter, std::stop_token token) {
@@ -83,6 +76,11 @@ void StatusPageDataSource::OnNavigatedTo(NavigationMode mode) {
 void StatusPageDataSource::OnNavigatedFrom(NavigationMode mode) {
     PageDataSource::OnNavigatedFrom(mode);
     for (const auto& pane : *panes_) pane->OnNavigatedFrom(mode);
+}
+
+void StatusPageDataSource::OnAppResumed() {
+    PageDataSource::OnAppResumed();
+    for (const auto& pane : *panes_) pane->OnAppResumed();
 }
 
 }  // namespace Tavu

@@ -29,8 +29,7 @@ public:
 
     StatusPageDataSource();
 
-    /// Null for one whose feature is not there yet.
-    std::shared_ptr<StatusPane> GetPivotDataSource(StatusPivot pivot) const;
+    StatusPane& GetPivotDataSource(StatusPivot pivot) const { return *(*panes_)[int(pivot)]; }
     StatusPane* Selected() const { return (*panes_)[selected_].get(); }
     int SelectedIndex() const { return selected_; }
     void Select(int index);
@@ -41,6 +40,7 @@ public:
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     void OnNavigatedTo(NavigationMode mode) override;
     void OnNavigatedFrom(NavigationMode mode) override;
+    void OnAppResumed() override;
 
 signals:
     void selectedChanged();

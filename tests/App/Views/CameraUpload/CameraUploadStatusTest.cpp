@@ -47,6 +47,16 @@ protected:
     const CameraFolder camera;
 };
 
+TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    auto& core = program->application->Core();
+    Await(core.SuspendAsync(SuspensionReason::MachineSleeps));
+    camera.Add("dawn.jpg", "a photo");
+    core.Resume();
+    EXPECT_TRUE(Shows("Waiting for upload: 10"));
+}
+
 TEST_F(CameraUploadStatus, FollowsTheUpload) {
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));

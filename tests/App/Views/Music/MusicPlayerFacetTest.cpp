@@ -1,7 +1,9 @@
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
+#include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -190,19 +192,25 @@ TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 1);
 }
 
-TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhenItsServerComesBack) {
+TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
     CloseWindow();
-    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 404; });
     OpenWindow();
     Await(player->LoadStateAsync());
-    ASSERT_TRUE(Eventually([&] { return player->IsPlaying(); }));
-    EXPECT_EQ(player->DataSource()->NowPlaying(), nullptr);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    player->SkipPrevious();
+    EXPECT_TRUE(Plays("Gold Dust Hour"));
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Tin Roof"));
+
+    const auto restored = queues->GetPlayQueue(MediaType::Music);
     server.EndDisturbances();
     const auto attic = process.serverManager->FindServer(server.Identifier());
     emit process.serverManager->activeConnectionStateChanged(attic, attic->ActiveConnection(),
                                                              ConnectionState::Unavailable, ConnectionState::Available);
+    EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Music) != restored; })) << "it has it again";
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
@@ -212,6 +220,22 @@ TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
     CloseWindow();
     OpenWindow();
     player->Shutdown();
+    Await(run);
+}
+
+TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    CloseWindow();
+    OpenWindow();
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    const auto mirror = Async::Make<RemotePlayQueueManager>(*players, process.events);
+    MusicPlayerApplicationBehavior life(player, Async::Make<RemoteControlMusicPlayerFacet>(*mirror));
+    life.OnInitializingProcess();
+    life.OnCurrentUserChanged();  // as every start says
+    EXPECT_TRUE(Plays("Night Bus"));
+    process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
+    life.OnCurrentUserChanged();
     Await(run);
 }
 

@@ -160,6 +160,17 @@ TEST_F(PhotoGalleryPageTest, BackLeadsFromAClipToThePhotos) {
     EXPECT_TRUE(Eventually([] { return !Gallery(); }));
 }
 
+TEST_F(PhotoGalleryPageTest, AClipIsThereAgainWhenTheMachineHasSlept) {
+    OpenAlbum(4, "Waves");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    ASSERT_TRUE(Eventually([] { return player->sources.size() == 1; }));
+    player->Begin(16s);
+    AppCore& core = program->application->Core();
+    Await(core.SuspendAsync(SuspensionReason::MachineSleeps));
+    core.Resume();
+    EXPECT_TRUE(Eventually([] { return player->sources.size() == 2; }));
+}
+
 TEST_F(PhotoGalleryPageTest, DoesWhatControllersWant) {
     OpenAlbum(1, "Pier");
     const auto state = [] { return Gallery()->GetMediaTimelineData(TimelineDataTarget::Controller)->playState; };

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QString>
+
+#include <chrono>
+#include <functional>
+#include <stdexcept>
+
+namespace Evening {
+
+/// What somebody has waited for in vain, in words.
+struct Disappointment : std::runtime_error {
+    explicit Disappointment(const QString& what) : std::runtime_error(what.toStdString()) {}
+};
+
+/// Runs the event loop until `condition` holds. Gives up after a minute, which a busy machine may need, and at once
+/// when the evening has been ended or lasts too long.
+void WaitFor(const QString& what, const std::function<bool()>& condition);
+/// Whoever waits gives up.
+void EndEvening();
+
+}  // namespace Evening

@@ -1,0 +1,244 @@
+#include "Network.h"
+#include "Person.h"
+#include "Waiting.h"
+
+#include <Platform/Process/Process.h>
+#include <StandIn/AccountService.h>
+#include <StandIn/Uploads.h>
+
+#include <QCoreApplication>
+#include <QDBusMessage>
+#include <QDir>
+#include <QElapsedTimer>
+
+#include <cstdio>
+
+using namespace Evening;
+using namespace std::chrono_literals;
+
+namespace {
+
+const QString film = QStringLiteral("A Quiet Orbit"), music = QStringLiteral("tavu.music");
+
+void Write(const QString& name, const QByteArray& content) {
+    QFile file(name);
+    if (!QFileInfo(name).dir().mkpath(".") || !file.open(QIODevice::WriteOnly) || file.write(content) != content.size())
+        throw Disappointment(name + ": " + file.errorString());
+}
+
+QByteArray Read(const QString& name) {
+    QFile file(name);
+    return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+/// Jane, the server in her attic, and what she does with the programs that we ship. Each step goes on where the one
+/// before has ended.
+class JanesEvening {
+public:
+    JanesEvening() {
+        account_.List(*attic_);
+        Write(desktop_.Folder("config/tavu/installation.conf"),
+              "[Account]\nServices=" + account_.Url().toEncoded() + "\nPubSubService=" + account_.Url().toEncoded());
+        Write(desktop_.Folder("config/user-dirs.dirs"), "XDG_PICTURES_DIR=\"$HOME/Pictures\"\n");
+        OpenTavu();
+    }
+
+    void SignIn() {
+        jane_.Press("Sign in");
+        jane_.Fill("User name or email", "jane");
+        jane_.Fill("Password", "harbour");
+        desktop_.Press("Return");
+        jane_.See("Continue watching");
+    }
+
+    void WatchFilm() {
+        jane_.Fill("Search", "quiet orb");
+        jane_.Press(film);
+        jane_.Press("Play");
+        jane_.WatchFilm();
+    }
+
+    void PauseFilm() {
+        PressMediaKey("Pause");
+        WaitFor("silence", [&] { return desktop_.Listen().loudness < Desktop::Silence; });
+        PressMediaKey("Play");
+        jane_.WatchFilm();
+        desktop_.Press("Escape");
+        jane_.See("Cast");
+    }
+
+    void AskForFilm() {
+        desktop_.Run(PROGRAMS "/tavu-voice", {"play", "the", "movie", "Above", "the", "Tree", "Line"});
+        jane_.WatchFilm();
+        desktop_.Press("Escape");
+    }
+
+    void LookAtPhoto() {
+        jane_.Press("Photos");
+        jane_.Press("Home before dark");
+        const QImage photo = QImage(LIBRARY "/photos/dusk.jpg");
+        WaitFor("the photo", [&] { return Resembles(desktop_.Look(), photo); });
+        desktop_.Press("Escape");
+    }
+
+    void TakeFilmAlong() {
+        jane_.Fill("Search", "quiet orb");
+        jane_.Press(film);
+        jane_.Press("Sync");
+        jane_.Press("Save");
+        jane_.Press("Home");
+        jane_.Press("More");
+        jane_.Press("Status");
+        jane_.Press("Sync now");
+        jane_.See("Synced 1 item");
+    }
+
+    void UploadPhoto() {
+        jane_.Press("Settings");
+        jane_.Press("Camera upload");
+        jane_.Press("Upload new photos and videos");
+        jane_.See("Library, Camera Roll on Attic");
+        desktop_.Press("Escape");
+        const QByteArray photo = Read(LIBRARY "/photos/pier.jpg");
+        Write(desktop_.Folder("home/Pictures/Camera/pier.jpg"), photo);
+        desktop_.Run(PROGRAMS "/tavu-camera-upload");  // as its timer does
+        const auto files = attic_->Uploads()->Files();
+        if (files.size() != 1 || files.front().content != photo) throw Disappointment("the photo in the attic");
+    }
+
+    void SeeWhatIsNew() {
+        desktop_.Run(PROGRAMS "/tavu-live-tile");  // as its timer does
+        QProcess& tile = desktop_.Start("tile", PROGRAMS "/tavu", {"--tile"});
+        WaitFor("a tile with something new", [&] {
+            const QStringList names = jane_.Names();
+            const qsizetype window = names.indexOf("New on Tavu");
+            return window >= 0 && names.value(window + 1) != "Open Tavu";
+        });
+        tile.terminate();
+    }
+
+    void HearMusic() {
+        jane_.Fill("Search", "glassh");
+        jane_.Press("Glasshouse");
+        jane_.Press("Play all");
+        WaitFor("music", [&] { return desktop_.Listen().loudness > Desktop::Silence; });
+        CloseTavu();
+        const double pitch = desktop_.Listen().pitch;
+        PressMediaKey("Next", music);
+        WaitFor("the next song", [&] {
+            const auto sound = desktop_.Listen();
+            return sound.loudness > Desktop::Silence && std::abs(sound.pitch - pitch) > 5;
+        });
+        PressMediaKey("Stop", music);
+        WaitFor("silence", [&] { return desktop_.Listen().loudness < Desktop::Silence; });
+    }
+
+    void WatchFilmWithoutNetwork() {
+        network_.Disconnect();
+        attic_.reset();
+        account_.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        OpenTavu();
+        jane_.Press("Attic");
+        jane_.Press("This device");
+        jane_.Press("Movies");
+        jane_.Press(film);
+        jane_.Press("Play");
+        jane_.Press("Resume");
+        jane_.WatchFilm();
+        desktop_.Press("Escape");
+        CloseTavu();
+    }
+
+    /// For whoever wants to know why it was no good evening.
+    void Remember() {
+        QDir().mkpath(PICTURES);
+        desktop_.Look().save(PICTURES "/evening.png");
+        QByteArray logs;
+        const QDir folder(desktop_.Folder("state/tavu/Logs"));
+        for (const QString& log : folder.entryList(QDir::Files, QDir::Time | QDir::Reversed))
+            logs += "==> " + log.toUtf8() + " <==\n" + Read(folder.filePath(log));
+        Write(PICTURES "/evening.log", logs + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
+        std::fprintf(stderr, "In sight: %s\n", qPrintable(jane_.Names().join(" | ")));
+    }
+
+private:
+    static bool Resembles(const QImage& screen, const QImage& photo) {
+        const QSize size = photo.size().scaled(screen.size(), Qt::KeepAspectRatio);
+        QRect place({}, size);
+        place.moveCenter(screen.rect().center());
+        constexpr int points = 8;
+        const QImage seen = screen.copy(place).scaled(points, points, Qt::IgnoreAspectRatio, Qt::SmoothTransformation),
+                     meant = photo.scaled(points, points, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+        int difference = 0;
+        for (int i = 0; i < points * points; ++i)
+            difference +=
+                std::abs(qGray(seen.pixel(i % points, i / points)) - qGray(meant.pixel(i % points, i / points)));
+        return difference < 5 * points * points;
+    }
+
+    void OpenTavu() { tavu_ = &desktop_.Start("tavu", PROGRAMS "/tavu"); }
+    void CloseTavu() {
+        jane_.Press("Close");
+        WaitFor("the end of Tavu", [&] { return tavu_->state() == QProcess::NotRunning; });
+        if (tavu_->exitStatus() != QProcess::NormalExit || tavu_->exitCode() != 0)
+            throw Disappointment("a clean end of Tavu");
+        for (const QByteArray& line : Read(desktop_.Folder("tavu.log")).split('\n'))
+            if (line.contains(".qml:")) throw Disappointment("a window without faults: " + line);
+    }
+
+    void PressMediaKey(const QString& key, const QString& player = "tavu") {
+        const auto press = QDBusMessage::createMethodCall("org.mpris.MediaPlayer2." + player, "/org/mpris/MediaPlayer2",
+                                                          "org.mpris.MediaPlayer2.Player", key);
+        const QDBusMessage answer = QDBusConnection("network").call(press);
+        if (answer.type() != QDBusMessage::ReplyMessage) throw Disappointment("a player: " + answer.errorMessage());
+    }
+
+    Desktop desktop_;
+    Network network_{desktop_.Bus()};
+    ScreenReader reader_{desktop_.Bus()};
+    Person jane_{desktop_, reader_};
+    std::optional<StandIn::MediaServer> attic_{std::in_place, HttpServer::Place(),
+                                               StandIn::Traits{.convertedFilm = 60 << 20}};  // a minute
+    StandIn::AccountService account_;
+    QProcess* tavu_ = nullptr;
+};
+
+constexpr std::pair<const char*, void (JanesEvening::*)()> steps[] = {
+    {"Jane signs in", &JanesEvening::SignIn},
+    {"finds a film, and watches it", &JanesEvening::WatchFilm},
+    {"pauses it with a media key", &JanesEvening::PauseFilm},
+    {"asks for another one in words", &JanesEvening::AskForFilm},
+    {"looks at a photo", &JanesEvening::LookAtPhoto},
+    {"takes the first film along", &JanesEvening::TakeFilmAlong},
+    {"has her new photo uploaded", &JanesEvening::UploadPhoto},
+    {"sees what is new on the desktop", &JanesEvening::SeeWhatIsNew},
+    {"hears music, also after she has closed Tavu", &JanesEvening::HearMusic},
+    {"goes on with the film without a network", &JanesEvening::WatchFilmWithoutNetwork},
+};
+
+}  // namespace
+
+/// Spends an evening with the programs beside it, and says step by step how it was.
+int main(int argc, char** argv) {
+    QCoreApplication application(argc, argv);
+    Platform::FollowTerminationSignals(&EndEvening);
+    QElapsedTimer time;
+    time.start();
+    const auto say = [&](const char* words) {
+        std::printf("%5.1f s  %s\n", double(time.elapsed()) / 1000, words);
+        std::fflush(stdout);
+    };
+    std::optional<JanesEvening> evening;
+    try {
+        evening.emplace();
+        for (const auto& [words, step] : steps) {
+            say(words);
+            ((*evening).*step)();
+        }
+    } catch (const Disappointment& disappointment) {
+        std::fprintf(stderr, "She waited in vain for %s\n", disappointment.what());
+        if (evening) evening->Remember();
+        return EXIT_FAILURE;
+    }
+    say("Good night");
+}
