@@ -21,7 +21,6 @@
 
 #include <QDesktopServices>
 #include <QGuiApplication>
-#include <QQmlComponent>
 #include <QQuickWindow>
 
 #include <stdexcept>
@@ -31,17 +30,6 @@ namespace Tavu {
 namespace {
 
 const QString rootFrameKey = QStringLiteral("AppFrame");
-
-QUrl ViewAddress(const char* file) { return QString("qrc:/qt/qml/Tavu/App/Views/") + file; }
-
-/// Reading the QML files of a page takes as long as making its items. So a thread of the engine begins with it at once,
-/// and goes on while this one makes the window and draws its first frame.
-void ReadAhead(QQmlEngine& engine) {
-    // In the order in which people come to them.
-    for (const char* file :
-         {"Shell/MainWindow.qml", "Account/SplashScreenPage.qml", "Shell/TavuShell.qml", "Home/MainPage.qml"})
-        new QQmlComponent(&engine, ViewAddress(file), QQmlComponent::Asynchronous, &engine);
-}
 
 QString FindSyncedFile(const QString& serverPath) {
     const auto* storage = SyncStorage::Current();
@@ -54,14 +42,13 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"),
                                           FindSyncedFile)),
       toast_(Async::Make<Toast>(Async::Clock::Current())) {
-    engine_.addImportPath(":/qt/qml");
-    engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
-    ReadAhead(engine_);
     SetApplicationLook();
     RegisterPages();
     SecretFields::HideFromScreenReaders();
     ScreenReaderPresses::Follow();
 
+    engine_.addImportPath(":/qt/qml");
+    engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
     QVariantMap properties = placement.Properties();
     properties.insert({
         {"popups", QVariant::fromValue(popups_.get())},

@@ -1,7 +1,6 @@
 #include "ApplicationLook.h"
 
 #include <QFont>
-#include <QFontMetrics>
 #include <QGuiApplication>
 #include <QIcon>
 
@@ -11,7 +10,6 @@ void SetApplicationLook() {
     QFont font;
     font.setFamilies({"Manrope", "Noto Sans", "DejaVu Sans"});  // the second for scripts that the first lacks
     QGuiApplication::setFont(font);
-    QFontMetrics(font).height();  // looks for all fonts, while another thread still reads what the window consists of
     QGuiApplication::setWindowIcon(QIcon(QPixmap(":/qt/qml/Tavu/App/Window/tavu.svg")));
 }
 

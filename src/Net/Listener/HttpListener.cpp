@@ -49,8 +49,8 @@ private:
         }));
     }
 
-    /// Looks every five seconds, which is cheaper than a timer for each request. Some client always keeps its connection
-    /// open, and more often would be most of what a resting window does.
+    /// Looks every five seconds, which is cheaper than a timer for each request. Some client always keeps its
+    /// connection open, and more often would be most of what a resting window does.
     Async::Task<> EndOverdueAsync(std::stop_token token) {
         while (!connections_.empty()) {
             co_await Async::Clock::Current().DelayAsync(5s, token);

@@ -41,11 +41,6 @@ void TavuShell::OnNavigatedTo(NavigationMode mode) {
         emit isLockedChanged();
     });
     SetupInitialNavigation();
-    // The first refresh needs to know whether the server is there. It answers while the window makes our items.
-    if (const auto server = TavuServerManager::Current()->PrimaryServer())
-        TavuNet::LogExceptionIfFaulted(
-            server->TryTestConnectionsAsync(TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive,
-                                            TavuServerManager::Current()->AppLifetimeCancellationToken()));
 }
 
 bool TavuShell::IsLocked() const { return TavuServerManager::Current()->MyTavuAccount().isLocked; }
