@@ -1,5 +1,5 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
-#include <App/Pages/PlayMedia.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Account/HomeUserSelection.h>
 #include <App/Views/Shell/BlankPage.h>
@@ -170,8 +170,8 @@ TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     EXPECT_TRUE(stranger.Log().empty());
     EXPECT_TRUE(server.Log("POST /playQueues").empty());
     for (const auto& request : server.Log())
-        EXPECT_FALSE(request.target.contains(QRegularExpression("scrobble|accounts|refresh")))
-            << request.Line().toStdString();
+        for (const char* order : {"scrobble", "accounts", "refresh"})
+            EXPECT_FALSE(request.target.contains(order)) << request.Line().toStdString();
     EXPECT_TRUE(IsAt(NavigationPage::Home));
 }
 
