@@ -170,8 +170,8 @@ TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     EXPECT_TRUE(stranger.Log().empty());
     EXPECT_TRUE(server.Log("POST /playQueues").empty());
     for (const auto& request : server.Log())
-        for (const char* order : {"scrobble", "accounts", "refresh"})
-            EXPECT_FALSE(request.target.contains(order)) << request.Line().toStdString();
+        EXPECT_FALSE(QString(request.target).contains(QRegularExpression("scrobble|accounts|refresh")))
+            << request.Line().toStdString();
     EXPECT_TRUE(IsAt(NavigationPage::Home));
 }
 
