@@ -97,7 +97,8 @@ void PageBase::OpenFlyout(TavuMenuFlyout::Commands commands, const QRectF& place
 Async::Task<RestartResumeDecision> PageBase::ShowRestartResumeDialogAsync(std::shared_ptr<TavuNet::TavuItem> item,
                                                                           std::stop_token token) {
     const auto popup = Async::Make<PlayResumePopup>(std::move(item));
-    co_return co_await popup->ShowAsync(token);
+    const std::stop_callback givenUp(token, [&] { popup->Close(); });
+    co_return co_await popup->ShowAsync(PageScope().Token());
 }
 
 void PageBase::GoBack() {

@@ -33,7 +33,7 @@ using Time = std::chrono::milliseconds;
 /// Whoever holds one that can play is the only one.
 class PlayMediaScope {
 public:
-    explicit PlayMediaScope(PageBase& page, PagePlayMediaFlags flags = {}) : wish_(page.PageScope().Token()) {
+    explicit PlayMediaScope(const PageBase& page, PagePlayMediaFlags flags = {}) {
         const bool isFree = !current || flags.testFlag(PagePlayMediaFlag::InitiatedByLink);
         if (!page.IsInPage() || !isFree) return;
         if (current) current->wish_.End();
@@ -47,12 +47,12 @@ public:
 
     /// Not any more once a link has taken its place.
     bool CanPlay() const { return current == this; }
-    /// Ends what is still asked then, or when the user leaves the page.
+    /// Ends what is still asked then.
     std::stop_token Token() const { return token_; }
 
 private:
-    static inline PlayMediaScope* current = nullptr;
-    Async::Latest wish_;
+    static inline const PlayMediaScope* current = nullptr;
+    mutable Async::Latest wish_{std::stop_token()};
     std::stop_token token_;
 };
 
@@ -125,7 +125,7 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
         TavuTrace::Error("[{0}] - {1} creating a new play queue: {2}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure);
     }
-    if (token.stop_requested()) co_return nullptr;
+    if (!page.IsInPage()) co_return nullptr;
     const auto client = wish.container ? wish.container->Client() : nullptr;
     const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
     if (server)
@@ -138,9 +138,8 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
 }  // namespace
 
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
-    const std::stop_token visit = page.PageScope().Token();
-    if (!co_await MayReplaceQueueAsync(wish.QueueType(), visit)) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, wish, visit);
+    if (!co_await MayReplaceQueueAsync(wish.QueueType(), {})) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish, {});
 }
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
@@ -154,7 +153,7 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
     }
     if (!co_await MayServeAsync(first, token)) co_return false;
     if (!flags.testFlag(PagePlayMediaFlag::Quiet) && !co_await MayCastPartAsync(queue, token)) co_return false;
-    if (!page.IsInPage() || page.IsCovered() || token.stop_requested()) co_return false;
+    if (!page.IsInPage() || page.IsCovered()) co_return false;
 
     auto* manager = PlayQueueManager::Get();
     manager->SetCurrentPlayQueue(queue);

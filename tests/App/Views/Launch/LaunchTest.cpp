@@ -150,7 +150,7 @@ TEST_F(Launches, PlayALinkInPlaceOfWhatIsStillAskedAbout) {
     server.EndDisturbances();
     Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
     EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
-    EXPECT_FALSE(Await(failure));
+    EXPECT_THROW(Await(failure), Async::OperationCanceled);
     EXPECT_FALSE(Dialogs::Current()->Shown());
 }
 
