@@ -185,7 +185,8 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (!value.isValid()) return;  // as all are once a file is closed
     if (property == "time-pos") {
         if (phase_ != Phase::Open) return;
-        const Time before = std::exchange(position_, ToTime(value));
+        // Less than nothing while the first sound is on its way.
+        const Time before = std::exchange(position_, std::max(ToTime(value), 0ms));
         using std::chrono::floor, std::chrono::seconds;
         if (size_ && floor<seconds>(before) != floor<seconds>(position_)) mpv_->Ask("stream-pos");
         emit positionChanged();
