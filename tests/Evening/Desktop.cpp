@@ -2,6 +2,7 @@
 
 #include "Waiting.h"
 
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QFile>
 
@@ -47,7 +48,7 @@ Desktop::Desktop() {
     }
     QFile::setPermissions(Folder("run"), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     const QString sound = Folder("run/sound"), display = Folder("run/display");
-    environment_.remove("WAYLAND_DISPLAY");
+    for (const char* variable : {"TAVU_SERVER", "WAYLAND_DISPLAY"}) environment_.remove(variable);
     environment_.insert("QT_QPA_PLATFORM", "xcb");
     environment_.insert("LC_ALL", "C.UTF-8");
     environment_.insert("DBUS_SESSION_BUS_ADDRESS", Bus());
@@ -115,18 +116,21 @@ QImage Desktop::Look() {
 }
 
 Desktop::Sound Desktop::Listen() {
-    constexpr qsizetype memory = soundRate / 2 * sizeof(qint16);
-    heard_ = (heard_ + recorder_->readAllStandardOutput()).right(memory);
-    const std::span samples(reinterpret_cast<const qint16*>(heard_.constData()), heard_.size() / sizeof(qint16));
-    if (samples.empty()) return {};
-    double sum = 0;
-    int waves = 0;
-    for (std::size_t i = 0; i < samples.size(); ++i) {
-        sum += double(samples[i]) * samples[i];
-        if (i && samples[i - 1] < 0 && samples[i] >= 0) ++waves;
+    constexpr qsizetype count = soundRate / 2;  // half a second
+    recorder_->readAllStandardOutput();         // what was before
+    QByteArray heard;
+    for (const QDeadlineTimer limit(1000); heard.size() < count * qsizetype(sizeof(qint16)) && !limit.hasExpired();) {
+        recorder_->waitForReadyRead(100);
+        heard += recorder_->readAllStandardOutput();
     }
-    const double count = double(samples.size());
-    return {.loudness = std::sqrt(sum / count) / 32768, .pitch = waves * soundRate / count};
+    const std::span samples(reinterpret_cast<const qint16*>(heard.constData()), heard.size() / sizeof(qint16));
+    double sum = 0, waves = 0;
+    for (std::size_t i = 1; i < samples.size(); ++i) {
+        sum += double(samples[i]) * samples[i];
+        if (samples[i - 1] < 0 && samples[i] >= 0) ++waves;
+    }
+    const double length = std::max<double>(count, samples.size());  // loudspeakers that nobody uses may give nothing
+    return {.loudness = std::sqrt(sum / length) / 32768, .pitch = waves * soundRate / length};
 }
 
 void Desktop::Click(QPoint place) {

@@ -30,7 +30,7 @@ public:
 
     QImage Look();
 
-    /// What comes out of the loudspeakers at this moment.
+    /// What comes out of the loudspeakers within half a second from now.
     struct Sound {
         double loudness = 0;  ///< up to 1
         double pitch = 0;     ///< in Hz, of a simple tone
@@ -48,7 +48,6 @@ private:
     QProcessEnvironment environment_ = QProcessEnvironment::systemEnvironment();
     std::vector<std::unique_ptr<QProcess>> programs_;
     QProcess* recorder_ = nullptr;
-    QByteArray heard_;
 };
 
 }  // namespace Evening

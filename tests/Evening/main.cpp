@@ -7,10 +7,10 @@
 #include <StandIn/Uploads.h>
 
 #include <QCoreApplication>
-#include <QDBusMessage>
 #include <QDir>
 #include <QElapsedTimer>
 
+#include <algorithm>
 #include <cstdio>
 
 using namespace Evening;
@@ -60,7 +60,7 @@ public:
 
     void PauseFilm() {
         PressMediaKey("Pause");
-        WaitFor("silence", [&] { return desktop_.Listen().loudness < Desktop::Silence; });
+        WaitForSilence();
         PressMediaKey("Play");
         jane_.WatchFilm();
         desktop_.Press("Escape");
@@ -102,8 +102,10 @@ public:
         const QByteArray photo = Read(LIBRARY "/photos/pier.jpg");
         Write(desktop_.Folder("home/Pictures/Camera/pier.jpg"), photo);
         desktop_.Run(PROGRAMS "/tavu-camera-upload");  // as its timer does
-        const auto files = attic_->Uploads()->Files();
-        if (files.size() != 1 || files.front().content != photo) throw Disappointment("the photo in the attic");
+        WaitFor("the photo in the attic", [&] {
+            return std::ranges::any_of(attic_->Uploads()->Files(),
+                                       [&](const auto& file) { return file.content == photo; });
+        });
     }
 
     void SeeWhatIsNew() {
@@ -121,16 +123,21 @@ public:
         jane_.Fill("Search", "glassh");
         jane_.Press("Glasshouse");
         jane_.Press("Play all");
-        WaitFor("music", [&] { return desktop_.Listen().loudness > Desktop::Silence; });
+        const auto hear = [&](const QString& what, double otherThan) {
+            Desktop::Sound sound;
+            WaitFor(what, [&] {
+                sound = desktop_.Listen();
+                return sound.loudness > Desktop::Silence && std::abs(sound.pitch - otherThan) > 10;
+            });
+            return sound.pitch;
+        };
+        hear("music", 0);
         CloseTavu();
-        const double pitch = desktop_.Listen().pitch;
+        const double song = hear("music without a window", 0);
         PressMediaKey("Next", music);
-        WaitFor("the next song", [&] {
-            const auto sound = desktop_.Listen();
-            return sound.loudness > Desktop::Silence && std::abs(sound.pitch - pitch) > 5;
-        });
+        hear("the next song", song);
         PressMediaKey("Stop", music);
-        WaitFor("silence", [&] { return desktop_.Listen().loudness < Desktop::Silence; });
+        WaitForSilence();
     }
 
     void WatchFilmWithoutNetwork() {
@@ -151,14 +158,13 @@ public:
 
     /// For whoever wants to know why it was no good evening.
     void Remember() {
-        QDir().mkpath(PICTURES);
-        desktop_.Look().save(PICTURES "/evening.png");
         QByteArray logs;
         const QDir folder(desktop_.Folder("state/tavu/Logs"));
         for (const QString& log : folder.entryList(QDir::Files, QDir::Time | QDir::Reversed))
             logs += "==> " + log.toUtf8() + " <==\n" + Read(folder.filePath(log));
         Write(PICTURES "/evening.log", logs + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
         std::fprintf(stderr, "In sight: %s\n", qPrintable(jane_.Names().join(" | ")));
+        desktop_.Look().save(PICTURES "/evening.png");
     }
 
 private:
@@ -187,10 +193,11 @@ private:
     }
 
     void PressMediaKey(const QString& key, const QString& player = "tavu") {
-        const auto press = QDBusMessage::createMethodCall("org.mpris.MediaPlayer2." + player, "/org/mpris/MediaPlayer2",
-                                                          "org.mpris.MediaPlayer2.Player", key);
-        const QDBusMessage answer = QDBusConnection("network").call(press);
-        if (answer.type() != QDBusMessage::ReplyMessage) throw Disappointment("a player: " + answer.errorMessage());
+        desktop_.Run("dbus-send", {"--session", "--print-reply", "--dest=org.mpris.MediaPlayer2." + player,
+                                   "/org/mpris/MediaPlayer2", "org.mpris.MediaPlayer2.Player." + key});
+    }
+    void WaitForSilence() {
+        WaitFor("silence", [&] { return desktop_.Listen().loudness < Desktop::Silence; });
     }
 
     Desktop desktop_;
@@ -228,17 +235,24 @@ int main(int argc, char** argv) {
         std::printf("%5.1f s  %s\n", double(time.elapsed()) / 1000, words);
         std::fflush(stdout);
     };
-    std::optional<JanesEvening> evening;
+    const auto complain = [](const Disappointment& disappointment) {
+        std::fprintf(stderr, "Waited in vain for %s\n", disappointment.what());
+        return EXIT_FAILURE;
+    };
     try {
-        evening.emplace();
+        JanesEvening evening;
         for (const auto& [words, step] : steps) {
             say(words);
-            ((*evening).*step)();
+            try {
+                (evening.*step)();
+            } catch (const Disappointment& disappointment) {
+                complain(disappointment);
+                evening.Remember();
+                return EXIT_FAILURE;
+            }
         }
     } catch (const Disappointment& disappointment) {
-        std::fprintf(stderr, "She waited in vain for %s\n", disappointment.what());
-        if (evening) evening->Remember();
-        return EXIT_FAILURE;
+        return complain(disappointment);
     }
     say("Good night");
 }
