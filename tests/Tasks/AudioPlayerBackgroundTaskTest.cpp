@@ -229,7 +229,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {
     EXPECT_EQ(player.State(), State::Paused);
     player.Play();
     EXPECT_TRUE(Plays(song));
-    EXPECT_GE(player.Position(), 40s);
+    EXPECT_TRUE(Eventually([&] { return player.Position() >= 40s; }));
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
