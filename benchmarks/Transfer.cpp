@@ -3,6 +3,7 @@
 #include <Platform/Network/NetworkInformation.h>
 
 #include <QCoreApplication>
+#include <QFileInfo>
 
 #include <sys/resource.h>
 #include <cstdio>
@@ -19,13 +20,13 @@ struct Network : Platform::NetworkInformation {
 
 Async::Task<> TransferAsync(QStringList arguments) {
     const TavuNet::HttpBinaryTransfer transfer{.address = arguments[1], .file = arguments[2]};
-    const auto result = co_await transfer.RunAsync({});
+    const auto outcome = co_await transfer.RunAsync({});
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
     const auto seconds = [](const timeval& time) { return double(time.tv_sec) + double(time.tv_usec) / 1e6; };
-    std::printf("outcome %d  %lld bytes  cpu %.2f s  peak %ld MB\n", int(result.outcome),
-                static_cast<long long>(result.bytesTransferred), seconds(usage.ru_utime) + seconds(usage.ru_stime),
-                usage.ru_maxrss / 1024);
+    std::printf("outcome %d  %lld bytes  cpu %.2f s  peak %ld MB\n", int(outcome),
+                static_cast<long long>(QFileInfo(arguments[2]).size()),
+                seconds(usage.ru_utime) + seconds(usage.ru_stime), usage.ru_maxrss / 1024);
     QCoreApplication::quit();
 }
 
