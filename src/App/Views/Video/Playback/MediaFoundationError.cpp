@@ -43,7 +43,8 @@ const Known* Find(const QString& message) {
 
 MediaFoundationError::MediaFoundationError(KnownMediaFoundationError error) {
     const auto* known = std::ranges::find(knownErrors, error, &Known::error);
-    if (known != std::end(knownErrors)) message_ = QStringLiteral("%1 : %2").arg(known->context, known->code);
+    if (known == std::end(knownErrors)) return;
+    message_ = *known->context ? QStringLiteral("%1 : %2").arg(known->context, known->code) : known->code;
 }
 
 KnownMediaFoundationError MediaFoundationError::KnownError() const {
