@@ -4,10 +4,12 @@
 #include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Library/PlayQueueClient.h>
+#include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
+#include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
 
@@ -47,6 +49,8 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
         task.reset();
         window.reset();
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
+        EXPECT_FALSE(QFileInfo::exists(Platform::CacheFolder() + "/NowPlayingMusic"))
+            << "others may come after this user";
     }
 
     std::shared_ptr<TavuContainer> MakeQueue(const QString& albumTitle) {

@@ -109,6 +109,9 @@ AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& play
             [this](const QString& message) { LogExceptionIfFaulted(OnFailedAsync(message)); });
 }
 
+/// The next user need not see what the last one heard.
+AudioPlayerController::~AudioPlayerController() { WriteArt({}); }
+
 QString AudioPlayerController::CurrentTrackXml() const {
     if (!current_) return {};
     return QString::fromUtf8(

@@ -20,6 +20,7 @@ public:
     /// All of them live longer.
     AudioPlayerController(Process& process, AudioPlayer& player, Platform::MediaControls& desktop,
                           Async::Clock& clock = Async::Clock::Current());
+    ~AudioPlayerController() override;
 
     bool HasPlaylist() const { return playlist_ != nullptr; }
     const CurrentTrack& Current() const { return current_; }
