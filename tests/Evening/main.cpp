@@ -5,6 +5,7 @@
 #include <Platform/Process/Process.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/Uploads.h>
+#include <Support/Places.h>
 
 #include <QCoreApplication>
 #include <QDir>
@@ -68,7 +69,7 @@ public:
     }
 
     void AskForFilm() {
-        desktop_.Run(PROGRAMS "/tavu-voice", {"play", "the", "movie", "Above", "the", "Tree", "Line"});
+        desktop_.Run(BuiltFile("src/App/tavu-voice"), {"play", "the", "movie", "Above", "the", "Tree", "Line"});
         jane_.WatchFilm();
         desktop_.Press("Escape");
     }
@@ -76,7 +77,7 @@ public:
     void LookAtPhoto() {
         jane_.Press("Photos");
         jane_.Press("Home before dark");
-        const QImage photo = QImage(LIBRARY "/photos/dusk.jpg");
+        const QImage photo = QImage(SourceFile("tests/StandIn/library/photos/dusk.jpg"));
         WaitFor("the photo", [&] { return Resembles(desktop_.Look(), photo); });
         desktop_.Press("Escape");
     }
@@ -99,9 +100,9 @@ public:
         jane_.Press("Upload new photos and videos");
         jane_.See("Library, Camera Roll on Attic");
         desktop_.Press("Escape");
-        const QByteArray photo = Read(LIBRARY "/photos/pier.jpg");
+        const QByteArray photo = Read(SourceFile("tests/StandIn/library/photos/pier.jpg"));
         Write(desktop_.Folder("home/Pictures/Camera/pier.jpg"), photo);
-        desktop_.Run(PROGRAMS "/tavu-camera-upload");  // as its timer does
+        desktop_.Run(BuiltFile("src/App/tavu-camera-upload"));  // as its timer does
         WaitFor("the photo in the attic", [&] {
             return std::ranges::any_of(attic_->Uploads()->Files(),
                                        [&](const auto& file) { return file.content == photo; });
@@ -109,8 +110,8 @@ public:
     }
 
     void SeeWhatIsNew() {
-        desktop_.Run(PROGRAMS "/tavu-live-tile");  // as its timer does
-        QProcess& tile = desktop_.Start("tile", PROGRAMS "/tavu", {"--tile"});
+        desktop_.Run(BuiltFile("src/App/tavu-live-tile"));  // as its timer does
+        QProcess& tile = desktop_.Start("tile", BuiltFile("src/App/tavu"), {"--tile"});
         WaitFor("a tile with something new", [&] {
             const QStringList names = jane_.Names();
             const qsizetype window = names.indexOf("New on Tavu");
@@ -162,9 +163,9 @@ public:
         const QDir folder(desktop_.Folder("state/tavu/Logs"));
         for (const QString& log : folder.entryList(QDir::Files, QDir::Time | QDir::Reversed))
             logs += "==> " + log.toUtf8() + " <==\n" + Read(folder.filePath(log));
-        Write(PICTURES "/evening.log", logs + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
+        Write(SourceFile("build/pictures/evening.log"), logs + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
         std::fprintf(stderr, "In sight: %s\n", qPrintable(jane_.Names().join(" | ")));
-        desktop_.Look().save(PICTURES "/evening.png");
+        desktop_.Look().save(SourceFile("build/pictures/evening.png"));
     }
 
 private:
@@ -182,7 +183,7 @@ private:
         return difference < 5 * points * points;
     }
 
-    void OpenTavu() { tavu_ = &desktop_.Start("tavu", PROGRAMS "/tavu"); }
+    void OpenTavu() { tavu_ = &desktop_.Start("tavu", BuiltFile("src/App/tavu")); }
     void CloseTavu() {
         jane_.Press("Close");
         WaitFor("the end of Tavu", [&] { return tavu_->state() == QProcess::NotRunning; });
