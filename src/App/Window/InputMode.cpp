@@ -81,9 +81,14 @@ bool InputMode::eventFilter(QObject* watched, QEvent* event) {
         case QEvent::Shortcut: return watched->inherits("QQuickAbstractButton");
         case QEvent::MouseButtonPress:
             SetKeyboardInUse(false);
-            return LeavesMenu(*watched, *static_cast<QSinglePointEvent*>(event));
-        case QEvent::TouchBegin:
+            return secondPress_.Takes(*watched, *static_cast<QPointerEvent*>(event)) ||
+                   LeavesMenu(*watched, *static_cast<QSinglePointEvent*>(event));
         case QEvent::TabletPress: SetKeyboardInUse(false); break;
+        case QEvent::TouchBegin: SetKeyboardInUse(false); [[fallthrough]];
+        case QEvent::MouseButtonRelease:
+        case QEvent::MouseButtonDblClick:
+        case QEvent::TouchUpdate:
+        case QEvent::TouchEnd: return secondPress_.Takes(*watched, *static_cast<QPointerEvent*>(event));
         default: break;
     }
     return false;

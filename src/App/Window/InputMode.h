@@ -1,5 +1,7 @@
 #pragma once
 
+#include "SecondPress.h"
+
 #include <Foundation/Metrics/TavuMetricsUserInteractionMode.h>
 #include <Platform/Process/ProcessWide.h>
 
@@ -45,6 +47,7 @@ private:
     void SetKeyboardInUse(bool inUse);
 
     bool keyboardInUse_ = false;
+    SecondPress secondPress_;
     TavuMetricsUserInteractionMode lastInteraction_ = TavuMetricsUserInteractionMode::Unknown;
     std::chrono::milliseconds lastInteractionTime_{};  ///< by the clock's `Uptime`
 };

@@ -11,6 +11,7 @@
 #include <QDBusConnection>
 #include <QDBusMessage>
 #include <QDBusVirtualObject>
+#include <QStyleHints>
 
 using namespace Tavu;
 
@@ -203,6 +204,43 @@ TEST_F(Popups, GoWithAPressOutsideWhenTheyHangAtAButton) {
         EXPECT_TRUE(IsPageBack() && IsPageFree()) << what;
     }
     EXPECT_EQ(button->property("clicks"), 0);
+}
+
+TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
+    engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    const auto finger = std::unique_ptr<QPointingDevice>(QTest::createTouchDevice());
+    int time = 1'000'000;
+    const auto click = [&](QPoint place) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(window, place, window->mapToGlobal(place),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
+                                {}, time);
+        QCoreApplication::processEvents();
+    };
+    const auto tap = [&](QPoint place) {
+        QTest::touchEvent(window, finger.get()).press(0, place);
+        QTest::touchEvent(window, finger.get()).release(0, place);
+    };
+    const QPoint outside = button->mapToScene({10, 10}).toPoint();
+    for (const std::function<void(QPoint)>& press : {std::function<void(QPoint)>(click), {tap}}) {
+        const int clicks = button->property("clicks").toInt();
+        press(outside);
+        EXPECT_EQ(button->property("clicks"), clicks + 1);
+        const auto popup = Async::Make<Form>();
+        popup->buttonOriginPoint = {400, 100};
+        const auto end = popup->ShowAsync({});
+        ASSERT_TRUE(Eventually([&] { return IsShown("Send"); }));
+        time += 100;
+        press(outside);
+        EXPECT_TRUE(popup->IsOpen());
+
+        time += 1000;
+        QTest::qWait(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+        press(outside);
+        EXPECT_FALSE(popup->IsOpen()) << "that was meant";
+        EXPECT_TRUE(IsPageFree());
+        EXPECT_EQ(button->property("clicks"), clicks + 1);
+    }
 }
 
 TEST_F(Popups, LeaveTheWindowUsable) {
