@@ -33,6 +33,7 @@ Async::Task<bool> Notifications::ShowAsync(Notification notification, std::stop_
          << hints << -1;
     const uint id = co_await AskAsync(wish, token);
     const auto forget = qScopeGuard([this, id] {
+        if (!ends_.contains(id)) bus_.send(Call("CloseNotification") << id);
         open_.remove(id);
         ends_.remove(id);
     });

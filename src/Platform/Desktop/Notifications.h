@@ -24,7 +24,8 @@ public:
     /// The newest push the oldest out: others in the network can give us more to tell than anybody would read.
     static constexpr qsizetype MostShown = 10;
 
-    /// Ends when it is gone: true when the user clicked it. Fails when the desktop has nobody who shows notifications.
+    /// Ends when it is gone: true when the user clicked it. Withdraws it when `token` stops, since nobody would hear of
+    /// a click any more. Fails when the desktop has nobody who shows notifications.
     Async::Task<bool> ShowAsync(Notification notification, std::stop_token token);
 
 signals:

@@ -26,7 +26,7 @@ public:
     bool isBusy = false;
 };
 
-/// Shows notifications, and its user clicks or closes each at once.
+/// Shows notifications, and its user clicks or closes each at once, unless he is away.
 class Desktop : public QDBusVirtualObject {
 public:
     explicit Desktop(const QString& bus) : bus_(QDBusConnection::connectToBus(bus, "desktop")) {
@@ -40,6 +40,7 @@ public:
         if (message.member() == "CloseNotification") return ++withdrawn;
         shown = message.arguments().value(4).toString();
         bus.send(message.createReply(number));
+        if (isAway) return true;
         if (isClicking) Click(number);
         else bus_.send(QDBusMessage::createSignal(path, name, "NotificationClosed") << number << 2u);
         return true;
@@ -51,6 +52,7 @@ public:
     QString shown;
     uint number = 5;
     bool isClicking = true;
+    bool isAway = false;
     int withdrawn = 0;
 
 private:
@@ -344,7 +346,7 @@ TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
 TEST(ToastTest, IsInTheWindowOrOutside) {
     PrivateBus bus;
     Async::TurnedClock clock;
-    const auto toast = Async::Make<Toast>(clock);
+    auto toast = Async::Make<Toast>(clock);
     std::optional<bool> isActivated;
     const Toast::News news{
         .title = "Tavu", .content = "Controlling Den", .onActivated = [&](bool is) { isActivated = is; }};
@@ -382,4 +384,15 @@ TEST(ToastTest, IsInTheWindowOrOutside) {
     for (int i = 0; i < 20; ++i) Toast::Show(news);
     EXPECT_TRUE(Eventually([&] { return desktop.withdrawn == 23 - Platform::Notifications::MostShown; }));
     EXPECT_EQ(toast->Messages()->Count(), 0);
+
+    desktop.isAway = true;
+    for (const uint number : {7, 8}) {  // we know the number of the first when the second is shown
+        desktop.number = number;
+        desktop.shown.clear();
+        Toast::Show(news);
+        ASSERT_TRUE(Eventually([&] { return !desktop.shown.isEmpty(); }));
+    }
+    const int withdrawn = desktop.withdrawn;
+    toast.reset();
+    EXPECT_TRUE(Eventually([&] { return desktop.withdrawn > withdrawn; })) << "a click would lead nowhere";
 }
