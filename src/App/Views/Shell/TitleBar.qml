@@ -89,10 +89,12 @@ Item {
             StripButton { glyph: "list"; glyphSize: 20; text: qsTr("Menu"); visible: bar.hasMenu; enabled: !bar.isPageBlocked; onClicked: bar.menuToggled() }
             StripButton { glyph: "arrow-left"; glyphSize: 18; text: qsTr("Back"); visible: bar.canGoBack; enabled: !bar.isPageBlocked; onClicked: bar.backRequested() }
             PlainText {
-                anchors.verticalCenter: parent.verticalCenter
+                height: strip.height
                 leftPadding: Theme.s2
                 text: bar.name
                 font: Theme.label
+                fontSizeMode: Text.VerticalFit             // the strip has the height of its buttons
+                verticalAlignment: Text.AlignVCenter
                 color: Window.active ? Theme.textSoft : Theme.textFaint
                 visible: !Theme.narrow
             }

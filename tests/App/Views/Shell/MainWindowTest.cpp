@@ -4,6 +4,7 @@
 #include <App/WindowTest.h>
 
 #include <QGuiApplication>
+#include <QQmlComponent>
 #include <QTimer>
 
 class MainWindow : public WindowTest {
@@ -20,6 +21,19 @@ TEST_F(MainWindow, ShowsItsNameOverArt) {
         return picture.pixelColor(700, 200).lightness() > 25;
     }));
     EXPECT_GT(picture.pixelColor(628, 430).green(), 200) << "the lamp of the sign";
+}
+
+TEST_F(MainWindow, HasRoomForItsNameInLargeLetters) {
+    QQmlComponent setting(qmlEngine(&Window()));
+    setting.setData("import QtQml; import Tavu.App; QtObject { Component.onCompleted: Theme.textScale = 3 }", {});
+    const std::unique_ptr<QObject> set(setting.create());
+    ASSERT_TRUE(set) << setting.errorString().toStdString();
+    TakePicture(Window(), "window-large-letters");
+    const QQuickItem* strip = Find("Close")->parentItem()->parentItem();
+    const QQuickItem* name = FindByText(const_cast<QQuickItem*>(strip), "Tavu");
+    ASSERT_TRUE(name);
+    EXPECT_GE(name->mapToScene({}).y(), 0);
+    EXPECT_LE(name->property("contentHeight").toDouble(), strip->height());
 }
 
 TEST_F(MainWindow, FillsTheScreenAndComesBack) {
