@@ -70,7 +70,8 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     if (!lost->IsSelf() && !IsPopupOpen())
         co_await ShowSimpleDialogAsync(tr("Connection lost"),
                                        tr("The connection to the server was lost. Please press OK to select a server "
-                                          "from the home page."));
+                                          "from the home page."),
+                                       PageScope().Token());
     if (IsInPage()) GoHome();
 }
 

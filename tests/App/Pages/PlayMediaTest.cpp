@@ -159,6 +159,13 @@ TEST_F(PlayMediaTest, SaysWhatFails) {
     ASSERT_TRUE(Shows("Error creating a new Play Queue"));
     Press("OK");
     EXPECT_FALSE(Await(start));
+
+    attic.On("/library/**", HttpAnswer{.status = 500});
+    const auto onDeck = PlayOnDeckVideoAsync(Page(), wish.selectedItem, "test");
+    ASSERT_TRUE(Shows("Error playing video"));
+    EXPECT_FALSE(Page().ProgressBar()->IsBusy());
+    Press("OK");
+    EXPECT_FALSE(Await(onDeck));
     EXPECT_TRUE(starts.empty());
 }
 

@@ -2,6 +2,7 @@
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
 #include <App/Pages/PageBase.h>
+#include <App/Pages/PageDataSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/PlayResumePopup.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -30,29 +31,34 @@ using Queue = std::shared_ptr<PlayQueue>;
 using Item = PlayQueue::Item;
 using Time = std::chrono::milliseconds;
 
+std::stop_source nextWish;
+
 /// Whoever holds one that can play is the only one.
 class PlayMediaScope {
 public:
-    explicit PlayMediaScope(const PageBase& page, PagePlayMediaFlags flags = {}) {
-        const bool isFree = !current || flags.testFlag(PagePlayMediaFlag::InitiatedByLink);
+    explicit PlayMediaScope(const PageBase& page, PagePlayMediaFlags flags = {})
+        : isLink_(flags.testFlag(PagePlayMediaFlag::InitiatedByLink)) {
+        const bool isFree = !current || isLink_ || current->isLink_;  // else it is a second press
         if (!page.IsInPage() || !isFree) return;
-        if (current) current->wish_.End();
+        if (current) current->wish_.reset();
         current = this;
-        token_ = wish_.Begin();
+        NotePlayWish();
+        token_ = wish_.emplace(isLink_ ? UntilNextPlayWish() : std::stop_token()).Token();
     }
     PlayMediaScope(const PlayMediaScope&) = delete;
     ~PlayMediaScope() {
         if (CanPlay()) current = nullptr;
     }
 
-    /// Not any more once a link has taken its place.
+    /// Not any more once another has taken its place.
     bool CanPlay() const { return current == this; }
     /// Ends what is still asked then.
     std::stop_token Token() const { return token_; }
 
 private:
     static inline const PlayMediaScope* current = nullptr;
-    mutable Async::Latest wish_{std::stop_token()};
+    const bool isLink_;
+    mutable std::optional<Async::Scope> wish_;
     std::stop_token token_;
 };
 
@@ -135,15 +141,15 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     co_return nullptr;
 }
 
-}  // namespace
-
-Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
-    if (!co_await MayReplaceQueueAsync(wish.QueueType(), {})) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, wish, {});
+/// A player that could not load asks whether to try again, and would go on with what it was opened for.
+bool CanPlayOther(const PageBase& page) {
+    const auto* data = qobject_cast<const PageDataSource*>(page.UntypedDataSource());
+    return !data || data->IsDataLoaded();
 }
 
-Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
-                                     PagePlayMediaFlags flags, std::stop_token token) {
+/// `token` is that of the wish.
+Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
+                             PagePlayMediaFlags flags, std::stop_token token) {
     const Queue queue = start.queue;
     const Item first = selectedItem ? selectedItem : queue->SelectedItem();
     if (!first) {
@@ -170,10 +176,27 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
                       : SelectedPlayer()       ? NavigationPage::RemoteVideoPlayerPage
                                                : NavigationPage::VideoPlayerPage;
     const bool isThisPage = page.Kind() == kind && page.IsRemoteControlPage() == (SelectedPlayer() != nullptr);
-    const auto player = isThisPage ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
+    const auto player = isThisPage && CanPlayOther(page) ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
     if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
     LogExceptionIfFaulted(player->ChangeCurrentItemAsync(start));
     co_return true;
+}
+
+}  // namespace
+
+void NotePlayWish() { std::exchange(nextWish, std::stop_source()).request_stop(); }
+
+std::stop_token UntilNextPlayWish() { return nextWish.get_token(); }
+
+Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
+    if (!co_await MayReplaceQueueAsync(wish.QueueType(), {})) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish, {});
+}
+
+Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
+                                     PagePlayMediaFlags flags) {
+    NotePlayWish();
+    return StartAsync(page, std::move(start), std::move(selectedItem), flags, {});
 }
 
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter) {
@@ -200,7 +223,7 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    co_return co_await PlayPlayQueueAsync(page, start, {}, flags, scope.Token());
+    co_return co_await StartAsync(page, start, {}, flags, scope.Token());
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
@@ -212,6 +235,7 @@ Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish,
 }
 
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<Time> offset, QString origin) {
+    NotePlayWish();
     QString failure;
     try {
         const auto details = co_await GetDetailedItemContainerAsync(item, CheckFiles::Yes, page.PageScope().Token());
@@ -224,12 +248,13 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
         TavuTrace::Error("[{0}] - {1} getting detailed container for {2}: {3}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), item->Address(), failure);
     }
-    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure);
+    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());
     co_return false;
 }
 
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
-    const ProgressBarScope busy(&page);
+    NotePlayWish();
+    std::optional<ProgressBarScope> busy(&page);
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
     if (const Item entry = current ? current->GetItem(item->Address()) : nullptr) {
         const PlayMediaScope scope(page);
@@ -237,12 +262,13 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         // The entry is as old as the queue; what was pressed shows how far the user is.
         const PlayQueuePageNavigationParams start{
             .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
-        co_return co_await PlayPlayQueueAsync(page, start, entry, {}, scope.Token());
+        co_return co_await StartAsync(page, start, entry, {}, scope.Token());
     }
 
     const bool isEpisode = item->IsEpisodeItem();
     QString address = isEpisode ? item->Get("parentKey") : item->Address();
     if (isEpisode && !address.endsWith(QLatin1StringView("/children"))) address = CombinePaths(address, "children");
+    QString failure;
     try {
         const auto container =
             co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
@@ -253,9 +279,12 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
                                                  .continuous = isEpisode});
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
         TavuTrace::Error("[{0}] - {1} getting container at {2}: {3}", page.ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), address, exception.what());
+                         GetInnerExceptionChainText(std::current_exception()), address, failure);
     }
+    busy.reset();
+    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());
     co_return false;
 }
 

@@ -4,9 +4,9 @@
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// From the press of a play button to the page that plays, with all that has to be asked on the way. Each answers
-/// whether something plays now. While one wish is carried out, others are ignored, but for a link, which takes its
-/// place; so are those from a page that the user has left. Whoever closes the question where to resume cancels the
-/// task. Main thread only.
+/// whether something plays now. While one wish is carried out, others are ignored, but a link takes its place, and
+/// gives way to whatever comes after it; ignored are also those from a page that the user has left. Whoever closes the
+/// question where to resume cancels the task. Main thread only.
 namespace Tavu {
 
 class PageBase;
@@ -25,8 +25,7 @@ Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish,
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags = {});
 /// A queue that is there. It begins with `selectedItem`, if there is one.
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start,
-                                     PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {},
-                                     std::stop_token token = {});
+                                     PlayQueue::Item selectedItem = {}, PagePlayMediaFlags flags = {});
 
 /// The page of a player. A page that plays or controls something itself gives way to it.
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter);
@@ -37,5 +36,11 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
                                        std::optional<std::chrono::milliseconds> offset, QString origin);
 /// Goes on with it, and after an episode with those that follow.
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QString origin);
+
+/// Somebody has chosen what to play, though it may have to be fetched first. All of the above say so themselves.
+void NotePlayWish();
+/// Stops with the next such choice. A link that is still on its way has no meaning then, nor has what is said about
+/// something that could not be played.
+std::stop_token UntilNextPlayWish();
 
 }  // namespace Tavu

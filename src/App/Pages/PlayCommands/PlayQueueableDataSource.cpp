@@ -170,10 +170,12 @@ Async::Task<> PlayQueueableDataSource::RunAsync(QString failureTitle, Work work)
     }
     OnPropertiesChanged();
     const PageBase* page = page_.Page();
-    if (!failure.isNull() && page && page->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure);
+    if (!failure.isNull() && page && page->IsInPage())
+        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
 }
 
 Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
+    NotePlayWish();
     Container container = source_.Container();
     if (container) container = co_await GetContainerForPlayQueueAsync(container, items);
     else if (!items.empty())
@@ -192,6 +194,7 @@ Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
 }
 
 Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
+    NotePlayWish();
     const Items items = GetSelectedItems();
     if (items.empty()) throw TavuException(NothingSelected());
     ReportClick("playSelected", items.front());

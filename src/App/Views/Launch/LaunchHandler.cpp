@@ -49,7 +49,7 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     if (LaunchArguments::IsLink(arguments)) {
         TavuTrace::Info("[{0}] - Link received", handlerTag);
         try {
-            LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), link_.Begin()));
+            LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), BeginWish()));
         } catch (const TavuException& failure) {
             const auto exception = std::current_exception();
             TavuTrace::Error("[{0}] - {1} while parsing launch arguments. - {2}", handlerTag,
@@ -59,10 +59,17 @@ void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     } else if (!arguments.isEmpty()) {
         const QString action = ParseQueryString(UnescapeDataString(arguments)).Get("action");
         if (ToPivot(action, launch) || action == recommendation)
-            LogExceptionIfFaulted(ActAsync(action, launch, action_.Begin()));
+            LogExceptionIfFaulted(ActAsync(action, launch, BeginWish()));
     } else if (launch == Launch::Again) {
         LogExceptionIfFaulted(NavigateToActiveMediaPlayerAsync());
     }
+}
+
+/// Of several that wait for the user or a server only the newest counts, and none when he plays something else
+/// meanwhile.
+std::stop_token LaunchHandler::BeginWish() {
+    nextChoice_.emplace(UntilNextPlayWish(), [this] { wish_.End(); });
+    return wish_.Begin();
 }
 
 /// Another user or server takes everybody home when its shelves come, so whatever opened before that would be gone.
@@ -83,7 +90,7 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     const auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
     if (TavuServerManager::Current()->MyTavuAccount().id != user)
         co_return co_await PlayAsync(link, token);  // what came belongs to the one before
-    co_await PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::InitiatedByLink);
+    LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::InitiatedByLink));
 }
 
 Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {

@@ -19,6 +19,7 @@ public:
     void Follow(const QString& arguments, Launch launch);
 
 private:
+    std::stop_token BeginWish();
     Async::Task<std::shared_ptr<PageBase>> WaitForShelvesAsync(std::stop_token token);
 
     Async::Task<> PlayAsync(LaunchArguments link, std::stop_token token);
@@ -26,9 +27,8 @@ private:
     Async::Task<> ActAsync(QString action, Launch launch, std::stop_token token);
 
     const PageFrame& rootFrame_;
-    // Of several that wait for the user only the newest counts.
-    Async::Latest link_{Token()};
-    Async::Latest action_{Token()};
+    Async::Latest wish_{Token()};
+    std::optional<std::stop_callback<std::function<void()>>> nextChoice_;
 };
 
 }  // namespace Tavu

@@ -1,6 +1,7 @@
 #include "MusicPlayerFacet.h"
 
 #include <App/Pages/PageBase.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Rating/RateReminder.h>
@@ -191,7 +192,7 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
     const bool isHeard = co_await WritePlaylistAsync("PlaylistPlay", position, Start::IfNeeded);
     if (!isHeard && dataSource_->NowPlaying())  // else the queue has gone meanwhile
-        co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"));
+        co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayWish());
 }
 
 Async::Task<bool> MusicPlayerFacet::WritePlaylistAsync(const char* code, Time position, Start start) {
@@ -362,7 +363,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
         LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
         trouble_ = Trouble::Failure;
-        LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text));
+        LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text, UntilNextPlayWish()));
     }
 }
 
@@ -514,7 +515,7 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
     }
     trouble_ = Trouble::Termination;
     Stop();
-    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text));
+    LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Session terminated by server"), text, UntilNextPlayWish()));
 }
 
 /// Nobody has to notice.

@@ -96,6 +96,7 @@ Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::JoinP
 /// For a photo that was opened like a page of its own: what was listed with it follows.
 Async::Task<PhotoGalleryPageDataSource::Queue> PhotoGalleryPageDataSource::CreateQueueAsync(
     NavigationParameter parameter, std::stop_token token) {
+    NotePlayWish();
     const Item item = GetItem(parameter);
     const auto* more = std::any_cast<TavuItemPageNavigationParams>(&parameter);
     PlayQueue::Container list = more ? more->container : nullptr;

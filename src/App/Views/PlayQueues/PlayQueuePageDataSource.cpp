@@ -128,7 +128,7 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
         TavuTrace::Error("[{0}] - {1} {2}: {3}", ClassName(), GetInnerExceptionChainText(std::current_exception()),
                          what, failure);
     }
-    if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure);
+    if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
 }
 
 /// Afterwards the list is as the server has it, also when that said no.
@@ -235,6 +235,7 @@ Async::Task<> PlayQueuePageDataSource::DeletePlaylistAsync() {
 }
 
 void PlayQueuePageDataSource::Play(Row* row) {
+    NotePlayWish();
     const Item item = row->Item();
     Begin("playing play queue item", tr("Error"), [=, this] {
         return IsPlaylist() ? PlayPlaylistAsync(item, false) : PlayQueueAsync(item->Get<int>("playQueueItemID"));

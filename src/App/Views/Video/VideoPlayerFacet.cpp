@@ -1,6 +1,7 @@
 #include "VideoPlayerFacet.h"
 
 #include <App/Pages/Facets/IMusicPlayer.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
@@ -544,7 +545,7 @@ Async::Task<> VideoPlayerFacet::ChangeStreamAsync(TavuStreamType type, int id) {
     if (playback != playback_) co_return;
     if (!chosen) {
         data->OnStreamsChanged();
-        co_return co_await ShowSimpleDialogAsync(tr("Error"), failure);
+        co_return co_await ShowSimpleDialogAsync(tr("Error"), failure, UntilNextPlayWish());
     }
     const bool canGoOn = co_await CanGoOnAsync(playback, chosen);
     if (playback != playback_) co_return;

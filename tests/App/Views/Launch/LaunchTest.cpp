@@ -5,9 +5,11 @@
 #include <App/Views/Shell/BlankPage.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Net/Account/MyTavuSession.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <StandIn/AccountService.h>
 
 using namespace Tavu;
@@ -152,6 +154,64 @@ TEST_F(Launches, PlayALinkInPlaceOfWhatIsStillAskedAbout) {
     EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
     EXPECT_THROW(Await(failure), Async::OperationCanceled);
     EXPECT_FALSE(Dialogs::Current()->Shown());
+
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(ComesTo(NavigationPage::Home));
+    const QString album = Album();
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.status = 500; });
+    const auto message = PlaySingleVideoAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
+                                              films->Children().front(), {}, "test");
+    ASSERT_TRUE(Shows("Error playing video"));
+    server.EndDisturbances();
+    Core().LaunchAgain(LinkTo(album));
+    EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
+    EXPECT_THROW(Await(message), Async::OperationCanceled);
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+}
+
+TEST_F(Launches, GiveWayToWhatTheUserWantsSince) {
+    Open();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
+    Await(OpenServerAsync(server.Url().toString(), {}));  // hers, too
+    ASSERT_TRUE(ComesTo(NavigationPage::Home));
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto film = Await(client->GetContainerAsync("/library/sections/1/onDeck"))->Children().front();
+    const auto photo = Await(client->GetContainerAsync("/library/sections/4/all?type=13"))->Children().front();
+    const QString album = Album();
+    const auto playFilm = [&] {
+        TavuNet::LogExceptionIfFaulted(
+            PlayOnDeckVideoAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()), film, "test"));
+    };
+    const struct {
+        const char* what;
+        const char* slow;  ///< for the link
+        std::function<void()> choose;
+        NavigationPage page;
+    } cases[] = {
+        {"a film", "/library/metadata/**", playFilm, NavigationPage::VideoPlayerPage},
+        {"a film, before the link has its queue", "/playQueues", playFilm, NavigationPage::VideoPlayerPage},
+        {"a photo", "/library/metadata/**",
+         [&] { TavuNet::LogExceptionIfFaulted(NavigateByItemAsync(*PageNavigation::Current(), photo)); },
+         NavigationPage::PhotoGalleryPage},
+        {"a page", "/library/metadata/**", [&] { Core().LaunchAgain("action=recommendation"); },
+         NavigationPage::RecommendedPage},
+    };
+    for (const auto& [what, slow, choose, page] : cases) {
+        server.ClearLog();
+        server.Disturb(slow, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        Core().LaunchAgain(LinkTo(album));
+        ASSERT_TRUE(Eventually([&] { return !server.Log(slow).empty(); })) << what;
+        choose();  // may wait for the same server
+        Async::Home::Settle();
+        server.EndDisturbances();
+        server.Release();
+        EXPECT_TRUE(ComesTo(page)) << what;
+        Async::Home::Settle();
+        Await(client->GetContainerAsync("/identity"));
+        EXPECT_TRUE(IsAt(page)) << what;
+        PageNavigation::Current()->GoBack();
+        ASSERT_TRUE(ComesTo(NavigationPage::Home)) << what;
+    }
 }
 
 TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {

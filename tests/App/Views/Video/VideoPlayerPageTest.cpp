@@ -7,6 +7,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/LaunchArguments.h>
 #include <StandIn/MediaServer.h>
 
 #include <QClipboard>
@@ -181,8 +182,26 @@ TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
     server.On("/library/metadata/**", HttpAnswer{.status = 404});
     Page().ChoosePostPlayItem(qobject_cast<PostPlayItem*>(related.ObjectAt(0)));
     EXPECT_FALSE(postPlay.IsShowing());
+    Press("OK");
     EXPECT_TRUE(Eventually([&] { return postPlay.IsShowing(); }));
     EXPECT_EQ(player->sources.size(), 1u);
+}
+
+TEST_F(VideoPlayerPageTest, GivesWayToALinkWhenItCouldNotLoad) {
+    const auto playQueue = Page().DataSource().GetPlayQueue();
+    Page().GoBack();
+    server.Disturb("/library/metadata/91", [](HttpAnswer& answer) { answer.status = 500; });
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
+                                                         PlayQueuePageNavigationParams{.queue = playQueue}));
+    ASSERT_TRUE(Shows("Connection error"));
+    server.EndDisturbances();
+    program->application->Core().LaunchAgain(
+        LaunchArguments{.key = "/library/metadata/92", .primaryServerAddress = server.Url().toString()}.ToLink());
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    EXPECT_EQ(Page().DataSource().GetItem()->Get("ratingKey"), "92");
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+    Page().GoBack();
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
 }
 
 TEST_F(VideoPlayerPageTest, EndsWithTheWindow) {

@@ -14,6 +14,7 @@ namespace Tavu {
 using namespace TavuNet;
 
 Async::Task<> PlayMusicVideoAsync(PageBase& page, std::shared_ptr<TavuItem> item, QString address, QString origin) {
+    NotePlayWish();
     const QString title = QObject::tr("Unable to play media");
     std::shared_ptr<TavuContainer> answer;
     QString failure;
@@ -28,7 +29,7 @@ Async::Task<> PlayMusicVideoAsync(PageBase& page, std::shared_ptr<TavuItem> item
         }
     }
     if (answer && answer->Children().empty()) failure = QObject::tr("There is no media available for playback");
-    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure);
+    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayWish());
     co_await PlayMediaAsync(page, {.container = answer, .selectedItem = answer->Children().front(), .origin = origin});
 }
 

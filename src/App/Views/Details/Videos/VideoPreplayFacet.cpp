@@ -85,7 +85,8 @@ void VideoPreplayFacet::Play() {
         return LogExceptionIfFaulted(ShowSimpleDialogAsync(
             QObject::tr("Media unavailable"),
             QObject::tr("The media associated with this video is not available. Please check that this file exists and "
-                        "the necessary drive is mounted.")));
+                        "the necessary drive is mounted."),
+            UntilNextPlayWish()));
     LogExceptionIfFaulted(
         PlayMediaAsync(page_, {.container = Video().Container(), .selectedItem = Item(), .origin = origin}));
 }
@@ -111,6 +112,7 @@ Async::Task<> VideoPreplayFacet::PlayPrimaryExtraAsync() {
     const auto item = Item();
     const QString key = item ? item->Get("primaryExtraKey") : QString();
     if (!trailer_ || key.isEmpty()) co_return;
+    NotePlayWish();
     const auto life = page_.KeepAlive();
     std::shared_ptr<TavuContainer> extras;
     {
@@ -146,8 +148,8 @@ Async::Task<> VideoPreplayFacet::PlayVersionAsync(VideoPreplayPageDataSource::Ve
                              GetInnerExceptionChainText(std::current_exception()), failure);
         }
         if (!failure.isEmpty())
-            co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"),
-                                                     QObject::tr("Cannot play video: %1").arg(failure));
+            co_return co_await ShowSimpleDialogAsync(
+                QObject::tr("Error"), QObject::tr("Cannot play video: %1").arg(failure), UntilNextPlayWish());
     }
     co_await PlayMediaAsync(page_, {.container = container,
                                     .selectedItem = version.item,

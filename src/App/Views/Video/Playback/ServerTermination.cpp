@@ -1,5 +1,6 @@
 #include "ServerTermination.h"
 
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -13,7 +14,7 @@ bool ServerTermination::WasRead(const VideoPlayerPageDataSource& data) const {
 
 void ShowTerminationDialog(const ServerTermination& termination) {
     TavuNet::LogExceptionIfFaulted(
-        ShowSimpleDialogAsync(QObject::tr("Session terminated by server"), termination.reason));
+        ShowSimpleDialogAsync(QObject::tr("Session terminated by server"), termination.reason, UntilNextPlayWish()));
 }
 
 }  // namespace Tavu
