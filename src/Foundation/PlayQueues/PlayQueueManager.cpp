@@ -200,6 +200,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     }
     if (queue && !queue->Children().empty()) {
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
+        // A server that has lost its queues numbers them anew. This is no later version of the one before.
+        if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(*type);
         SetCurrentPlayQueue(created);
         co_return created;
     }
