@@ -47,6 +47,12 @@ IHomeContent* HomeOnShow() {
     return page ? dynamic_cast<IHomeContent*>(page->UntypedDataSource()) : nullptr;
 }
 
+/// Another one may stand in for it since it was away. The user is not called back from its pages, though.
+void ReturnToChosenServer(TavuServerManager& manager) {
+    if (IsAtHome() && manager.PrimaryServer() && manager.PrimaryServer()->IsAvailable())
+        manager.SelectBestPrimaryServer();
+}
+
 }  // namespace
 
 QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumName(pageState_)); }
@@ -64,6 +70,7 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
+        if (device->IsAvailable()) ReturnToChosenServer(manager_);
         if (device->id != primaryServerId_) return;
         if (IsAtHome()) UpdateShellPageState();
         if (device->IsAvailable()) OnServerAvailable();
@@ -304,6 +311,7 @@ Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {
 
 /// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
 void ShellRefresh::OnPageChanged() {
+    ReturnToChosenServer(manager_);
     auto* home = HomeOnShow();
     if (home && !isHomeDue_ && (home->IsEmpty() || pageState_ != ShellPageState::Normal))
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
