@@ -143,6 +143,7 @@ void ShellRefresh::SetRefreshState(PageRefreshState state) {
 void ShellRefresh::UpdateShellPageState() {
     const auto server = manager_.PrimaryServer();
     const auto state = [&] {
+        if (isSearching_ && server && !server->IsAvailable()) return ShellPageState::NoConnection;
         switch (refreshState_) {
             case PageRefreshState::Invalid: return ShellPageState::NotLoaded;
             case PageRefreshState::Loading: return ShellPageState::Loading;
@@ -210,12 +211,17 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     const Server before = manager_.PrimaryServer();
     const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
     const bool willBeSuperseded = reason == PageLoad && !before;
+    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
+    const auto setSearching = [this](bool isSearching) {
+        SetProperty(isSearching_, isSearching, &ShellRefresh::isSearchingChanged);
+    };
+    setSearching(isInitialConnectionTestDone_ && !isReachable());
     SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
                                                                      : PageRefreshState::Loading);
-    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
-    const auto finish = [this, isReachable] {
+    const auto finish = [this, isReachable, setSearching] {
         isHomeDue_ = false;
         isServerMissed_ = !isReachable();
+        setSearching(false);
         menu_->Libraries().SetFetching(false);
         SetRefreshState(PageRefreshState::Loaded);
     };
@@ -248,6 +254,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     }
     if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();
     for (const auto& question : questions) co_await question.Ended();
+    setSearching(!isReachable());
     UpdateShellPageState();
 
     std::optional<Async::Task<>> search;
@@ -270,6 +277,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     if (willBeSuperseded && server) {
         log("Setting pending refresh reason");
         pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
+        setSearching(false);
         interruption.dismiss();
         co_return;
     }
@@ -312,6 +320,7 @@ Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {
 /// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
 void ShellRefresh::OnPageChanged() {
     ReturnToChosenServer(manager_);
+    if (IsAtHome()) UpdateShellPageState();
     auto* home = HomeOnShow();
     if (home && !isHomeDue_ && (home->IsEmpty() || pageState_ != ShellPageState::Normal))
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));
