@@ -217,4 +217,13 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_ChannelUp);
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
     EXPECT_EQ(commands, (QStringList{"toggle", "next", "rewind", "channel up", "pause"}));
+
+    auto account = TavuServerManager::Current()->MyTavuAccount();
+    account.isLocked = true;
+    TavuServerManager::Current()->SetMyTavuAccount(account, AccountChange::Locked);
+    commands.clear();
+    press(Qt::Key_MediaTogglePlayPause);
+    for (const auto button : {Platform::MediaControls::Button::Next, Platform::MediaControls::Button::Pause})
+        emit Platform::MediaControls::Current() -> pressed(button);
+    EXPECT_EQ(commands, QStringList{"pause"}) << "somebody else may stand before the question for the PIN";
 }
