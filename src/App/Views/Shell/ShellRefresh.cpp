@@ -215,7 +215,8 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     const auto setSearching = [this](bool isSearching) {
         SetProperty(isSearching_, isSearching, &ShellRefresh::isSearchingChanged);
     };
-    setSearching(isInitialConnectionTestDone_ && !isReachable());
+    const bool isKnownMissing = isInitialConnectionTestDone_ && !isReachable();
+    setSearching(isKnownMissing);
     SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
                                                                      : PageRefreshState::Loading);
     const auto finish = [this, isReachable, setSearching] {
@@ -257,6 +258,10 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     setSearching(!isReachable());
     UpdateShellPageState();
 
+    // The search may be one that began earlier, and has tried this server before it was back.
+    if (before && isKnownMissing)
+        LogExceptionIfFaulted(AwaitAndIgnoreCancellation(
+            before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime)));
     std::optional<Async::Task<>> search;
     if (isWholeAccount && !isReachable()) {
         log("refreshing devices since primary server is not available...");
@@ -282,6 +287,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
         co_return;
     }
 
+    const bool wasReachable = isReachable();
     co_await RefreshPageStateAsync(reason);
     log("Refreshing nav bar sections");
     menu_->Libraries().SetFetching(true);
@@ -289,6 +295,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     co_await menu.Ended();
     interruption.dismiss();
     finish();
+    if (!wasReachable && isReachable()) LogExceptionIfFaulted(RefreshStateAsync(FullRefresh));  // it has just come back
     if (reason == FullRefresh && !search) {
         turn.reset();  // the next user's shelves need not wait for that
         log("refreshing devices at third attempt since we hadn't refreshed yet...");

@@ -333,6 +333,7 @@ TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     server.reset();
     LaunchShell();
     ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Eventually([&] { return !Shell().DataSource().Refresh().IsSearching(); }));
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     Await(program->finder->RefreshAsync());
     EXPECT_TRUE(Shows("Continue watching"));
