@@ -195,6 +195,15 @@ TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
     EXPECT_EQ(starts.size(), 1u);
 }
 
+TEST_F(PlayMediaTest, SaysThatTheServerOfATileIsAway) {
+    const auto film = HalfWatchedFilm().selectedItem;
+    attic.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto play = PlayOnDeckVideoAsync(Page(), film, "home");
+    Press("OK");
+    EXPECT_FALSE(Await(play));
+    EXPECT_TRUE(starts.empty());
+}
+
 TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     program->process.preferences->RemoteControlPlayItems.Set(true);
     const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
