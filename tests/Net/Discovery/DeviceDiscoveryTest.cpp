@@ -232,6 +232,15 @@ TEST_F(DeviceDiscoveryTest, AsksServersForTheirPlayers) {
     auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
     EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") != nullptr; }));
     Finish(refresh);
+
+    const auto known = manager.FindPlayer("den");
+    for (std::size_t times = 2; times < 8; ++times) {
+        refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
+        EXPECT_TRUE(Eventually([&] { return attic.Log("/clients").size() == times; }));
+        Finish(refresh);
+    }
+    EXPECT_EQ(manager.FindPlayer("den"), known) << "somebody may watch a film there";
+
     attic.On("/clients", HttpAnswer::Xml("<MediaContainer/>"));
     refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
     EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") == nullptr; }));

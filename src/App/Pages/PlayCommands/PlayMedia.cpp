@@ -119,6 +119,14 @@ Async::Task<bool> MayCastPartAsync(Queue queue, std::stop_token token) {
     co_return co_await AskAsync(QObject::tr("Casting partial content"), question, token);
 }
 
+/// The whole server may be away, which the pages say as soon as it is known.
+void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& page) {
+    const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
+    if (server)
+        static_cast<void>(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
+                                                          page.PageScope().Token()));
+}
+
 /// Null when that failed, and the user knows.
 Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
     const ProgressBarScope busy(&page);
@@ -132,11 +140,7 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
                          GetInnerExceptionChainText(std::current_exception()), failure);
     }
     if (!page.IsInPage()) co_return nullptr;
-    const auto client = wish.container ? wish.container->Client() : nullptr;
-    const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
-    if (server)
-        static_cast<void>(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
-                                                          page.PageScope().Token()));
+    TestServerOf(wish.container ? wish.container->Client() : nullptr, page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);
     co_return nullptr;
 }
@@ -167,7 +171,6 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
     if (id) manager->SetSelectedItem(queue->Type(), *id);
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
-    start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
 
     const auto isOf = [&](MediaType type) { return queue->Type() == type; };
     if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
@@ -284,6 +287,8 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
                          GetInnerExceptionChainText(std::current_exception()), address, failure);
     }
     busy.reset();
+    if (!page.IsInPage()) co_return false;
+    TestServerOf(item->Client(), page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());
     co_return false;
 }

@@ -13,7 +13,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-Async::Task<> PlayMusicVideoAsync(PageBase& page, std::shared_ptr<TavuItem> item, QString address, QString origin) {
+Async::Task<> PlayVideoAtAsync(PageBase& page, std::shared_ptr<TavuItem> item, QString address, QString origin) {
     NotePlayWish();
     const QString title = QObject::tr("Unable to play media");
     std::shared_ptr<TavuContainer> answer;
@@ -21,7 +21,7 @@ Async::Task<> PlayMusicVideoAsync(PageBase& page, std::shared_ptr<TavuItem> item
     {
         const ProgressBarScope busy(&page);
         try {
-            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address);
+            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
         } catch (const TavuException& exception) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             failure = exception.what();
