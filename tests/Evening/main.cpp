@@ -1,3 +1,4 @@
+#include "Controller.h"
 #include "Network.h"
 #include "Person.h"
 #include "Waiting.h"
@@ -10,6 +11,7 @@
 #include <QCoreApplication>
 #include <QDir>
 #include <QElapsedTimer>
+#include <QRegularExpression>
 
 #include <algorithm>
 #include <cstdio>
@@ -52,6 +54,13 @@ public:
         jane_.See("Continue watching");
     }
 
+    void LetTelephoneControl() {
+        jane_.Press("Settings");
+        jane_.Press("General");
+        jane_.Press("Other devices may control it");
+        desktop_.Press("Escape");
+    }
+
     void WatchFilm() {
         jane_.Fill("Search", "quiet orb");
         jane_.Press(film);
@@ -63,6 +72,14 @@ public:
         PressMediaKey("Pause");
         WaitForSilence();
         PressMediaKey("Play");
+        jane_.WatchFilm();
+    }
+
+    void PauseFilmWithTelephone() {
+        Controller telephone(AddressOfTavu());
+        telephone.Press("pause");
+        WaitForSilence();
+        telephone.Press("play");
         jane_.WatchFilm();
         desktop_.Press("Escape");
         jane_.See("Cast");
@@ -159,16 +176,28 @@ public:
 
     /// For whoever wants to know why it was no good evening.
     void Remember() {
-        QByteArray logs;
-        const QDir folder(desktop_.Folder("state/tavu/Logs"));
-        for (const QString& log : folder.entryList(QDir::Files, QDir::Time | QDir::Reversed))
-            logs += "==> " + log.toUtf8() + " <==\n" + Read(folder.filePath(log));
-        Write(SourceFile("build/pictures/evening.log"), logs + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
+        Write(SourceFile("build/pictures/evening.log"),
+              Logs() + "==> output <==\n" + Read(desktop_.Folder("tavu.log")));
         std::fprintf(stderr, "In sight: %s\n", qPrintable(jane_.Names().join(" | ")));
         desktop_.Look().save(SourceFile("build/pictures/evening.png"));
     }
 
 private:
+    QByteArray Logs() const {
+        QByteArray logs;
+        const QDir folder(desktop_.Folder("state/tavu/Logs"));
+        for (const QString& log : folder.entryList(QDir::Files, QDir::Time | QDir::Reversed))
+            logs += "==> " + log.toUtf8() + " <==\n" + Read(folder.filePath(log));
+        return logs;
+    }
+    /// Its usual port may be taken.
+    QUrl AddressOfTavu() const {
+        static const QRegularExpression port(R"(Listening on port (\d+))");
+        const auto match = port.match(QString::fromUtf8(Logs()));
+        if (!match.hasMatch()) throw Disappointment("a port on which Tavu listens");
+        return QUrl("http://127.0.0.1:" + match.captured(1));
+    }
+
     static bool Resembles(const QImage& screen, const QImage& photo) {
         const QSize size = photo.size().scaled(screen.size(), Qt::KeepAspectRatio);
         QRect place({}, size);
@@ -213,8 +242,10 @@ private:
 
 constexpr std::pair<const char*, void (JanesEvening::*)()> steps[] = {
     {"Jane signs in", &JanesEvening::SignIn},
+    {"lets her telephone control the player", &JanesEvening::LetTelephoneControl},
     {"finds a film, and watches it", &JanesEvening::WatchFilm},
     {"pauses it with a media key", &JanesEvening::PauseFilm},
+    {"and with her telephone", &JanesEvening::PauseFilmWithTelephone},
     {"asks for another one in words", &JanesEvening::AskForFilm},
     {"looks at a photo", &JanesEvening::LookAtPhoto},
     {"takes the first film along", &JanesEvening::TakeFilmAlong},

@@ -366,6 +366,10 @@ MediaServer::MediaServer(const Place& place, Traits traits)
         instructions->Give(request.target.mid(10));
         return HttpAnswer();
     });
+    On("/instruct/lose-queues", [queues](const HttpRequest&) {
+        queues->Lose();
+        return HttpAnswer();
+    });
     On("/instruct/disturb", [this](const HttpRequest& request) {
         DisturbByHand(*this, Address(request.target));
         return HttpAnswer();

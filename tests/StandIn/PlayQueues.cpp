@@ -131,6 +131,12 @@ void PlayQueues::Follow(const Address& timeline) {
             Set(queue, "selected", entry);
 }
 
+void PlayQueues::Lose() {
+    queues_.reset();
+    queueCount_ = 0;
+    entryCount_ = FirstEntry;
+}
+
 void PlayQueues::Serve(HttpServer& server) {
     const auto self = shared_from_this();
     server.On("POST /playQueues", [self](const HttpRequest& request) { return self->Create(Address(request.target)); });

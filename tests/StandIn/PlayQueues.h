@@ -12,6 +12,8 @@ public:
 
     /// A timeline tells which entry plays now.
     void Follow(const Address& timeline);
+    /// As some servers do in a restart: the next queue is number 1 again.
+    void Lose();
 
 private:
     HttpAnswer Create(const Address& address);
@@ -24,7 +26,8 @@ private:
     std::shared_ptr<Library> library_;
     pugi::xml_document queues_;
     int queueCount_ = 0;
-    int entryCount_ = 1000;  // no entry has the number of one in a playlist
+    static constexpr int FirstEntry = 1000;  // no entry has the number of one in a playlist
+    int entryCount_ = FirstEntry;
     int window_;
 };
 

@@ -279,6 +279,25 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
     EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection was lost");
 }
 
+TEST(AudioPlayer, TellsTheLengthOfAnEndlessStreamOnceASecond) {
+    const Process process(ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer);
+    const QTemporaryDir folder;
+    const QString song = folder.filePath("radio.mp3");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=2", "-write_xing", "0", song});
+    HttpServer server;
+    server.On("/radio", {.headers = {{"Content-Type", "audio/mpeg"}}, .file = song, .isEndless = true});
+    const auto player = AudioPlayer::Make({{"ao", "null"}});
+    player->Open(server.Url("/radio"), 0ms);
+    ASSERT_TRUE(Eventually([&] { return player->Status().position > 0ms && player->Status().duration > 0ms; }));
+    const auto before = player->Status();
+    int news = 0;
+    QObject::connect(player.get(), &AudioPlayer::statusChanged, [&] { ++news; });
+    ASSERT_TRUE(Eventually([&] { return player->Status().position > before.position + 1s; }));
+    EXPECT_GT(player->Status().duration, before.duration) << "else this tests nothing";
+    EXPECT_GE(news, 1);
+    EXPECT_LE(news, 2);
+}
+
 TEST(AudioLink, HearsTheLastWordsOfAWindowThatCloses) {
     int heard = 0;
     for (int round = 1; round <= 100; ++round) {

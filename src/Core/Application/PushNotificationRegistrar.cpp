@@ -1,5 +1,7 @@
 #include "PushNotificationRegistrar.h"
 
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncListManager.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/QueryString.h>
@@ -7,13 +9,17 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <set>
+
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr auto registrarTag = "PushNotificationRegistrar";
+constexpr auto Interval = 15s;
 
 }  // namespace
 
@@ -28,6 +34,32 @@ Async::Task<> PushNotificationRegistrar::TryRegisterAsync() {
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} calling CreatePushNotificationChannelForApplicationAsync: {2}", registrarTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
+        LogExceptionIfFaulted(AskServersAsync());
+    }
+}
+
+/// As long as one of them converts something for this device. Whoever fetches it hears from `SyncListManager` that it
+/// is ready.
+Async::Task<> PushNotificationRegistrar::AskServersAsync() {
+    std::set<std::pair<qint64, int>> done;  // the account service may say later that they are
+    const auto keyOf = [](const TavuSyncItem& item) { return std::pair(item.id, item.version.value_or(0)); };
+    while (true) {
+        co_await Async::Clock::Current().DelayAsync(Interval, Token());
+        auto* lists = SyncListManager::Current();
+        if (!lists || !Preferences::Current()->SyncWhenItemsReadyOnServer() || !SyncListManager::IsOwnerSignedIn() ||
+            AppLifetimeStatus::Current()->IsSuspending())
+            continue;
+        std::set<QString> busy;
+        for (const auto& item : lists->SyncItems())
+            if (!item.IsComplete() && item.state != TavuSyncItemState::Failed && !done.contains(keyOf(item)))
+                busy.insert(item.serverId);
+        for (const auto& server : lists->GetServers()) {
+            if (!busy.contains(server->id) || !server->IsAvailable()) continue;
+            const auto list = co_await lists->TryGetServerSyncListAsync(server, Token());
+            if (!list) continue;
+            for (const auto& item : list->syncItems)
+                if (item.IsComplete() && item.itemsReadyCount.value_or(0) == 0) done.insert(keyOf(item));
+        }
     }
 }
 

@@ -7,7 +7,8 @@
 
 namespace Tavu {
 
-/// Tells servers where to send what this device should know, and takes it when it comes.
+/// Tells servers where to send what this device should know, and takes it when it comes. Where nobody would bring that,
+/// this asks them.
 class PushNotificationRegistrar : public ApplicationBehavior, public Async::Object {
 public:
     /// `channel` lives longer.
@@ -17,6 +18,7 @@ public:
 
 private:
     Async::Task<> TryRegisterAsync();
+    Async::Task<> AskServersAsync();
     void OnPushNotificationReceived(const QString& launch);
 
     Platform::PushChannel& channel_;

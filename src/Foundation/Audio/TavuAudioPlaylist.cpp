@@ -29,11 +29,14 @@ void TavuAudioPlayerAgentPlaylistDefinition::Members(Saved& saved) {
 }
 
 bool TavuAudioPlayerAgentPlaylistDefinition::HasSameTracks(const TavuAudioPlayerAgentPlaylistDefinition& other) const {
-    const auto tracks = [](const TavuAudioPlayerAgentPlaylistDefinition& one) {
-        return std::tie(one.serverId, one.playQueueId, one.isLocalPlayQueue, one.originatingContainerAddress,
-                        one.mustShuffle, one.shuffleSeed, one.multiSelectedItems);
+    const auto queue = [](const TavuAudioPlayerAgentPlaylistDefinition& one) {
+        return std::tie(one.serverId, one.playQueueId, one.isLocalPlayQueue);
     };
-    return tracks(*this) == tracks(other);
+    const auto tracks = [](const TavuAudioPlayerAgentPlaylistDefinition& one) {
+        return std::tie(one.originatingContainerAddress, one.mustShuffle, one.shuffleSeed, one.multiSelectedItems);
+    };
+    // A queue of a server has the address of the request that brought it.
+    return queue(*this) == queue(other) && (!isLocalPlayQueue || tracks(*this) == tracks(other));
 }
 
 void TrackIdentifier::Members(Saved& saved) {

@@ -76,6 +76,39 @@ std::shared_ptr<TavuContainer> CreateLocalPlayQueue(const TavuContainer& source,
     return queue;
 }
 
+std::shared_ptr<TavuContainer> BeginLocalPlayQueue(const TavuContainer& source, const std::shared_ptr<TavuItem>& item) {
+    const auto count = source.Get<int>("totalSize");
+    const auto queue = CreateLocalPlayQueue(TavuContainer(source, {item}), item, {}, Async::Clock::Current());
+    queue->Set("playQueueTotalCount", count);
+    // Its number stays the same when others come before it.
+    queue->Children().front()->Set("playQueueItemID", 2 * count);
+    queue->Set("playQueueSelectedItemID", 2 * count);
+    return queue;
+}
+
+bool IsOnlyBegun(const TavuContainer& queue) {
+    return queue.Children().size() == 1 && queue.Get<int>("playQueueTotalCount") > 1;
+}
+
+LocalPlayQueueBeginning::LocalPlayQueueBeginning(const TavuContainer& queue)
+    : id(queue.Get<int>("playQueueID")),
+      version(queue.Get<int>("playQueueVersion")),
+      itemId(queue.Children().front()->Get<int>("playQueueItemID")),
+      itemAddress(queue.Children().front()->Address()) {}
+
+std::shared_ptr<TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginning& beginning,
+                                                      const TavuContainer& list) {
+    const auto queue = CreateLocalPlayQueue(list, nullptr, {}, Async::Clock::Current());
+    const auto& items = queue->Children();
+    const auto place = std::ranges::find(items, beginning.itemAddress, &TavuItem::Address);
+    int number = beginning.itemId - (place == items.end() ? 0 : int(place - items.begin()));
+    for (const auto& item : items) item->Set("playQueueItemID", number++);
+    queue->Set("playQueueID", beginning.id);
+    queue->Set("playQueueVersion", beginning.version + 1);
+    queue->Set("playQueueSelectedItemID", beginning.itemId);
+    return queue;
+}
+
 std::shared_ptr<TavuContainer> DeleteFromLocalPlayQueue(const TavuContainer& queue, int playQueueItemId) {
     auto items = queue.Children();
     const auto entry = std::ranges::find_if(items, [&](const auto& item) {

@@ -19,6 +19,25 @@ std::shared_ptr<TavuNet::TavuContainer> CreateLocalPlayQueue(const TavuNet::Tavu
                                                              const std::shared_ptr<TavuNet::TavuItem>& selectedItem,
                                                              LocalPlayQueueOrder order, const Async::Clock& clock);
 
+// Of a very long list people see the item that they want at once, and the others when they have come.
+
+/// Nothing but this item of `source`, which says how many there are.
+std::shared_ptr<TavuNet::TavuContainer> BeginLocalPlayQueue(const TavuNet::TavuContainer& source,
+                                                            const std::shared_ptr<TavuNet::TavuItem>& item);
+bool IsOnlyBegun(const TavuNet::TavuContainer& queue);
+
+/// What another thread has to know of such a queue.
+struct LocalPlayQueueBeginning {
+    explicit LocalPlayQueueBeginning(const TavuNet::TavuContainer& queue);
+
+    int id, version, itemId;
+    QString itemAddress;
+};
+/// The next version of the queue, with all of `list`. An item that is not in the list any more gives its place
+/// to the first one.
+std::shared_ptr<TavuNet::TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginning& beginning,
+                                                               const TavuNet::TavuContainer& list);
+
 /// Without the entry, which may be missing already. When it was selected, the one behind it is.
 std::shared_ptr<TavuNet::TavuContainer> DeleteFromLocalPlayQueue(const TavuNet::TavuContainer& queue,
                                                                  int playQueueItemId);

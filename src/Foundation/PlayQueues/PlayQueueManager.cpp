@@ -139,6 +139,21 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
     co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
 }
 
+/// Their list takes seconds, and the user wants to see one of them.
+bool HasVeryManyPhotos(const CreatePlayQueueParameters& wish, MediaType type) {
+    constexpr int many = 1000;
+    return type == MediaType::Photo && wish.selectedItem && wish.selectedItem->IsMediaItem() && !wish.shuffle &&
+           !wish.unwatched && !IsLocallySyncedItem(*wish.selectedItem) &&
+           wish.container->Get<int>("totalSize") > many &&
+           wish.container->Get<int>("totalSize") > int(wish.container->Children().size());
+}
+
+Async::Task<Container> CompleteAsync(Container queue, std::stop_token token) {
+    const auto list = co_await TavuClient::FromItem(*queue)->GetContainerAsync(queue->address, token);
+    co_return co_await Async::RunInBackground(
+        [list, beginning = LocalPlayQueueBeginning(*queue)] { return CompleteLocalPlayQueue(beginning, *list); });
+}
+
 bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
     const bool canBeEdited = queue && (queue->IsLocal() || queue->IsOnServer());
     Invariant::Assert(!queue || canBeEdited, "nobody edits what another player reports, and playlists in another way");
@@ -195,11 +210,15 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     } else if (type && LivesOnServer(wish)) {
         queue = co_await CreateOnServer(wish, *type, token);
     } else if (type) {
-        queue = co_await CreateHere(wish, token);
+        // Another player gets all of it at once.
+        const bool isBegun = this == ApplicationPlayQueueManager::Current() && HasVeryManyPhotos(wish, *type);
+        queue = isBegun ? BeginLocalPlayQueue(*wish.container, wish.selectedItem) : co_await CreateHere(wish, token);
         origin.isLocal = true;
     }
     if (queue && !queue->Children().empty()) {
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
+        // A server that has lost its queues numbers them anew. This is no later version of the one before.
+        if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(*type);
         SetCurrentPlayQueue(created);
         co_return created;
     }
@@ -230,6 +249,10 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::TryRefreshPlayQueueAsync(
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(MediaType type, int playQueueItemId,
                                                                             Related related, std::stop_token token) {
     const Queue queue = GetPlayQueue(type);
+    if (queue && queue->IsLocal() && IsOnlyBegun(*queue->GetContainer()))
+        co_return Replace(*queue,
+                          co_await CompleteAsync(queue->GetContainer(), token.stop_possible() ? token : Token()),
+                          queue->GetOrigin());
     if (!queue || !queue->IsOnServer()) co_return queue;
     const auto window =
         co_await PlayQueueClient(ClientOf(*queue))

@@ -63,7 +63,7 @@ void AudioPlayer::Expect(Time position) {
     address_.clear();
     position_ = position;
     wantedPosition_.reset();
-    duration_ = {};
+    duration_ = toldDuration_ = {};
     size_ = bytesPlayed_ = 0;
     isBuffering_ = false;
     SetPhase(Phase::Opening);
@@ -188,17 +188,25 @@ void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
         // Less than nothing while the first sound is on its way.
         const Time before = std::exchange(position_, std::max(ToTime(value), 0ms));
         using std::chrono::floor, std::chrono::seconds;
-        if (size_ && floor<seconds>(before) != floor<seconds>(position_)) mpv_->Ask("stream-pos");
+        if (floor<seconds>(before) != floor<seconds>(position_)) {
+            if (size_) mpv_->Ask("stream-pos");
+            TellDuration();
+        }
         emit positionChanged();
     } else if (property == "file-size") {
         size_ = value.toLongLong();
     } else if (property == "stream-pos") {
         bytesPlayed_ = value.toLongLong();
     } else if (property == "duration") {
-        if (const Time duration = ToTime(value); std::exchange(duration_, duration) != duration) emit statusChanged();
+        duration_ = ToTime(value);
+        if (toldDuration_ == 0ms) TellDuration();  // that of a stream without end grows with every packet
     } else if (std::exchange(isBuffering_, value.toBool()) != value.toBool() && phase_ == Phase::Open) {
         emit statusChanged();
     }
+}
+
+void AudioPlayer::TellDuration() {
+    if (std::exchange(toldDuration_, duration_) != duration_) emit statusChanged();
 }
 
 void AudioPlayer::OnEnd(const mpv_event_end_file& end) {

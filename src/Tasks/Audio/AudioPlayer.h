@@ -49,6 +49,7 @@ private:
     void SetPhase(Phase phase);
     void OnTold(const mpv_event& event);
     void OnChange(const QByteArray& property, const QVariant& value);
+    void TellDuration();
     void OnEnd(const mpv_event_end_file& end);
     bool HasPlayedAll() const;
 
@@ -67,7 +68,7 @@ private:
     quint64 loading_ = 0;     ///< the number of its command
     qint64 entry_ = 0;        ///< libmpv's number for it
     bool isCurrent_ = false;  ///< else events still tell of the file before
-    Time position_{}, duration_{};
+    Time position_{}, duration_{}, toldDuration_{};
     std::optional<Time> wantedPosition_;  ///< since it began to open
     qint64 size_ = 0, bytesPlayed_ = 0;   ///< 0 when it has no size
 

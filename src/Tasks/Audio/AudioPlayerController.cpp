@@ -139,7 +139,9 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     if (isSame)
         SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist(),
                                                                          playlist_->ServerWindow()));
-    const bool isLoaded = isSame && playlist_->GetCurrentTrack();
+    // A server that has lost its queues numbers them anew, and may have the same song elsewhere in this one.
+    const auto known = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
+    const bool isLoaded = known && (definition->isLocalPlayQueue || known->Id() == definition->currentTrackId);
     if (!isLoaded) {
         const std::stop_token token = load_.Begin();
         if (!co_await LoadAsync(*definition, token)) {

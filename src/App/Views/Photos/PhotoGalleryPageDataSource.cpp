@@ -266,7 +266,10 @@ Async::Task<> PhotoGalleryPageDataSource::CenterWindowAsync(std::stop_token toke
     if (isCentering_) co_return;
     const QScopedValueRollback centering(isCentering_, true);
     const auto kept = PlayQueueManager::Get()->KeepAlive();  // when Tavu ends, it would go a moment before the pages
-    while (queue_->IsOnServer() && SelectedId() && centeredId_ != SelectedId()) {
+    const auto hasMore = [this] {
+        return queue_->IsOnServer() || (queue_->IsLocal() && queue_->ItemCount() > Count());
+    };
+    while (hasMore() && SelectedId() && centeredId_ != SelectedId()) {
         const int id = *SelectedId();
         TavuTrace::Verbose("[{0}] - Shifting the PQ window to center on {1}...", galleryTag, id);
         const Queue window = co_await TryGetWindowAsync(id, token);

@@ -7,6 +7,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Details/Music/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -243,7 +244,11 @@ void PlayQueuePageDataSource::Play(Row* row) {
 
 Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     auto* manager = PlayQueueManager::Get();
-    co_await manager->CenterPlayQueueAsync(type_, playQueueItemId, PlayQueueManager::Related::Include);
+    try {
+        co_await manager->CenterPlayQueueAsync(type_, playQueueItemId, PlayQueueManager::Related::Include);
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;  // else the server has lost the queue, but not what is in it
+    }
     const Queue queue = manager->SetSelectedItem(type_, playQueueItemId);
     if (!queue || !Page()) co_return;
     queue_ = queue;

@@ -9,6 +9,7 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
 #include <Support/Await.h>
@@ -202,7 +203,9 @@ TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     ASSERT_TRUE(Plays("Tin Roof"));
     player->SkipPrevious();
     EXPECT_TRUE(Plays("Gold Dust Hour"));
-    player->SkipNext();
+    player->SkipTo(player->DataSource()->Items()[0]->Item()->Get("key"));
+    EXPECT_TRUE(Plays("Night Bus")) << "also what somebody chooses";
+    player->SkipTo(player->DataSource()->Items()[3]->Item()->Get("key"));
     EXPECT_TRUE(Plays("Tin Roof"));
 
     const auto restored = queues->GetPlayQueue(MediaType::Music);
@@ -212,6 +215,16 @@ TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
                                                              ConnectionState::Unavailable, ConnectionState::Available);
     EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Music) != restored; })) << "it has it again";
     EXPECT_TRUE(Plays("Tin Roof"));
+}
+
+TEST_F(MusicPlayerFacetTest, BeginsAnAlbumWhereItShouldThoughItsQueueHasTheNumberOfTheLastOne) {
+    Play(3);
+    ASSERT_TRUE(Plays("Tin Roof"));
+    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    Play(1);
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {

@@ -93,6 +93,26 @@ TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
     EXPECT_EQ(Title(), expected[48]);
 }
 
+TEST_F(PhotoGalleryPageTest, ShowsOneOfVeryManyBeforeTheirListHasCome) {
+    StandIn::MediaServer cellar{{.address = "127.0.0.5"}, {.photos = 1500, .name = "Cellar", .version = "0.9.8.1"}};
+    Await(OpenServerAsync(cellar.Url().toString(), {}));
+    const auto window = Await(TavuClient::FromServer(cellar.Identifier())->GetContainerAsync(cameraRoll, 1000, 3, {}));
+    cellar.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto& photos = window->Children();
+    Await(PlayNewPlayQueueAsync(
+        Page(), {.container = window, .selectedItem = photos.at(1), .origin = "grid", .queueType = MediaType::Photo}));
+    ASSERT_TRUE(IsAt(photos[1]->GetTitle()));
+    EXPECT_FALSE(Data().CanSkipNext());
+    cellar.Release();
+    EXPECT_TRUE(Eventually([] { return Data().CanSkipNext() && Data().CanSkipPrevious(); }));
+    Data().MovePrev();
+    EXPECT_EQ(Title(), photos[0]->GetTitle());
+    Data().MoveNext();
+    Data().MoveNext();
+    EXPECT_EQ(Title(), photos[2]->GetTitle());
+    EXPECT_EQ(Data().GetPlayQueue()->ItemCount(), 1500);
+}
+
 TEST_F(PhotoGalleryPageTest, AHeldKeyWaitsForThePictures) {
     const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
     Open(cameraRoll, 250, photos[250]->GetTitle());

@@ -150,4 +150,9 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     Press("OK");
     EXPECT_EQ(Lines(List()), shuffled);
     EXPECT_TRUE(Eventually([&] { return focusedRow() == 2; })) << "to try again removes no other one";
+
+    server.On("GET /playQueues/*", HttpAnswer{.status = 404});
+    List().Play(List().Items()[1].get());
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }))
+        << "the server has lost the queue, but not the films";
 }

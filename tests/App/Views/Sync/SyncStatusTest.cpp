@@ -97,6 +97,15 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     EXPECT_TRUE(Shows("Idle"));
 }
 
+TEST_F(SyncStatusTest, FetchesByItselfWhatAServerHasConverted) {
+    program->process.preferences->SyncWhenItemsReadyOnServer.Set(true);
+    attic.Instruct("conversion?seconds=1000");
+    Want(1);
+    attic.Instruct("conversion");
+    program->clock.Turn(15s);
+    EXPECT_TRUE(Eventually([&] { return !attic.Log("PUT /sync/*/*/files/*/downloaded").empty(); }));
+}
+
 TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
     attic.Instruct("conversion?seconds=1000");
     Want(2);

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QNetworkAccessManager>
+#include <QUrl>
+
+namespace Evening {
+
+/// Another device in the house, from which somebody controls the player on this one.
+class Controller {
+public:
+    /// Finds out who listens there.
+    explicit Controller(const QUrl& player);
+
+    /// "pause"
+    void Press(const QString& command);
+
+private:
+    /// An answer that is no success is a `Disappointment`.
+    QByteArray Ask(const QString& address);
+
+    const QUrl player_;
+    QByteArray identifier_;
+    int lastCommand_ = 0;
+    QNetworkAccessManager network_;
+};
+
+}  // namespace Evening
