@@ -96,7 +96,6 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), item->Address());
     EXPECT_EQ(starts[0].viewOffset, item->ViewOffset());
     EXPECT_EQ(starts[0].playbackOrigin, "home.continue");
-    EXPECT_TRUE(starts[0].isLocallyStarted);
 
     attic.ClearLog();
     Page().GoBack();
@@ -170,7 +169,6 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     EXPECT_EQ(starts[0].mediaIndex, 1);
     EXPECT_EQ(starts[0].viewOffset, 7min);
     EXPECT_EQ(starts[0].playbackOrigin, "companion");
-    EXPECT_FALSE(starts[0].isLocallyStarted);
 
     const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
     Await(target()->PlayQueueAsync(queue, queue->Children().back(), {}, 0ms));

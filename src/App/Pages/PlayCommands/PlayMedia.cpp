@@ -165,7 +165,6 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
     if (id) manager->SetSelectedItem(queue->Type(), *id);
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
-    start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
 
     const auto isOf = [&](MediaType type) { return queue->Type() == type; };
     if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
