@@ -55,7 +55,6 @@ struct PlayQueuePageNavigationParams {
     QString playbackOrigin;
     std::optional<int> mediaIndex = {};
     std::optional<std::chrono::milliseconds> viewOffset = {};
-    bool isLocallyStarted = false;  ///< by the user of this device, not by another device
     VideoPlayerOptions video = {};
 };
 

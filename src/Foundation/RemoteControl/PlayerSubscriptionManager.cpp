@@ -37,6 +37,14 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
                 if (device == Player() && device->IsUnavailable())
                     LogExceptionIfFaulted(GiveUpAsync(NoLongerAvailable()));
             });
+    // The next user neither sees nor commands what the one before him has chosen.
+    connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
+        if (!IsAnotherUser(change)) return;
+        if (asked_) LogExceptionIfFaulted(DropAsync(asked_, Farewell::Sent, {}));
+        if (!subscription_) return;
+        LogExceptionIfFaulted(TryUnsubscribeAsync(subscription_));
+        LogExceptionIfFaulted(DropAsync(subscription_, Farewell::None, {}));
+    });
 }
 
 RemotePlayer PlayerSubscriptionManager::Player() const {

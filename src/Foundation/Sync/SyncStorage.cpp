@@ -45,10 +45,6 @@ QString SyncStorage::LocalPathToAbsoluteLocalPath(const QString& localPath) cons
     throw TavuException("The path leads out of the storage: " + localPath);
 }
 
-QString SyncStorage::ServerPathToAbsoluteLocalPath(const QString& serverPath) const {
-    return LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(serverPath));
-}
-
 QString SyncStorage::AbsoluteLocalPathToLocalPath(const QString& path) const {
     const QString folder = BaseFolder() + '/';
     return path.startsWith(folder + SyncRoot + '/') ? path.mid(folder.size()) : QString();

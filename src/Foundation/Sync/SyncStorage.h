@@ -38,9 +38,8 @@ public:
     bool IsSyncStorageOnDefaultLocation() const;
     /// ".../SyncStorage", where all local paths begin; it need not exist.
     QString BaseFolder() const;
+    /// Fails when a symbolic link is on the way there.
     QString LocalPathToAbsoluteLocalPath(const QString& localPath) const;
-    /// Fails like `ServerPathToLocalPath`, and when a symbolic link is on the way there.
-    QString ServerPathToAbsoluteLocalPath(const QString& serverPath) const;
     /// Empty for what is no file of ours.
     QString AbsoluteLocalPathToLocalPath(const QString& path) const;
 

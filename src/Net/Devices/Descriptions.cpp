@@ -15,15 +15,6 @@ QString ToDescription(TavuConnectionType type) {
     }
 }
 
-QString ToDescription(ConnectionOrigin origin) {
-    switch (origin) {
-        case ConnectionOrigin::Manual: return "manual";
-        case ConnectionOrigin::Discovered: return "discovered";
-        case ConnectionOrigin::MyTavu: return "online";
-        default: return {};
-    }
-}
-
 QString ToCapitalizedDescription(ConnectionState state) {
     return state == ConnectionState::Unavailable ? "Offline" : QString::fromLatin1(EnumName(state));
 }

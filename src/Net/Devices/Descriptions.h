@@ -8,7 +8,6 @@ namespace TavuNet {
 // Empty where there is no word.
 QString ToDescription(ConnectionOwnership ownership);
 QString ToDescription(TavuConnectionType type);
-QString ToDescription(ConnectionOrigin origin);
 QString ToCapitalizedDescription(ConnectionState state);
 
 /// From "server,player,sync-target".

@@ -50,7 +50,9 @@ void TavuServerManager::ChangeTogether(const std::function<void()>& changes) {
 TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     TavuServerManagerState state;
     state.myTavuAccount = myTavuAccount_;
-    state.storedPrimaryServerId = storedPrimaryServerId_;
+    // Nobody waits at the next start for one that has gone for good.
+    const bool isGone = primaryServer_ && !IsPrimaryServerStandIn() && !FindServer(storedPrimaryServerId_);
+    state.storedPrimaryServerId = isGone ? primaryServer_->id : storedPrimaryServerId_;
     state.serverDiscoverySequenceNumber = serverDiscoverySequenceNumber_;
     state.playerDiscoverySequenceNumber = playerDiscoverySequenceNumber_;
     for (const Server& server : servers_)

@@ -58,6 +58,8 @@ void TavuServerManager::ForgetUser(AccountChange change) {
     CleanServerConnections(
         [&](const TavuConnection& connection) { return isSwitch || connection.origin == ConnectionOrigin::MyTavu; },
         ObsoleteServers::Included);
+    CleanPlayerConnections(
+        [](const TavuConnection& connection) { return connection.origin == ConnectionOrigin::MyTavu; });
     if (!isSwitch || primaryServer_ == primary) return;
     // What the family watches is mostly on the same server, which will be found again.
     SetPrimaryServer(nullptr, PrimaryServerChangeReason::Fallback, "switched to another user of the home");

@@ -190,6 +190,8 @@ TavuServerManager::Connection TavuServerManager::MergePlayer(const TavuItem& ele
     player->playerCapabilities = ToFlags<PlayerProtocolCapability>(element.Get("protocolCapabilities"));
 
     const Connection merged = MergeConnection(player, connection);
+    if (merged && merged->origin == ConnectionOrigin::MediaServer)
+        merged->discoverySequenceNumber = playerDiscoverySequenceNumber_;  // or it would be lost while it is listed
     if (merged && merged->State() == ConnectionState::Untested) TestAgain(merged);
     return merged;
 }

@@ -83,8 +83,9 @@ QList<TavuServerManager::Server> TavuServerManager::PrimaryServerCandidates() co
 void TavuServerManager::SelectBestPrimaryServer() {
     using enum PrimaryServerChangeReason;
     TavuTrace::Debug("[{0}] - Selecting best available primary server", managerTag);
-    if (primaryServer_ && primaryServer_->IsAvailable() && !IsPrimaryServerStandIn()) return;
+    const bool isWorking = primaryServer_ && primaryServer_->IsAvailable() && !IsPrimaryServerStandIn();
     const Server stored = FindServer(storedPrimaryServerId_);
+    if (isWorking && (!stored || stored == primaryServer_ || !CanServerBeAutoSelectedAsPrimary(*stored))) return;
     const auto candidates = PrimaryServerCandidates();
     if (stored && (candidates.contains(stored) || (!primaryServer_ && CanBePrimaryServer(*stored)))) {
         SetPrimaryServer(stored, Startup, "restoring stored server");
@@ -118,10 +119,17 @@ bool TavuServerManager::SetPrimaryServer(const Server& server, PrimaryServerChan
     }
     if (server == primaryServer_) {
         if (reason == PrimaryServerChangeReason::Startup) DescribePrimaryServer(server.get());
+        if (server && reason == PrimaryServerChangeReason::Picker && storedPrimaryServerId_ != server->id) {
+            Edit edit(*this);
+            storedPrimaryServerId_ = server->id;
+            edit.HasChanged();
+        }
         return true;
     }
     Edit edit(*this);
-    const bool isStandIn = server == selfServer_ && !primaryServer_ && reason == PrimaryServerChangeReason::Fallback;
+    // The user's choice holds when its server comes back. He is asked before this device takes its place.
+    const bool isStandIn = reason == PrimaryServerChangeReason::Fallback &&
+                           (server == selfServer_ ? !primaryServer_ : !storedPrimaryServerId_.isEmpty());
     if (server && !isStandIn) storedPrimaryServerId_ = server->id;
     if (lifetime_.stop_requested()) return false;
     DescribePrimaryServer(server.get());

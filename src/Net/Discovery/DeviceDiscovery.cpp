@@ -5,6 +5,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Devices/ServerManagerState.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <Net/Storage/SavedValues.h>
@@ -75,6 +76,12 @@ bool IsFull(const auto& devices) {
            });
 }
 
+/// Whoever uses the one that stands in for his own is not interrupted: the shell changes back when he is at home.
+void SelectPrimaryServerIfNeeded(TavuServerManager& manager) {
+    const auto primary = manager.PrimaryServer();
+    if (!primary || !primary->IsAvailable() || manager.IsPrimaryServerStandIn()) manager.SelectBestPrimaryServer();
+}
+
 void Test(const ConnectionPointer& connection, std::stop_token token) {
     LogExceptionIfFaulted(
         AwaitAndIgnoreCancellation(connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, std::move(token))));
@@ -125,7 +132,7 @@ Async::Task<> DeviceDiscovery::RefreshDeviceInfoAsync(RefreshDeviceInfoFlags fla
             places.push_back(AwaitAndIgnoreCancellation(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault)));
         if (types) places.push_back(DiscoverAndTestDevicesAsync(types, TestForce::Always, runToken_));
         co_await Async::All(std::move(places));
-        if (flags & AllowChangePrimaryServer) manager_.SelectBestPrimaryServer();
+        if (flags & AllowChangePrimaryServer) SelectPrimaryServerIfNeeded(manager_);
     } catch (...) {
         const auto failure = std::current_exception();
         if (IsOperationCanceledException(failure)) co_return;
@@ -198,7 +205,7 @@ Async::Task<> DeviceDiscovery::SearchServersAsync(std::stop_token token) {
     manager_.EndServerSearch();
     manager_.CleanServerConnections(IsLost(manager_.ServerDiscoverySequenceNumber()));
     discovery.reset();
-    if (manager_.MyTavuAccount().accessToken.isEmpty()) manager_.SelectBestPrimaryServer();
+    if (manager_.MyTavuAccount().accessToken.isEmpty()) SelectPrimaryServerIfNeeded(manager_);
     co_await local.Ended();
     co_await search;
 }
@@ -265,9 +272,13 @@ Async::Task<> DeviceDiscovery::TryTestPrimaryServerConnectionsAsync(std::stop_to
         co_return;
     }
     if (isCovered) co_return;
-    if (const auto primary = manager_.PrimaryServer())
-        co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
+    const auto primary = manager_.PrimaryServer();
+    if (primary) co_await primary->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     else TavuTrace::Verbose("[{0}] - Primary server is null, nothing to test", discoveryTag);
+    // The one that the user chose is his again as soon as it is back.
+    const auto chosen = manager_.FindServer(manager_.GetPersistenceState().storedPrimaryServerId);
+    if (chosen && chosen != primary)
+        co_await chosen->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone, token);
     TavuTrace::Verbose("[{0}] - Primary server connectivity test finished", discoveryTag);
 }
 

@@ -96,7 +96,6 @@ TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
     EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), item->Address());
     EXPECT_EQ(starts[0].viewOffset, item->ViewOffset());
     EXPECT_EQ(starts[0].playbackOrigin, "home.continue");
-    EXPECT_TRUE(starts[0].isLocallyStarted);
 
     attic.ClearLog();
     Page().GoBack();
@@ -170,7 +169,6 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     EXPECT_EQ(starts[0].mediaIndex, 1);
     EXPECT_EQ(starts[0].viewOffset, 7min);
     EXPECT_EQ(starts[0].playbackOrigin, "companion");
-    EXPECT_FALSE(starts[0].isLocallyStarted);
 
     const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
     Await(target()->PlayQueueAsync(queue, queue->Children().back(), {}, 0ms));
@@ -195,6 +193,15 @@ TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
     EXPECT_EQ(starts.size(), 1u);
 }
 
+TEST_F(PlayMediaTest, SaysThatTheServerOfATileIsAway) {
+    const auto film = HalfWatchedFilm().selectedItem;
+    attic.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto play = PlayOnDeckVideoAsync(Page(), film, "home");
+    Press("OK");
+    EXPECT_FALSE(Await(play));
+    EXPECT_TRUE(starts.empty());
+}
+
 TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     program->process.preferences->RemoteControlPlayItems.Set(true);
     const auto press = [&](int key, Qt::KeyboardModifiers modifiers = {}) {
@@ -217,4 +224,13 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_ChannelUp);
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
     EXPECT_EQ(commands, (QStringList{"toggle", "next", "rewind", "channel up", "pause"}));
+
+    auto account = TavuServerManager::Current()->MyTavuAccount();
+    account.isLocked = true;
+    TavuServerManager::Current()->SetMyTavuAccount(account, AccountChange::Locked);
+    commands.clear();
+    press(Qt::Key_MediaTogglePlayPause);
+    for (const auto button : {Platform::MediaControls::Button::Next, Platform::MediaControls::Button::Pause})
+        emit Platform::MediaControls::Current() -> pressed(button);
+    EXPECT_EQ(commands, QStringList{"pause"}) << "somebody else may stand before the question for the PIN";
 }

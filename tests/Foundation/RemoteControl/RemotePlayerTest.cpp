@@ -127,6 +127,9 @@ TEST_F(RemotePlayerTest, ShowsTheNextUserOnlyWhatTheServerShowsHim) {
     attic.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer = {.status = 403}; });
     process.serverManager->SetMyTavuAccount({.accessToken = "mia-1", .id = 1003}, AccountChange::Switched);
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
+    EXPECT_TRUE(Eventually([&] { return !players->Player(); })) << "he has not chosen it";
+    EXPECT_TRUE(Eventually([&] { return den->Log("/player/timeline/unsubscribe").size() == 1; }));
+    Await(players->SubscribeAsync(Known(*den)));
     Await(Async::Emitted(mirror.get(), &RemotePlayQueueManager::mirroringFailed));
     EXPECT_EQ(mirror->GetPlayQueue(MediaType::Video), nullptr);
 }

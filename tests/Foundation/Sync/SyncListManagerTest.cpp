@@ -37,8 +37,8 @@ struct SyncListManagerTest : SyncTest {
 
     /// A file that came with one of the items.
     QString AddFile() const {
-        const QString path =
-            storage.ServerPathToAbsoluteLocalPath(GetServerPath(attic.Identifier()) + "/library/film.mkv");
+        const QString path = storage.LocalPathToAbsoluteLocalPath(
+            ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/film.mkv"));
         QDir().mkpath(QFileInfo(path).path());
         QFile file(path);
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));

@@ -85,8 +85,8 @@ TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_EQ(Requests("/sync/*/*/library/parts/**") + Requests("/photo/**"), 0) << "all of it is here";
 
-    QFile::remove(storage.ServerPathToAbsoluteLocalPath(GetServerPath(attic.Identifier()) + "/library/" +
-                                                        Songs().begin()->first));
+    QFile::remove(storage.LocalPathToAbsoluteLocalPath(
+        ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/" + Songs().begin()->first)));
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_EQ(Songs().size(), 3) << "though the server believes that it is here";
 
@@ -139,7 +139,8 @@ TEST_F(SyncOperationTest, GoesOnWithMoreThanFourGigabytes) {
     const auto songs = Await(TavuClient::FromServer(attic.Identifier())
                                  ->GetContainerAsync(lists.SyncItems().front().location->path + "/children"));
     const QString song = songs->Children().front()->Media().front()->Parts().front()->Address();
-    QFile file(storage.ServerPathToAbsoluteLocalPath(OriginalServerPathToServerPath(attic.Identifier(), song)));
+    QFile file(storage.LocalPathToAbsoluteLocalPath(
+        ServerPathToLocalPath(OriginalServerPathToServerPath(attic.Identifier(), song))));
     QDir().mkpath(QFileInfo(file).path());
     {
         QFile begun(file.fileName() + ".tmp");
@@ -203,7 +204,7 @@ TEST_F(SyncOperationTest, GivesServersNoSayInTheFilesOfOthers) {
     item.serverId = cabin.Identifier();
     Await(lists.AddOrUpdateSyncItemAsync(item));
     const QString song = "/library/" + Songs().begin()->first;
-    QFile other(storage.ServerPathToAbsoluteLocalPath(GetServerPath(cabin.Identifier()) + song));
+    QFile other(storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(GetServerPath(cabin.Identifier()) + song)));
     QDir().mkpath(QFileInfo(other).path());
     ASSERT_TRUE(other.open(QIODevice::WriteOnly));
     other.close();
@@ -227,7 +228,7 @@ TEST_F(SyncOperationTest, WritesNothingOutsideTheServersOwnFolder) {
         return HttpAnswer::Xml("<MediaContainer>" + items + "</MediaContainer>");
     });
     Sync();
-    const QString own = storage.ServerPathToAbsoluteLocalPath(GetServerPath(attic.Identifier()));
+    const QString own = storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(GetServerPath(attic.Identifier())));
     for (QDirIterator files(Platform::DataFolder(), {"*evil*"}, QDir::AllEntries, QDirIterator::Subdirectories);
          files.hasNext();)
         EXPECT_TRUE(files.next().startsWith(own + '/')) << files.filePath().toStdString();

@@ -28,7 +28,8 @@ struct SyncStorageTest : testing::Test {
     ~SyncStorageTest() override { process->End(); }
 
     void Write(const QString& path, const QByteArray& content) {
-        const QString local = storage.ServerPathToAbsoluteLocalPath(OriginalServerPathToServerPath("attic", path));
+        const QString local =
+            storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(OriginalServerPathToServerPath("attic", path)));
         QDir().mkpath(QFileInfo(local).path());
         QFile file(local);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly));

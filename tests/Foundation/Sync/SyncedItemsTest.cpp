@@ -111,14 +111,14 @@ TEST_F(SyncedItemsTest, AreThereWithoutTheirServer) {
     const QString file = copy->Media().front()->Parts().front()->Address();
     EXPECT_EQ(Ask(file, {{"Range", "bytes=100-199"}}), 206);
 
-    EXPECT_TRUE(QFile::remove(storage.ServerPathToAbsoluteLocalPath(file)));
+    EXPECT_TRUE(QFile::remove(storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(file))));
     EXPECT_FALSE(Copy()->IsAccessible());
 
     // What a channel has can have an address that is no name for a folder.
     const QString clip = ChannelPathToServerPath(attic.Identifier(), "trailers", "/video/" + QString(300, 'x'));
-    const QString folder = storage.ServerPathToAbsoluteLocalPath(clip);
+    const QString folder = storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(clip));
     QDir().mkpath(QFileInfo(folder).path());
-    ASSERT_TRUE(QDir().rename(storage.ServerPathToAbsoluteLocalPath(copy->Address()), folder));
+    ASSERT_TRUE(QDir().rename(storage.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(copy->Address())), folder));
     EXPECT_EQ(Await(GetSyncedContainerAsync(clip))->Children().size(), 1u);
 }
 

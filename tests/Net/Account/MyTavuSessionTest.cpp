@@ -79,6 +79,7 @@ TEST_F(MyTavuSessionTest, BringsAllServersOfAHomeAndGivesEachItsOwnToken) {
     SwitchTo(1003);
     EXPECT_FALSE(Account().isAdmin);
     EXPECT_TRUE(manager.AllServers().isEmpty()) << "a child may not be allowed to see them";
+    EXPECT_TRUE(manager.Players().isEmpty()) << "nor what else her mother has";
     ASSERT_TRUE(Discover());
     EXPECT_EQ(service.Tokens(), Tokens({"jane-1", "mia-1"}));
     for (const auto* server : {&attic, &cabin})

@@ -284,6 +284,28 @@ TEST_F(TavuServerManagerTest, StaysWithItsPrimaryServerWhenTheUserSignsIn) {
     EXPECT_EQ(manager.PrimaryServer(), attic);
 }
 
+TEST_F(TavuServerManagerTest, ReturnsToTheServerThatTheUserChose) {
+    const auto attic = Merge("attic", Way("https://attic.example"));
+    const auto cabin = Merge("cabin", Way("https://cabin.example"));
+    manager.SetPrimaryServer(attic);
+    const auto chosen = [&](ConnectionState state) {
+        attic->ActiveConnection()->SetConnectionState(state);
+        manager.SelectBestPrimaryServer();
+        return manager.PrimaryServer();
+    };
+    EXPECT_EQ(chosen(ConnectionState::Unavailable), cabin);
+    EXPECT_EQ(manager.GetPersistenceState().storedPrimaryServerId, "attic") << "also after a start";
+    EXPECT_EQ(chosen(ConnectionState::Available), attic);
+
+    EXPECT_EQ(chosen(ConnectionState::Unavailable), cabin);
+    manager.SetPrimaryServer(cabin);
+    EXPECT_EQ(chosen(ConnectionState::Available), cabin) << "now that is his choice";
+
+    manager.RemoveServer(cabin);
+    EXPECT_EQ(manager.PrimaryServer(), attic);
+    EXPECT_EQ(manager.GetPersistenceState().storedPrimaryServerId, "attic") << "nobody waits for one that has gone";
+}
+
 TEST_F(TavuServerManagerTest, HasAPrimaryServerAsLongAsOneWorks) {
     const auto attic = Merge("attic", Way("https://attic.example"));
     Merge("cellar", Way("https://cellar.example"));
@@ -308,7 +330,7 @@ TEST_F(TavuServerManagerTest, HasAPrimaryServerAsLongAsOneWorks) {
     EXPECT_TRUE(again->IsUnavailable()) << "for those who still have it";
     manager.RemoveServer(barn);
     EXPECT_EQ(manager.PrimaryServer(), nullptr);
-    EXPECT_EQ(manager.PrimaryServerId(), "barn") << "in case it comes back";
+    EXPECT_EQ(manager.PrimaryServerId(), "attic") << "in case it comes back";
 }
 
 TEST_F(TavuServerManagerTest, AsksBeforePlainHttpServesThePrimaryServer) {

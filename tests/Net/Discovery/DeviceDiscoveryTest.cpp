@@ -193,6 +193,16 @@ TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
     EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
     clock.Turn(30s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 2; }));
+    EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
+
+    server->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    const auto cabin = std::make_shared<TavuServer>("cabin");
+    manager.MergeConnection(cabin, std::make_shared<TavuConnection>(QUrl("http://127.0.0.99:9")));
+    cabin->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+    manager.SelectBestPrimaryServer();
+    EXPECT_EQ(manager.PrimaryServer(), cabin);
+    clock.Turn(30s);
+    EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 3; })) << "the user wants it back";
 
     lifetime.request_stop();
     See("cellar", QUrl("http://10.0.0.5:32400"));
@@ -232,6 +242,15 @@ TEST_F(DeviceDiscoveryTest, AsksServersForTheirPlayers) {
     auto refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
     EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") != nullptr; }));
     Finish(refresh);
+
+    const auto known = manager.FindPlayer("den");
+    for (std::size_t times = 2; times < 8; ++times) {
+        refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
+        EXPECT_TRUE(Eventually([&] { return attic.Log("/clients").size() == times; }));
+        Finish(refresh);
+    }
+    EXPECT_EQ(manager.FindPlayer("den"), known) << "somebody may watch a film there";
+
     attic.On("/clients", HttpAnswer::Xml("<MediaContainer/>"));
     refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
     EXPECT_TRUE(Eventually([&] { return manager.FindPlayer("den") == nullptr; }));

@@ -7,6 +7,7 @@
 #include <Foundation/Pages/IPageBase.h>
 #include <Foundation/Pages/IRemoteControlTarget.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Timelines/RepeatType.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -112,6 +113,9 @@ const MediaShortcut mediaShortcuts[] = {
 Async::Task<> CarryOutAsync(MediaCommand command) {
     auto* page = dynamic_cast<Target*>(PageNavigation::Current());
     if (!page) co_return;
+    // Whoever stands before the question for the PIN may only silence what plays behind it.
+    const bool isLocked = TavuNet::TavuServerManager::Current()->MyTavuAccount().isLocked;
+    if (isLocked && command.carryOut != MediaCommands::pause.carryOut) co_return;
     TavuTrace::Verbose("[{0}] - {1} pressed", mediaKeysTag, command.button);
     try {
         co_await command.carryOut(*page);

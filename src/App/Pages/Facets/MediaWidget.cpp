@@ -1,6 +1,7 @@
 #include "MediaWidget.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/Folders.h>
 
@@ -38,6 +39,12 @@ QString WriteArt(const QImage& picture) {
 
 }  // namespace
 
+MediaWidget::MediaWidget() {
+    QObject::connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, &context_, [this] {
+        if (!playing_.title.isEmpty()) ShowOnDesktop();
+    });
+}
+
 void MediaWidget::Show(const TavuItem& item, std::optional<TimelineState> state, Skip skip) {
     BringArt(ToTranscodedImageSource(item).Key());
     const bool isEpisode = item.IsEpisodeItem();
@@ -68,9 +75,12 @@ void MediaWidget::BringArt(const QString& source) {
     if (pictures && !source.isEmpty()) pictures->Bring(art_, *this);
 }
 
+/// The next user need not see what the last one watched.
 void MediaWidget::GiveUpArt() {
     auto* pictures = PictureStore::Current();
     if (pictures && !art_.source.isEmpty()) pictures->GiveUp(art_, *this);
+    if (!playing_.artFile.isEmpty())
+        LogExceptionIfFaulted(Async::RunInBackground([file = playing_.artFile] { QFile::remove(file); }));
 }
 
 void MediaWidget::OnPictureArrived(const QImage& picture) {
@@ -78,14 +88,21 @@ void MediaWidget::OnPictureArrived(const QImage& picture) {
 }
 
 Async::Task<> MediaWidget::ShowArtAsync(QImage picture, std::stop_token token) {
-    const QString file = co_await Async::RunInBackground([picture] { return WriteArt(picture); });
+    const QString file = co_await Async::RunInBackground([picture, token] {
+        const QString written = WriteArt(picture);
+        if (token.stop_requested()) QFile::remove(written);  // nobody would know of it
+        return written;
+    });
     Async::ThrowIfCanceled(token);
     playing_.artFile = file;
     ShowOnDesktop();
 }
 
 void MediaWidget::ShowOnDesktop() const {
-    if (auto* desktop = Platform::MediaControls::Current()) desktop->Show(playing_);  // goes with the window
+    auto* desktop = Platform::MediaControls::Current();
+    if (!desktop) return;  // it goes with the window
+    if (TavuServerManager::Current()->MyTavuAccount().isLocked) desktop->Clear();
+    else desktop->Show(playing_);
 }
 
 }  // namespace Tavu

@@ -6,9 +6,11 @@
 
 namespace Tavu {
 
-/// Shows in the desktop's media widget what the window plays, here or on another player. Main thread only.
+/// Shows in the desktop's media widget what the window plays, here or on another player; nothing while the user's PIN
+/// is asked for. Main thread only.
 class MediaWidget : public Async::Object, public PictureViewer {
 public:
+    MediaWidget();
     virtual ~MediaWidget() { GiveUpArt(); }
 
     struct Skip {
@@ -27,6 +29,7 @@ private:
     Async::Task<> ShowArtAsync(QImage picture, std::stop_token token);
     void ShowOnDesktop() const;
 
+    const QObject context_;
     Platform::MediaControls::Playing playing_;
     PictureRequest art_;
     Async::Latest writing_{Token()};

@@ -128,7 +128,7 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
     return End(PlayPlayQueueAsync(
         PageOf(*this),
         {.queue = queue, .playbackOrigin = controllerOrigin, .mediaIndex = mediaIndex, .viewOffset = offset}, current,
-        PagePlayMediaFlag::InitiatedFromRemote | PagePlayMediaFlag::Quiet));
+        PagePlayMediaFlag::Quiet));
 }
 
 /// Ends at once: the user may have questions to answer, and the controller does not wait for him.
@@ -136,21 +136,19 @@ Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item
                                                   std::optional<Time> offset) {
     if (PageOf(*this).IsCovered()) return Refuse();
     if (item->IsVideoItem())
-        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
-                                             {.container = container,
-                                              .selectedItem = item,
-                                              .origin = controllerOrigin,
-                                              .mediaIndex = mediaIndex,
-                                              .offset = offset},
-                                             PagePlayMediaFlag::InitiatedFromRemote));
+        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this), {.container = container,
+                                                             .selectedItem = item,
+                                                             .origin = controllerOrigin,
+                                                             .mediaIndex = mediaIndex,
+                                                             .offset = offset}));
     return Done();
 }
 
 Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item current, std::optional<Time> offset) {
     if (!current || !current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
     LogExceptionIfFaulted(PlayMediaAsync(
-        PageOf(*this), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
-        PagePlayMediaFlag::InitiatedFromRemote));
+        PageOf(*this),
+        {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset}));
     return Done();
 }
 
@@ -160,8 +158,7 @@ Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item 
     if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
     return End(PlayMediaAsync(
         PageOf(*this),
-        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
-        PagePlayMediaFlag::InitiatedFromRemote));
+        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo}));
 }
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {

@@ -113,6 +113,14 @@ Async::Task<bool> MayCastPartAsync(Queue queue, std::stop_token token) {
     co_return co_await AskAsync(QObject::tr("Casting partial content"), question, token);
 }
 
+/// The whole server may be away, which the pages say as soon as it is known.
+void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& page) {
+    const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
+    if (server)
+        static_cast<void>(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
+                                                          page.PageScope().Token()));
+}
+
 /// Null when that failed, and the user knows.
 Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
     const ProgressBarScope busy(&page);
@@ -126,11 +134,7 @@ Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameter
                          GetInnerExceptionChainText(std::current_exception()), failure);
     }
     if (!page.IsInPage()) co_return nullptr;
-    const auto client = wish.container ? wish.container->Client() : nullptr;
-    const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
-    if (server)
-        static_cast<void>(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::AllAreDone,
-                                                          page.PageScope().Token()));
+    TestServerOf(wish.container ? wish.container->Client() : nullptr, page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error creating a new Play Queue"), failure, token);
     co_return nullptr;
 }
@@ -161,7 +165,6 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
     if (id) manager->SetSelectedItem(queue->Type(), *id);
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());
-    start.isLocallyStarted = !flags.testFlag(PagePlayMediaFlag::InitiatedFromRemote);
 
     const auto isOf = [&](MediaType type) { return queue->Type() == type; };
     if (!isOf(MediaType::Video) && !isOf(MediaType::Music) && !isOf(MediaType::Photo)) co_return false;
@@ -243,6 +246,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     const bool isEpisode = item->IsEpisodeItem();
     QString address = isEpisode ? item->Get("parentKey") : item->Address();
     if (isEpisode && !address.endsWith(QLatin1StringView("/children"))) address = CombinePaths(address, "children");
+    QString failure;
     try {
         const auto container =
             co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
@@ -253,9 +257,13 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
                                                  .continuous = isEpisode});
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
         TavuTrace::Error("[{0}] - {1} getting container at {2}: {3}", page.ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), address, exception.what());
+                         GetInnerExceptionChainText(std::current_exception()), address, failure);
     }
+    if (!page.IsInPage()) co_return false;
+    TestServerOf(item->Client(), page);
+    co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure);
     co_return false;
 }
 

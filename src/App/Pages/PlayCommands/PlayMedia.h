@@ -12,9 +12,8 @@ namespace Tavu {
 class PageBase;
 
 enum class PagePlayMediaFlag {
-    InitiatedFromRemote = 2,  ///< by another device
-    Quiet = 4,                ///< a controller that plays a part of its queue knows that
-    InitiatedByLink = 8,      ///< or by a voice command: no second press, but what the user wants now
+    Quiet = 4,            ///< a controller that plays a part of its queue knows that
+    InitiatedByLink = 8,  ///< or by a voice command: no second press, but what the user wants now
 };
 Q_DECLARE_FLAGS(PagePlayMediaFlags, PagePlayMediaFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PagePlayMediaFlags)

@@ -149,8 +149,16 @@ void SectionPage::OpenFromHub(BindableBase* tile) {
 
 /// With the others in the list that it comes from.
 Async::Task<> SectionPage::PlayPhotosOfHubAsync(std::shared_ptr<TavuItem> item, std::stop_token visit) {
-    const auto client = TavuClient::FromItem(*item);
-    const auto container = co_await client->GetContainerAsync(item->containerAddress, visit);
+    std::shared_ptr<TavuContainer> container;
+    QString failure;
+    try {
+        const ProgressBarScope busy(this);
+        container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, visit);
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+    }
+    if (!container) co_return co_await ShowSimpleDialogAsync(tr("Error"), failure);
     co_await PlayNewPlayQueueAsync(
         *this, {.container = container, .selectedItem = item, .origin = origin, .queueType = MediaType::Photo});
 }

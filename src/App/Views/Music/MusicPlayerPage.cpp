@@ -4,6 +4,7 @@
 
 #include <App/Pages/Commands/ShareMenu.h>
 #include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Details/Music/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
@@ -69,7 +70,7 @@ void MusicPlayerPage::SeekToLyric(int line) {
 
 void MusicPlayerPage::PlayMusicVideo() {
     const auto track = DataSource().NowPlayingItem();
-    if (track) LogExceptionIfFaulted(PlayMusicVideoAsync(*this, track, track->Get("primaryExtraKey"), "nowplaying"));
+    if (track) LogExceptionIfFaulted(PlayVideoAtAsync(*this, track, track->Get("primaryExtraKey"), "nowplaying"));
 }
 
 void MusicPlayerPage::Share(const QRectF& place) {
@@ -86,15 +87,18 @@ void MusicPlayerPage::NavigateToAncestor(const char* attribute) {
 }
 
 Async::Task<> MusicPlayerPage::NavigateToAncestorAsync(PlayQueue::Item track, QString address) {
+    QString failure;
     try {
         const ProgressBarScope busy(this);
         const auto container = co_await TavuClient::FromItem(*track)->GetContainerAsync(address, PageScope().Token());
         if (!container->Children().empty()) co_await NavigateByItemAsync(*this, container->Children().front());
-    } catch (const TavuException& failure) {
+    } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
         TavuTrace::Error("[{0}] - {1} getting ancestor {2}: {3}", ClassName(),
-                         GetInnerExceptionChainText(std::current_exception()), address, failure.what());
+                         GetInnerExceptionChainText(std::current_exception()), address, failure);
     }
+    if (!failure.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error"), failure);
 }
 
 }  // namespace Tavu

@@ -199,7 +199,7 @@ Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(int id) {
 
 void PlayQueuePageDataSource::PlayMusicVideo(Row* row) {
     const Item song = row->Item();
-    if (Page()) LogExceptionIfFaulted(PlayMusicVideoAsync(*Page(), song, song->Get("primaryExtraKey"), "nowplaying"));
+    if (Page()) LogExceptionIfFaulted(PlayVideoAtAsync(*Page(), song, song->Get("primaryExtraKey"), "nowplaying"));
 }
 
 void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {

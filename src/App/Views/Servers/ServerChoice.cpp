@@ -103,6 +103,9 @@ Async::Task<> ServerChoice::LookForServersAsync(std::stop_token token) {
 void ServerChoice::SelectServer(const QString& id) {
     const auto server = manager_.FindServer(id);
     const bool isSettled = id == manager_.PrimaryServerId() && !(server && IsClosedByUser(*server));
+    // It may only have stood in for another one.
+    if (isSettled && server && server->IsAvailable())
+        manager_.SetPrimaryServer(server, PrimaryServerChangeReason::Picker, "user selection");
     LogExceptionIfFaulted(TrySetPrimaryServerAsync(isSettled ? nullptr : server));
 }
 

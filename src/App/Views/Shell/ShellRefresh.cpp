@@ -47,6 +47,12 @@ IHomeContent* HomeOnShow() {
     return page ? dynamic_cast<IHomeContent*>(page->UntypedDataSource()) : nullptr;
 }
 
+/// Another one may stand in for it since it was away. The user is not called back from its pages, though.
+void ReturnToChosenServer(TavuServerManager& manager) {
+    if (IsAtHome() && manager.PrimaryServer() && manager.PrimaryServer()->IsAvailable())
+        manager.SelectBestPrimaryServer();
+}
+
 }  // namespace
 
 QString ShellRefresh::PageStateName() const { return QString::fromLatin1(EnumName(pageState_)); }
@@ -64,6 +70,7 @@ void ShellRefresh::Follow(Async::Scope& scope) {
     connect(&manager_, &TavuServerManager::serverDiscoveryStarted, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::serverDiscoveryStopped, context, [this] { UpdateShellPageState(); });
     connect(&manager_, &TavuServerManager::activeConnectionStateChanged, context, [this](const auto& device) {
+        if (device->IsAvailable()) ReturnToChosenServer(manager_);
         if (device->id != primaryServerId_) return;
         if (IsAtHome()) UpdateShellPageState();
         if (device->IsAvailable()) OnServerAvailable();
@@ -136,6 +143,7 @@ void ShellRefresh::SetRefreshState(PageRefreshState state) {
 void ShellRefresh::UpdateShellPageState() {
     const auto server = manager_.PrimaryServer();
     const auto state = [&] {
+        if (isSearching_ && server && !server->IsAvailable()) return ShellPageState::NoConnection;
         switch (refreshState_) {
             case PageRefreshState::Invalid: return ShellPageState::NotLoaded;
             case PageRefreshState::Loading: return ShellPageState::Loading;
@@ -203,12 +211,18 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     const Server before = manager_.PrimaryServer();
     const bool isWholeAccount = reason == PageLoad || reason == FullRefresh || reason == AccountSwitch;
     const bool willBeSuperseded = reason == PageLoad && !before;
+    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
+    const auto setSearching = [this](bool isSearching) {
+        SetProperty(isSearching_, isSearching, &ShellRefresh::isSearchingChanged);
+    };
+    const bool isKnownMissing = isInitialConnectionTestDone_ && !isReachable();
+    setSearching(isKnownMissing);
     SetRefreshState(reason == FullRefresh || reason == AccountSwitch ? PageRefreshState::Refreshing
                                                                      : PageRefreshState::Loading);
-    const auto isReachable = [this] { return manager_.PrimaryServer() && manager_.PrimaryServer()->IsAvailable(); };
-    const auto finish = [this, isReachable] {
+    const auto finish = [this, isReachable, setSearching] {
         isHomeDue_ = false;
         isServerMissed_ = !isReachable();
+        setSearching(false);
         menu_->Libraries().SetFetching(false);
         SetRefreshState(PageRefreshState::Loaded);
     };
@@ -241,8 +255,13 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     }
     if (reason == AccountSwitch || reason == PrimaryServerSwitch) menu_->RemoveSections();
     for (const auto& question : questions) co_await question.Ended();
+    setSearching(!isReachable());
     UpdateShellPageState();
 
+    // The search may be one that began earlier, and has tried this server before it was back.
+    if (before && isKnownMissing)
+        LogExceptionIfFaulted(AwaitAndIgnoreCancellation(
+            before->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, lifetime)));
     std::optional<Async::Task<>> search;
     if (isWholeAccount && !isReachable()) {
         log("refreshing devices since primary server is not available...");
@@ -263,10 +282,12 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     if (willBeSuperseded && server) {
         log("Setting pending refresh reason");
         pendingRefreshReason_ = reason;  // the refresh for the new server, which waits already, does it all
+        setSearching(false);
         interruption.dismiss();
         co_return;
     }
 
+    const bool wasReachable = isReachable();
     co_await RefreshPageStateAsync(reason);
     log("Refreshing nav bar sections");
     menu_->Libraries().SetFetching(true);
@@ -274,6 +295,7 @@ Async::Task<> ShellRefresh::RefreshAsync(PageRefreshReason reason, std::stop_tok
     co_await menu.Ended();
     interruption.dismiss();
     finish();
+    if (!wasReachable && isReachable()) LogExceptionIfFaulted(RefreshStateAsync(FullRefresh));  // it has just come back
     if (reason == FullRefresh && !search) {
         turn.reset();  // the next user's shelves need not wait for that
         log("refreshing devices at third attempt since we hadn't refreshed yet...");
@@ -304,6 +326,8 @@ Async::Task<> ShellRefresh::RefreshPageStateAsync(PageRefreshReason reason) {
 
 /// While no run does that, home loads what it lacks since the user was elsewhere, or had no connection.
 void ShellRefresh::OnPageChanged() {
+    ReturnToChosenServer(manager_);
+    if (IsAtHome()) UpdateShellPageState();
     auto* home = HomeOnShow();
     if (home && !isHomeDue_ && (home->IsEmpty() || pageState_ != ShellPageState::Normal))
         LogExceptionIfFaulted(home->RefreshStateAsync(PageRefreshReason::FullRefresh));

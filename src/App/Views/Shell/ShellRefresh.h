@@ -22,6 +22,7 @@ class ShellRefresh : public BindableBase {
     QML_ELEMENT
     QML_UNCREATABLE("Made in C++")
     Q_PROPERTY(QString pageState READ PageStateName NOTIFY pageStateChanged)
+    Q_PROPERTY(bool isSearching READ IsSearching NOTIFY isSearchingChanged)
 
 public:
     /// The manager lives longer.
@@ -31,6 +32,8 @@ public:
 
     ShellPageState PageState() const { return pageState_; }
     QString PageStateName() const;
+    /// The server is away, which the user hears at once. It is looked for, and so are others.
+    bool IsSearching() const { return isSearching_; }
 
     using BindableBase::RefreshStateAsync;
     /// One after the other; fails only by cancellation.
@@ -48,6 +51,7 @@ public:
 
 signals:
     void pageStateChanged();
+    void isSearchingChanged();
 
 private:
     using Server = std::shared_ptr<TavuNet::TavuServer>;
@@ -78,6 +82,7 @@ private:
     bool isHomeDue_ = true;        ///< the present run, or the first, will load the home page if the user is there
     bool isCutShort_ = false;      ///< the last run, so another has to follow
     bool isServerMissed_ = false;  ///< by the last run, so another has to follow when it is there
+    bool isSearching_ = false;
     PageRefreshReason pendingRefreshReason_ = PageRefreshReason::None;
     bool isInitialConnectionTestDone_ = false;
 

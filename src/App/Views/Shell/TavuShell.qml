@@ -123,6 +123,7 @@ FocusScope {
         BusyLine {
             anchors { left: parent.left; right: parent.right; top: parent.top }
             running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false)
+                     || (warning.visible && shell.dataSource.refresh.isSearching)
         }
         PageMessage {
             id: warning

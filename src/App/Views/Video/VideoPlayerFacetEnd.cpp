@@ -206,7 +206,7 @@ void VideoPlayerFacet::PlayItem(Item item, const QString& origin) {
     const auto type = GetData()->ContextualMediaType();
     const auto id = item->Get<std::optional<int>>("playQueueItemID");
     const auto queue = id ? manager->SetSelectedItem(type, *id) : manager->GetPlayQueue(type);
-    LogExceptionIfFaulted(ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = origin, .isLocallyStarted = true}));
+    LogExceptionIfFaulted(ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = origin}));
 }
 
 Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) {

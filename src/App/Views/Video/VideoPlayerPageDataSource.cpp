@@ -61,11 +61,6 @@ int FindRow(const List& list, const Matches& matches) {
 
 // What is played.
 
-void VideoPlayerPageDataSource::SetItem(Item item) {
-    item_ = std::move(item);
-    OnPropertiesChanged();
-}
-
 std::optional<int> VideoPlayerPageDataSource::MediaIndex() const {
     const int index = media_ ? GetMediaIndex(*media_) : -1;
     return index < 0 ? std::nullopt : std::optional(index);

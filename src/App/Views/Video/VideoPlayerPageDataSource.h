@@ -48,7 +48,6 @@ public:
 
     const Item& GetItem() const { return item_; }
     /// The same with more in it, or the one that the decision led to.
-    void SetItem(Item item);
     const Media& GetMedia() const { return media_; }
     /// Which version of the item that is.
     std::optional<int> MediaIndex() const;

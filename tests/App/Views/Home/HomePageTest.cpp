@@ -130,10 +130,13 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     const auto isAtServer = [&] { return Window().activeFocusItem()->property("title") == "Attic"; };
     ASSERT_TRUE(Eventually(isAtServer));
     EXPECT_TRUE(IsShown("Offline"));
+    const auto isSearching = [&] { return shell->DataSource().Refresh().IsSearching(); };
     shell->RefreshPage();
-    ASSERT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
+    ASSERT_TRUE(Eventually(isSearching));
+    EXPECT_TRUE(IsShown("Attic can’t be reached")) << "he knows that, and sees that it is looked for";
+    ASSERT_TRUE(Eventually([&] { return !isSearching(); }));
+    EXPECT_TRUE(IsShown("Attic can’t be reached"));
     EXPECT_TRUE(isAtServer()) << "the user is there";
-    ASSERT_TRUE(Eventually([&] { return IsShown("Attic can’t be reached"); }));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "Refresh");
 
@@ -330,6 +333,7 @@ TEST_F(HomePage, LoadsWhenItsServerComesUp) {
     server.reset();
     LaunchShell();
     ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Eventually([&] { return !Shell().DataSource().Refresh().IsSearching(); }));
     server = std::make_unique<StandIn::MediaServer>(HttpServer::Place{.port = quint16(address.port())});
     Await(program->finder->RefreshAsync());
     EXPECT_TRUE(Shows("Continue watching"));

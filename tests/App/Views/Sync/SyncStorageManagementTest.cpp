@@ -22,8 +22,8 @@ protected:
     Tavu::Preferences& Preferences() { return *program->process.preferences; }
     /// Where it lies now.
     QString File() {
-        return program->process.syncStorage->ServerPathToAbsoluteLocalPath(GetServerPath("attic") +
-                                                                           "/library/film.mkv");
+        return program->process.syncStorage->LocalPathToAbsoluteLocalPath(
+            ServerPathToLocalPath(GetServerPath("attic") + "/library/film.mkv"));
     }
 
     // On the same disk a move would be over at once.

@@ -356,12 +356,23 @@ TEST_F(VideoPlayerFacetTest, IsSeenInTheDesktopsMediaWidget) {
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Playing");
     EXPECT_EQ(seen("xesam:title"), "After the Salt");
     ASSERT_TRUE(Eventually([&] { return !seen("mpris:artUrl").isEmpty(); }));
-    EXPECT_FALSE(QImage(QUrl(seen("mpris:artUrl")).toLocalFile()).isNull()) << "other programs get no address of ours";
+    const QString art = QUrl(seen("mpris:artUrl")).toLocalFile();
+    EXPECT_FALSE(QImage(art).isNull()) << "other programs get no address of ours";
     facet->Pause();
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Paused");
+
+    auto& manager = *process.serverManager;
+    auto account = manager.MyTavuAccount();
+    account.isLocked = true;
+    manager.SetMyTavuAccount(account, AccountChange::Locked);
+    EXPECT_TRUE(desktop.Properties().isEmpty()) << "somebody else may stand there";
+    account.isLocked = false;
+    manager.SetMyTavuAccount(account, AccountChange::Unlocked);
+    EXPECT_EQ(seen("xesam:title"), "After the Salt");
 
     facet->Stop();
     EXPECT_EQ(desktop.Properties()["PlaybackStatus"], "Stopped") << "people may go on from there";
     shown->OnNavigatedFrom(NavigationMode::Back, page);
     EXPECT_TRUE(desktop.Properties().isEmpty());
+    EXPECT_TRUE(Eventually([&] { return !QFile::exists(art); })) << "the next user need not see it";
 }

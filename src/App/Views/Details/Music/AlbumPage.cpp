@@ -16,7 +16,7 @@ void AlbumPage::PlayTrack(TrackDataSource* track) {
 }
 
 void AlbumPage::PlayMusicVideo(TrackDataSource* track) {
-    LogExceptionIfFaulted(PlayMusicVideoAsync(*this, track->Item(), track->Item()->Get("primaryExtraKey"), "album"));
+    LogExceptionIfFaulted(PlayVideoAtAsync(*this, track->Item(), track->Item()->Get("primaryExtraKey"), "album"));
 }
 
 void AlbumPage::OpenTrackMenu(TrackDataSource* track, QPointF place) {

@@ -7,7 +7,7 @@ namespace Tavu {
 ArtistPage::ArtistPage() : RichMediaPageBase(TavuNet::MetadataType::Artist, RichMediaFacet::Kind::Music) {}
 
 void ArtistPage::PlayExtra(ExtraDataSource* video) {
-    TavuNet::LogExceptionIfFaulted(PlayMusicVideoAsync(*this, video->Item(), video->Item()->Address(), "artist"));
+    TavuNet::LogExceptionIfFaulted(PlayVideoAtAsync(*this, video->Item(), video->Item()->Address(), "artist"));
 }
 
 bool ArtistPage::OnAcceleratorKeyActivated(const QKeyEvent& event) {

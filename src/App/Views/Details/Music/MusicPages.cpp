@@ -13,14 +13,14 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-Async::Task<> PlayMusicVideoAsync(PageBase& page, std::shared_ptr<TavuItem> item, QString address, QString origin) {
+Async::Task<> PlayVideoAtAsync(PageBase& page, std::shared_ptr<TavuItem> item, QString address, QString origin) {
     const QString title = QObject::tr("Unable to play media");
     std::shared_ptr<TavuContainer> answer;
     QString failure;
     {
         const ProgressBarScope busy(&page);
         try {
-            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address);
+            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
         } catch (const TavuException& exception) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             failure = exception.what();

@@ -11,8 +11,8 @@ namespace Tavu {
 class PageBase;
 
 /// The video that the server of `item` has there. What goes wrong is told in a dialog.
-Async::Task<> PlayMusicVideoAsync(PageBase& page, std::shared_ptr<TavuNet::TavuItem> item, QString address,
-                                  QString origin);
+Async::Task<> PlayVideoAtAsync(PageBase& page, std::shared_ptr<TavuNet::TavuItem> item, QString address,
+                               QString origin);
 bool IsPlayAllKey(const QKeyEvent& event);
 
 }  // namespace Tavu

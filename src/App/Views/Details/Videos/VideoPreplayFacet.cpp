@@ -2,6 +2,7 @@
 
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Details/Music/MusicPages.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -111,14 +112,7 @@ Async::Task<> VideoPreplayFacet::PlayPrimaryExtraAsync() {
     const auto item = Item();
     const QString key = item ? item->Get("primaryExtraKey") : QString();
     if (!trailer_ || key.isEmpty()) co_return;
-    const auto life = page_.KeepAlive();
-    std::shared_ptr<TavuContainer> extras;
-    {
-        const ProgressBarScope busy(&page_);
-        extras = co_await TavuClient::FromItem(*item)->GetContainerAsync(key);
-    }
-    if (extras->Children().empty()) co_return;
-    co_await PlayMediaAsync(page_, {.container = extras, .selectedItem = extras->Children().front(), .origin = origin});
+    co_await PlayVideoAtAsync(page_, item, key, origin);
 }
 
 void VideoPreplayFacet::OpenVersions(const QRectF& button) {
