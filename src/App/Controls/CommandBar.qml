@@ -18,6 +18,12 @@ Rectangle {
     readonly property var behindDots: allShown.slice(inView.length).concat(toArray(more).filter(command => !command.isHidden))
     readonly property int shown: inView.length + (behindDots.length > 0 ? 1 : 0)
 
+    // In a narrow window all buttons are as wide as each other, or, when one has no room for its name, as far apart.
+    readonly property var names: toArray(row.visibleChildren).map(item => (item as ActionButton)?.implicitContentWidth ?? 0)
+    readonly property real share: width / shown
+    readonly property bool isTight: names.some(name => name + Theme.s2 > share)
+    readonly property real gap: (width - names.reduce((sum, name) => sum + name, 0)) / shown
+
     function toArray(list: var): var {
         const commands = []
         for (let i = 0; i < list.length; ++i)
@@ -42,7 +48,7 @@ Rectangle {
     component BarButton: ActionButton {
         display: Theme.narrow ? AbstractButton.TextUnderIcon : AbstractButton.IconOnly
         flat: true
-        width: Theme.narrow ? bar.width / bar.shown : implicitWidth
+        width: !Theme.narrow ? implicitWidth : bar.isTight ? implicitContentWidth + bar.gap : bar.share
         implicitWidth: Theme.control
         implicitHeight: Theme.narrow ? 64 : Theme.control
         leftPadding: 0
@@ -63,13 +69,14 @@ Rectangle {
             BarButton {
                 id: button
                 required property Command modelData
+                readonly property bool isMain: Theme.narrow && modelData !== null && modelData === bar.narrowCommands[0]
                 objectName: modelData?.name ?? ""
                 visible: bar.inView.includes(modelData)
                 glyph: modelData?.glyph ?? ""
                 text: modelData?.text ?? ""
                 toolTip: round ? modelData?.toolTip ?? "" : ""
                 enabled: modelData?.isEnabled ?? false
-                foreground: modelData?.isToggled ? Theme.accent : Theme.text
+                foreground: modelData?.isToggled || isMain ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
             }
         }

@@ -3,14 +3,15 @@ import QtQuick.Controls.Basic
 import Tavu.App
 
 // A floating card with a heading, its content, and buttons at its foot. What finds no room scrolls above the buttons. In
-// a narrow window it may be a whole page.
+// a narrow window it is a whole page, unless it is brief.
 Card {
     id: frame
 
     property string heading
     readonly property alias headingText: words
     property bool busy: false
-    property int margin: Theme.s5
+    property bool isBrief: false       // a question or a form, not a list
+    property int margin: Theme.narrow ? Theme.s4 : Theme.s5
     default property alias content: body.data
     property alias buttons: foot.data
     readonly property bool isPage: width === Window.width
@@ -64,7 +65,7 @@ Card {
         readonly property real rowWidth: {
             let width = 0
             for (let i = 0; i < children.length; ++i)
-                if (children[i].visible)
+                if (children[i].visible && children[i].implicitWidth > 0)      // a Repeater has none
                     width += children[i].implicitWidth + (width > 0 ? spacing : 0)
             return width
         }

@@ -21,7 +21,7 @@ Rectangle {
 
     PlainText {
         id: title
-        anchors { left: parent.left; leftMargin: Theme.s5; right: buttons.left; top: parent.top; topMargin: Theme.s5 }
+        anchors { left: parent.left; leftMargin: Theme.narrow ? Theme.pageMargin : Theme.s5; right: buttons.left; top: parent.top; topMargin: Theme.s5 }
         text: panel.heading
         font: Theme.headline
         color: Theme.text
@@ -31,7 +31,7 @@ Rectangle {
     }
     Row {
         id: buttons
-        anchors { right: parent.right; rightMargin: Theme.s3; verticalCenter: title.verticalCenter }
+        anchors { right: parent.right; rightMargin: Theme.narrow ? Theme.s1 : Theme.s3; verticalCenter: title.verticalCenter }
 
         Row { id: tools }
         IconButton { glyph: "x-lg"; glyphSize: 16; text: qsTr("Close"); onClicked: panel.popup.Close() }

@@ -29,10 +29,12 @@ Row {
                 width: Math.min(implicitWidth, trail.room)
                 elide: Text.ElideRight
                 text: step.modelData
-                font: step.alone ? Theme.headline : Theme.label
+                font: !step.alone ? Theme.label : whole.advanceWidth <= trail.room ? Theme.headline : Theme.title
                 color: Theme.text
                 visible: step.last
                 Accessible.role: Accessible.Heading
+
+                TextMetrics { id: whole; font: Theme.headline; text: step.modelData }
             }
             ActionButton {
                 leftPadding: 0

@@ -4,6 +4,7 @@ import Tavu.App
 PopupFrame {
     required property var popup
 
+    isBrief: true
     heading: popup.title
     busy: true
     Accessible.role: Accessible.ProgressBar

@@ -5,7 +5,7 @@ import QtQuick.Templates as T
 import Tavu.App
 
 // Holds one thing that lies over the pages: a popup at its button or in the middle, or a panel at the end edge. In a
-// narrow window each takes the place of the page. It has the keyboard until it goes.
+// narrow window each takes the place of the page, unless it is brief. It has the keyboard until it goes.
 //
 // Not "modal": beside some panels people go on using the page. What is dimmed takes the presses.
 Popup {
@@ -16,7 +16,8 @@ Popup {
     readonly property FlyoutContainer panel: dialog as FlyoutContainer
     readonly property bool keepFocus: panel?.keepFocus ?? false
     readonly property bool covers: dialog.sizingMode === ModalDialogBase.ForceFullscreen
-    readonly property bool isPage: covers || Theme.narrow
+    property bool isBrief: false           // see PopupFrame
+    readonly property bool isPage: covers || Theme.narrow && !isBrief
     readonly property bool isMirrored: parent.LayoutMirroring.enabled
     property real arrival: 1               // from 0
     property Item focusBefore
@@ -27,7 +28,7 @@ Popup {
         const room = Qt.size(parent.width, parent.height - covered)
         if (isPage)
             return Qt.rect(0, 0, room.width, room.height)
-        const margin = panel ? Theme.s3 : Theme.s2
+        const margin = panel ? Theme.s3 : Theme.narrow ? Theme.s4 : Theme.s2
         const width = Math.min(implicitWidth, room.width - 2 * margin)
         if (panel)
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
@@ -161,6 +162,7 @@ Popup {
             id: view
             anchors.fill: parent
             focus: true
+            onLoaded: popup.isBrief = (item as PopupFrame)?.isBrief ?? false
             onStatusChanged: if (status === Loader.Error) popup.dialog.Close()         // nobody could
             Component.onCompleted: setSource(popup.dialog.view, { popup: popup.dialog })
         }

@@ -6,6 +6,7 @@ PopupFrame {
 
     required property var popup
 
+    isBrief: true
     heading: popup.title
     buttons: [
         ActionButton { text: qsTr("Start over"); onClicked: frame.popup.Restart() },

@@ -154,6 +154,13 @@ TEST_F(Popups, CoverThePageUntilTheWorkIsDone) {
     EXPECT_EQ(button->property("clicks"), 0) << "it is behind the popup";
     TakePicture(*window, "popup-progress");
 
+    window->resize(360, 640);
+    const QQuickItem* card = Find("Moving your library");
+    while (!card->inherits("QQuickPopupItem")) card = card->parentItem();
+    EXPECT_TRUE(Eventually([&] {
+        return QRectF(16, 56, 328, 568).contains(card->mapRectToScene(card->boundingRect()));
+    })) << "it is brief and takes no page in a narrow window";
+
     work.Set(7);
     EXPECT_EQ(std::any_cast<int>(Await(result)), 7);
     EXPECT_TRUE(IsPageBack());

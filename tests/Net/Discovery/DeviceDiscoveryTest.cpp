@@ -193,6 +193,16 @@ TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
     EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
     clock.Turn(30s);
     EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 2; }));
+    EXPECT_TRUE(Eventually([&] { return !server->ActiveConnection()->IsTesting(); }));
+
+    server->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    const auto cabin = std::make_shared<TavuServer>("cabin");
+    manager.MergeConnection(cabin, std::make_shared<TavuConnection>(QUrl("http://127.0.0.99:9")));
+    cabin->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+    manager.SelectBestPrimaryServer();
+    EXPECT_EQ(manager.PrimaryServer(), cabin);
+    clock.Turn(30s);
+    EXPECT_TRUE(Eventually([&] { return attic.Log().size() == 3; })) << "the user wants it back";
 
     lifetime.request_stop();
     See("cellar", QUrl("http://10.0.0.5:32400"));

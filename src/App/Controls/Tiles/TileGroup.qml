@@ -13,6 +13,7 @@ FocusScope {
     readonly property int gap: grid.columnSpacing
     readonly property int fitting: Math.max(1, Math.floor((width + gap) / (grid.itemWidth * 0.9 + gap)))
     readonly property int columns: grid.columns > 0 ? grid.columns : fitting
+    readonly property bool isList: grid.columns === 1          // its heading is that of a part, as quiet as the lines
     readonly property bool hasButton: title && grid.hasClickableGroupHeaders
 
     signal headerClicked
@@ -43,10 +44,12 @@ FocusScope {
     ActionButton {
         id: header
         anchors.left: parent.left
-        leftPadding: 0
+        implicitHeight: group.isList ? 28 : Theme.control
+        leftPadding: group.isList ? Theme.s4 : 0
         rightPadding: 0
         flat: true
-        font: Theme.title
+        font: group.isList ? Theme.label : Theme.title
+        foreground: group.isList ? Theme.textSoft : Theme.text
         text: group.title
         enabled: group.hasButton
         opacity: 1
@@ -56,7 +59,7 @@ FocusScope {
     }
     TileView {
         id: tiles
-        y: header.visible ? header.height + Theme.s2 : 0
+        y: header.visible ? header.height + (group.isList ? Theme.s1 : Theme.s2) : 0
         width: parent.width
         focus: true
         activeFocusOnTab: true

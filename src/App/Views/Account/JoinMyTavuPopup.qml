@@ -12,6 +12,7 @@ PopupFrame {
         isReplaced: true
     }
 
+    isBrief: true
     heading: qsTr("Create an account")
     busy: form.isJoining
     buttons: [

@@ -9,6 +9,7 @@ PopupFrame {
     // What is typed next takes the place of the wrong password.
     Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) password.selectAll() } }
 
+    isBrief: true
     heading: qsTr("Sign in")
     busy: popup.isSigningIn
     buttons: [

@@ -51,7 +51,7 @@ FocusScope {
 
             PlainText {
                 anchors.horizontalCenter: parent.horizontalCenter
-                width: Math.min(560, splash.width - 2 * Theme.pageMargin)
+                width: Math.min(560, splash.width - 2 * Theme.s6)
                 text: splash.isShare ? qsTr("Sign in to keep this video for later.")
                                      : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
                 font: Theme.face(18, Font.Medium, 0)

@@ -17,8 +17,8 @@ PreferencesContent {
         width: parent.width
 
         BusyLine { width: parent.width; running: content.isMine && content.upload.isProgressVisible }
-        Line { text: content.upload.isSignedIn ? "" : qsTr("With an account your new photos and videos go to your own server.") }
-        ActionButton { text: qsTr("Sign in"); visible: !content.upload.isSignedIn; onClicked: content.upload.SignIn() }
+        Line { bottomPadding: Theme.s4; text: content.upload.isSignedIn ? "" : qsTr("With an account your new photos and videos go to your own server.") }
+        ActionButton { highlighted: true; text: qsTr("Sign in"); visible: !content.upload.isSignedIn; onClicked: content.upload.SignIn() }
         Line { text: content.upload.isSignedIn && content.upload.isOwnedByDifferentUser ? content.upload.differentUserMessage : "" }
 
         Setting {

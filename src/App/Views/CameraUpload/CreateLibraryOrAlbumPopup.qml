@@ -9,6 +9,7 @@ PopupFrame {
 
     component Line: PlainText { width: parent.width; font: Theme.caption; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft }
 
+    isBrief: true
     heading: popup.heading
     buttons: [
         ActionButton { flat: true; text: qsTr("Cancel"); onClicked: frame.popup.Close() },

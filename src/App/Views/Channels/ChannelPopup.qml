@@ -17,6 +17,7 @@ PopupFrame {
     }
 
     implicitWidth: 440
+    isBrief: true
     heading: popup.title
     busy: popup.isBusy
     buttons: [

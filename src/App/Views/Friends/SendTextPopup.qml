@@ -8,6 +8,7 @@ PopupFrame {
     required property var popup
 
     implicitWidth: 480                     // for a sentence
+    isBrief: true
     heading: popup.heading
     busy: popup.isSending
     buttons: [

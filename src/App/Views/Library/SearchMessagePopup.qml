@@ -9,6 +9,7 @@ PopupFrame {
     // What is typed next takes the place of what was not found.
     Connections { target: frame.popup; function onChanged() { if (frame.popup.errorText) query.selectAll() } }
 
+    isBrief: true
     heading: popup.title || qsTr("Search")
     busy: popup.isSearching
     buttons: [

@@ -54,7 +54,7 @@ Item {
                 id: viewType
                 objectName: "viewType"
                 flat: true
-                glyph: "grid-3x2-gap"
+                glyph: Theme.narrow ? "" : "grid-3x2-gap"      // so that one sees that there is another one
                 endGlyph: "chevron-down"
                 text: bar.dataSource.viewType
                 visible: bar.dataSource.viewTypes.length > 1

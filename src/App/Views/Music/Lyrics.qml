@@ -19,7 +19,7 @@ Rectangle {
     BusyLine { anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: lyrics.radius; rightMargin: lyrics.radius } running: lyrics.lyric?.isFetching ?? false }
     ListView {
         id: lines
-        anchors { fill: parent; leftMargin: Theme.s6; rightMargin: Theme.s6; topMargin: Theme.s5; bottomMargin: Theme.s5 }
+        anchors { fill: parent; leftMargin: Theme.narrow ? Theme.s4 : Theme.s6; rightMargin: anchors.leftMargin; topMargin: Theme.s5; bottomMargin: lyrics.isTimed ? Theme.s3 + Theme.control : Theme.s5 }
         clip: true
         spacing: Theme.s4
         activeFocusOnTab: true
@@ -39,7 +39,7 @@ Rectangle {
             readonly property bool isSung: !lyrics.isTimed || ListView.isCurrentItem
             width: lines.width
             text: modelData
-            font: lyrics.isTimed ? Theme.face(26, Font.Bold, -0.4) : Theme.body
+            font: !lyrics.isTimed ? Theme.body : Theme.narrow ? Theme.title : Theme.face(26, Font.Bold, -0.4)
             color: isSung ? Theme.text : Qt.alpha(Theme.text, 0.45)
             wrapMode: Text.WordWrap
             horizontalAlignment: Text.AlignLeft

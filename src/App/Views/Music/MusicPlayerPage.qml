@@ -38,7 +38,7 @@ FocusScope {
         Column {
             id: column
             anchors { horizontalCenter: parent.horizontalCenter; verticalCenter: parent.verticalCenter }
-            width: Math.max(stage.side, Math.min(stage.width, 440))
+            width: Math.max(stage.side, Math.min(stage.width, stage.side > 360 && !player.dataSource.canStep ? 360 : 440))
 
             readonly property bool hasVolumeLine: width > (player.dataSource.canStep ? 640 : 480)
 
@@ -68,16 +68,15 @@ FocusScope {
                 width: parent.width
                 height: 80
 
-                PlainText { anchors { left: parent.left; right: aside.left; bottom: names.top } text: player.track?.title ?? ""; font: Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
+                PlainText { anchors { left: parent.left; right: aside.left; bottom: names.top } text: player.track?.title ?? ""; font: Theme.narrow ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
                 Row {
                     id: names
                     anchors { left: parent.left; right: aside.left; bottom: parent.bottom }
                     height: 28
-                    clip: true
 
-                    Link { text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
-                    PlainText { text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.text }
-                    Link { id: album; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
+                    Link { id: artist; width: Math.min(implicitWidth, names.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
+                    PlainText { id: dot; text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.visible }
+                    Link { id: album; width: Math.min(implicitWidth, names.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
                 }
                 Row {
                     id: aside
@@ -155,7 +154,7 @@ FocusScope {
                     Key { glyph: "skip-end-fill"; text: qsTr("Next"); enabled: player.dataSource.canSkipNext; onClicked: player.page.SkipNext() }
                 }
                 Row {
-                    anchors { right: parent.right; verticalCenter: parent.verticalCenter }
+                    anchors { right: parent.right; rightMargin: column.hasVolumeLine ? 0 : -Theme.s3; verticalCenter: parent.verticalCenter }
                     spacing: Theme.s1
 
                     IconButton { anchors.verticalCenter: parent.verticalCenter; glyph: player.dataSource.isMuted ? "volume-mute" : "volume-up"; text: player.dataSource.isMuted ? qsTr("Sound on") : qsTr("Mute"); enabled: player.dataSource.canSetVolume; onClicked: player.page.ToggleMute() }

@@ -79,6 +79,7 @@ FocusScope {
             gradient: Gradient { Shade { position: 0; amount: 0 } Shade { position: 1; amount: 0.7 } }
         }
         Item {
+            id: top
             readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
             anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
             height: 48
@@ -86,7 +87,7 @@ FocusScope {
             // Otherwise the title bar has one.
             Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: gallery.page.GoBack() }
             Column {
-                anchors { left: back.right; leftMargin: Theme.s4; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+                anchors { left: back.right; leftMargin: back.visible ? Theme.s4 : Theme.pageMargin - top.gap; right: players.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
 
                 PlainText {
                     width: parent.width

@@ -29,9 +29,11 @@ Tile {
         text: tile.item.title
         font: Theme.label
         color: Theme.text
+        wrapMode: Text.Wrap
+        maximumLineCount: 2
         elide: Text.ElideRight
     }
-    InnerText { id: count; anchors { right: parent.right; rightMargin: Theme.s4; baseline: name.baseline } text: tile.item.count; font: Theme.label; color: Theme.text }
+    InnerText { id: count; anchors { right: parent.right; rightMargin: Theme.s4; verticalCenter: name.verticalCenter } text: tile.item.count; font: Theme.label; color: Theme.text }
     Loader {
         anchors.fill: parent
         active: tile.wasVisited

@@ -10,6 +10,7 @@ PopupFrame {
 
     function create() { addition.Create(name.text) }
 
+    isBrief: true
     heading: qsTr("New playlist")
     busy: addition.isBusy
     buttons: [

@@ -39,7 +39,7 @@ SidePanel {
         anchors { left: parent.left; right: parent.right; top: parent.top; bottom: more.top; bottomMargin: Theme.s2 }
         focus: true
         clip: true
-        margin: Theme.s4
+        margin: Theme.narrow ? Theme.s2 : Theme.s4
         topPadding: Theme.s3
         bottomPadding: Theme.s3
         spacing: Theme.s3
@@ -128,7 +128,7 @@ SidePanel {
     }
     ActionButton {
         id: more
-        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: Theme.s5; rightMargin: Theme.s5; bottomMargin: Theme.s2 }
+        anchors { left: parent.left; right: parent.right; bottom: parent.bottom; leftMargin: results.margin + Theme.s2; rightMargin: anchors.leftMargin; bottomMargin: Theme.s2 }
         text: panel.search.viewMoreResultsButtonText
         onClicked: panel.search.ViewMoreResults()
     }

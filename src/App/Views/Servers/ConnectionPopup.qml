@@ -9,6 +9,7 @@ PopupFrame {
     // What is typed next takes the place of the wrong address.
     Connections { target: frame.popup; function onErrorTextChanged() { if (frame.popup.errorText) host.forceActiveFocus(Qt.TabFocusReason) } }
 
+    isBrief: true
     heading: popup.action
     busy: popup.isConnecting
     buttons: [

@@ -6,6 +6,7 @@ PopupFrame {
 
     required property var popup
 
+    isBrief: true
     heading: popup.title
     busy: popup.isClaimingServer
     buttons: [

@@ -17,7 +17,7 @@ SidePanel {
 
     TileGrid {
         anchors.fill: parent
-        margin: Theme.s3
+        margin: Theme.narrow ? Theme.s2 : Theme.s3
         model: picker.choice.servers
         columns: 1
         rowSpacing: Theme.s1

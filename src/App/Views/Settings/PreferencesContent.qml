@@ -32,8 +32,8 @@ KeyboardScroller {
 
     Column {
         id: list
-        x: Theme.narrow ? Theme.pageMargin : Theme.s3
-        width: content.width - x - (Theme.narrow ? Theme.pageMargin : Theme.s6)
+        x: Theme.narrow ? Theme.pageMargin : LayoutMirroring.enabled ? Theme.s6 : Theme.s3
+        width: content.width - (Theme.narrow ? 2 * Theme.pageMargin : Theme.s3 + Theme.s6)
         bottomPadding: Theme.s5
 
         Column { id: head; width: parent.width }

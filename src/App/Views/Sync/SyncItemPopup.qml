@@ -11,6 +11,7 @@ PopupFrame {
     component Line: Setting { width: parent ? parent.width : 0 }
 
     implicitWidth: 480
+    isBrief: true
     heading: item.isEdit ? qsTr("Edit sync item") : qsTr("Create new sync item")
     busy: popup.progressBar.isBusy
     buttons: [

@@ -43,13 +43,14 @@ FocusScope {
         HoverHandler { id: overTop }
         // Otherwise the title bar has one.
         Key { id: back; anchors { left: parent.left; verticalCenter: parent.verticalCenter } width: visible ? implicitWidth : 0; glyph: "arrow-left"; text: qsTr("Back"); visible: Theme.isFullScreen; onClicked: panel.backRequested() }
-        Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.s4 } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
+        Picture { id: image; anchors { left: back.right; leftMargin: back.visible ? Theme.s3 : Theme.pageMargin - top.gap } width: 48; height: 72; source: panel.dataSource.image; radius: Theme.radiusSmall; visible: source }
         Column {
-            anchors { left: image.visible ? image.right : back.right; leftMargin: Theme.s4; right: share.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
+            anchors { left: image.visible ? image.right : back.right; leftMargin: image.visible || back.visible ? Theme.s4 : Theme.pageMargin - top.gap; right: share.left; rightMargin: Theme.s4; verticalCenter: parent.verticalCenter }
             spacing: Theme.s1
 
             PlainText { width: parent.width; text: panel.dataSource.title; font: Theme.title; color: Theme.text; elide: Text.ElideRight; Accessible.role: Accessible.Heading }
             Row {
+                anchors.left: parent.left
                 spacing: Theme.s2
 
                 PlainText { text: panel.dataSource.subtitle + (panel.dataSource.subtitle && panel.dataSource.runtime ? " · " : "") + panel.dataSource.runtime; font: Theme.body; color: Theme.textSoft }

@@ -89,6 +89,14 @@ TEST_F(PageWishesTest, SayWhichCommandsAreInTheBar) {
     TakePicture(Window(), "shell-commands-narrow");
     Click(*Find("Delete"));
     EXPECT_EQ(button, placeOf("More"));
+
+    Window().resize(360, 800);
+    for (const char* name : {"Edit", "Add a connection"}) AddCommand(name, NarrowBar);
+    const auto isWhole = [&](const char* name) { return IsShown(name) && !Find(name)->property("truncated").toBool(); };
+    EXPECT_TRUE(Eventually([&] {
+        return std::ranges::all_of(std::array{"Trailer", "Edit", "Add a connection", "Shuffle", "More"}, isWhole);
+    })) << "short names leave room for long ones";
+    TakePicture(Window(), "shell-commands-tight");
 }
 
 TEST_F(PageWishesTest, GiveThePageTheWholeWindow) {

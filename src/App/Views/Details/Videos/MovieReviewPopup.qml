@@ -8,6 +8,7 @@ PopupFrame {
     readonly property ReviewDataSource review: popup.review
 
     implicitWidth: 560
+    isBrief: true
     heading: review.author
     buttons: [
         ActionButton { text: qsTr("Read all of it"); visible: frame.popup.hasLink; onClicked: frame.popup.OpenLink() },
