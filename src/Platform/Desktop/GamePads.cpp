@@ -1,5 +1,7 @@
 #include "GamePads.h"
 
+#include <Platform/Process/LoadedLibrary.h>
+
 #include <libmanette.h>
 #include <linux/input-event-codes.h>
 
@@ -11,6 +13,39 @@ namespace Platform {
 namespace {
 
 using Button = GamePads::Button;
+
+struct ManetteLibrary : LoadedLibrary {
+    /// Without it there are no game pads.
+    static const ManetteLibrary& Get() {
+        static const ManetteLibrary library;
+        return library;
+    }
+
+    template <class Source, class Event, class Listener>
+    void Connect(Source* source, const char* signal, void (*slot)(Source*, Event*, Listener*),
+                 Listener* listener) const {
+        connect(source, signal, G_CALLBACK(slot), listener, nullptr, GConnectFlags(0));
+    }
+    void Disconnect(void* source, void* listener) const {
+        disconnect(source, G_SIGNAL_MATCH_DATA, 0, 0, nullptr, nullptr, listener);
+    }
+
+    decltype(manette_monitor_new)* const newMonitor = Find("manette_monitor_new");
+    decltype(manette_monitor_iterate)* const iterate = Find("manette_monitor_iterate");
+    decltype(manette_monitor_iter_next)* const next = Find("manette_monitor_iter_next");
+    decltype(manette_monitor_iter_free)* const freeIterator = Find("manette_monitor_iter_free");
+    decltype(manette_event_get_button)* const getButton = Find("manette_event_get_button");
+    decltype(manette_event_get_absolute)* const getAbsolute = Find("manette_event_get_absolute");
+    decltype(manette_event_get_hat)* const getHat = Find("manette_event_get_hat");
+    void* (*const ref)(void*) = Find("g_object_ref");
+    void (*const unref)(void*) = Find("g_object_unref");
+
+private:
+    ManetteLibrary() : LoadedLibrary("libmanette-0.2.so.0") {}
+
+    decltype(g_signal_connect_data)* const connect = Find("g_signal_connect_data");
+    decltype(g_signal_handlers_disconnect_matched)* const disconnect = Find("g_signal_handlers_disconnect_matched");
+};
 
 std::optional<Button> ButtonOf(guint16 code) {
     using enum Button;
@@ -46,9 +81,10 @@ std::optional<std::pair<Button, Button>> ButtonsOfAxis(guint16 code) {
 /// One that is plugged in.
 class GamePads::Pad {
 public:
-    Pad(GamePads& pads, ManetteDevice* device) : pads_(pads), device_(MANETTE_DEVICE(g_object_ref(device))) {
+    Pad(GamePads& pads, ManetteDevice* device)
+        : pads_(pads), device_(static_cast<ManetteDevice*>(library_.ref(device))) {
         const auto connect = [&](const char* signal, void (*slot)(ManetteDevice*, ManetteEvent*, Pad*)) {
-            g_signal_connect(device_.get(), signal, G_CALLBACK(slot), this);
+            library_.Connect(device_.get(), signal, slot, this);
         };
         connect("button-press-event",
                 [](ManetteDevice*, ManetteEvent* event, Pad* pad) { pad->OnButton(event, true); });
@@ -57,17 +93,17 @@ public:
         connect("absolute-axis-event", [](ManetteDevice*, ManetteEvent* event, Pad* pad) {
             guint16 axis = 0;
             double value = 0;
-            if (manette_event_get_absolute(event, &axis, &value)) pad->OnAxis(axis, value);
+            if (pad->library_.getAbsolute(event, &axis, &value)) pad->OnAxis(axis, value);
         });
         connect("hat-axis-event", [](ManetteDevice*, ManetteEvent* event, Pad* pad) {
             guint16 axis = 0;
             gint8 value = 0;
-            if (manette_event_get_hat(event, &axis, &value)) pad->OnAxis(axis, value);
+            if (pad->library_.getHat(event, &axis, &value)) pad->OnAxis(axis, value);
         });
     }
     Pad(const Pad&) = delete;
     ~Pad() {
-        g_signal_handlers_disconnect_by_data(device_.get(), this);
+        library_.Disconnect(device_.get(), this);
         const auto held = std::exchange(held_, {});
         for (const Button button : held) emit pads_.changed(button, false);
     }
@@ -75,7 +111,7 @@ public:
 private:
     void OnButton(ManetteEvent* event, bool isPressed) {
         guint16 code = 0;
-        if (!manette_event_get_button(event, &code)) return;
+        if (!library_.getButton(event, &code)) return;
         if (const auto button = ButtonOf(code)) Set(*button, isPressed);
     }
 
@@ -100,33 +136,35 @@ private:
         if (isNew) emit pads_.changed(button, isPressed);
     }
 
+    const ManetteLibrary& library_ = ManetteLibrary::Get();
     GamePads& pads_;
     const std::unique_ptr<ManetteDevice, Unref> device_;
     std::map<guint16, std::optional<Button>> tilted_;  ///< axes and what they count as
     std::set<Button> held_;
 };
 
-void GamePads::Unref::operator()(void* object) const { g_object_unref(object); }
+void GamePads::Unref::operator()(void* object) const { ManetteLibrary::Get().unref(object); }
 
 GamePads::GamePads() = default;
 
 GamePads::~GamePads() {
-    if (monitor_) g_signal_handlers_disconnect_by_data(monitor_.get(), this);
+    if (monitor_) ManetteLibrary::Get().Disconnect(monitor_.get(), this);
 }
 
 void GamePads::Open() {
-    if (monitor_) return;
-    monitor_.reset(manette_monitor_new());
+    const auto& library = ManetteLibrary::Get();
+    if (monitor_ || !library) return;
+    monitor_.reset(library.newMonitor());
     const auto connect = [&](const char* signal, void (*slot)(ManetteMonitor*, ManetteDevice*, GamePads*)) {
-        g_signal_connect(monitor_.get(), signal, G_CALLBACK(slot), this);
+        library.Connect(monitor_.get(), signal, slot, this);
     };
     connect("device-connected", [](ManetteMonitor*, ManetteDevice* device, GamePads* pads) { pads->Add(device); });
     connect("device-disconnected",
             [](ManetteMonitor*, ManetteDevice* device, GamePads* pads) { pads->pads_.erase(device); });
 
-    ManetteMonitorIter* all = manette_monitor_iterate(monitor_.get());
-    for (ManetteDevice* device = nullptr; manette_monitor_iter_next(all, &device);) Add(device);
-    manette_monitor_iter_free(all);
+    ManetteMonitorIter* all = library.iterate(monitor_.get());
+    for (ManetteDevice* device = nullptr; library.next(all, &device);) Add(device);
+    library.freeIterator(all);
 }
 
 void GamePads::Add(ManetteDevice* device) { pads_.try_emplace(device, std::make_unique<Pad>(*this, device)); }

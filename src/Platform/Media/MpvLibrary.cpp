@@ -1,10 +1,8 @@
 #include "MpvLibrary.h"
 
-#include <dlfcn.h>
-
 namespace Platform {
 
-MpvLibrary::MpvLibrary(void* library) : library_(library) {
+MpvLibrary::MpvLibrary() : LoadedLibrary("libmpv.so.2") {
     // What libmpv stands on writes to the terminal, addresses with tokens included, unless one of its players listens.
     constexpr int quiet = -8;
     void (*const setLevel)(int) = Find("av_log_set_level");
@@ -12,12 +10,8 @@ MpvLibrary::MpvLibrary(void* library) : library_(library) {
 }
 
 const MpvLibrary* MpvLibrary::Get() {
-    static void* const library = dlopen("libmpv.so.2", RTLD_LAZY | RTLD_LOCAL);
-    if (!library) return nullptr;
-    static const MpvLibrary functions(library);
-    return &functions;
+    static const MpvLibrary library;
+    return library ? &library : nullptr;
 }
-
-MpvLibrary::Symbol MpvLibrary::Find(const char* name) const { return {dlsym(library_, name)}; }
 
 }  // namespace Platform

@@ -1,29 +1,20 @@
 #pragma once
 
+#include <Platform/Process/LoadedLibrary.h>
+
 #include <mpv/client.h>
 #include <mpv/render.h>
 
 namespace Platform {
 
-/// The functions of libmpv, without the "mpv_" in front. Nobody links it: loading it takes longer than all else that
-/// stands between a start and its first page.
-class MpvLibrary {
+/// The functions of libmpv, without the "mpv_" in front.
+class MpvLibrary : public LoadedLibrary {
 public:
     /// Null when it is not installed. Any thread, but the first call takes a while.
     static const MpvLibrary* Get();
 
 private:
-    struct Symbol {
-        void* address;
-        template <class Function>
-        operator Function*() const {
-            return reinterpret_cast<Function*>(address);
-        }
-    };
-    explicit MpvLibrary(void* library);
-    Symbol Find(const char* name) const;
-
-    void* const library_;
+    MpvLibrary();
 
 public:
     decltype(mpv_create)* const create = Find("mpv_create");

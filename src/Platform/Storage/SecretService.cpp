@@ -1,6 +1,7 @@
 #include "SecretService.h"
 
 #include <Async/Scope.h>
+#include <Platform/Process/LoadedLibrary.h>
 
 #include <QDBusConnection>
 #include <QDBusPendingCallWatcher>
@@ -19,6 +20,26 @@ using namespace std::chrono_literals;
 
 constexpr const char* application = "tavu";
 constexpr const char* coding = "base64";
+
+struct SecretLibrary : LoadedLibrary {
+    /// Null when it is not installed. Any thread, but the first call takes a while.
+    static const SecretLibrary* Get() {
+        static const SecretLibrary library;
+        return library ? &library : nullptr;
+    }
+
+    decltype(secret_password_lookup_sync)* const lookup = Find("secret_password_lookup_sync");
+    decltype(secret_password_store_sync)* const store = Find("secret_password_store_sync");
+    decltype(secret_password_clear_sync)* const clear = Find("secret_password_clear_sync");
+    decltype(secret_password_free)* const freePassword = Find("secret_password_free");
+    decltype(g_cancellable_new)* const newCancellable = Find("g_cancellable_new");
+    decltype(g_cancellable_cancel)* const cancel = Find("g_cancellable_cancel");
+    decltype(g_object_unref)* const unref = Find("g_object_unref");
+    decltype(g_error_free)* const freeError = Find("g_error_free");
+
+private:
+    SecretLibrary() : LoadedLibrary("libsecret-1.so.0") {}
+};
 
 const SecretSchema* Schema() {
     static const SecretSchema schema = [] {
@@ -51,19 +72,21 @@ Async::Task<bool> IsUnlockedAsync(std::stop_token token) {
 
 /// `question` waits for the answer of the service, and fails by its last argument.
 template <class Question>
-Async::Task<std::invoke_result_t<Question, GCancellable*, GError**>> AskAsync(Question question,
-                                                                              std::stop_token token) {
+Async::Task<std::invoke_result_t<Question, const SecretLibrary&, GCancellable*, GError**>> AskAsync(
+    Question question, std::stop_token token) {
     if (!co_await IsUnlockedAsync(token)) throw std::runtime_error("No unlocked Secret Service");
-    const std::shared_ptr<GCancellable> end(g_cancellable_new(), g_object_unref);
+    const SecretLibrary* library = co_await Async::RunInBackground(&SecretLibrary::Get);
+    if (!library) throw std::runtime_error("libsecret is not installed");
+    const std::shared_ptr<GCancellable> end(library->newCancellable(), library->unref);
     Async::Scope patience(token);
     patience.EndAfter(5s);
-    const std::stop_callback giveUp(patience.Token(), [end] { g_cancellable_cancel(end.get()); });
-    const auto answer = Async::RunInBackground([question, end] {
+    const std::stop_callback giveUp(patience.Token(), [library, end] { library->cancel(end.get()); });
+    const auto answer = Async::RunInBackground([question, library, end] {
         GError* error = nullptr;
-        auto answer = question(end.get(), &error);
+        auto answer = question(*library, end.get(), &error);
         if (!error) return answer;
         const std::runtime_error failure(error->message);
-        g_error_free(error);
+        library->freeError(error);
         throw failure;
     });
     co_await answer.Ended();
@@ -74,29 +97,29 @@ Async::Task<std::invoke_result_t<Question, GCancellable*, GError**>> AskAsync(Qu
 }  // namespace
 
 Async::Task<QByteArray> SecretService::ReadAsync(QString name, std::stop_token token) {
-    const auto read = [user = name.toUtf8()](GCancellable* end, GError** error) {
+    const auto read = [user = name.toUtf8()](const SecretLibrary& library, GCancellable* end, GError** error) {
         const std::unique_ptr<char, decltype(&secret_password_free)> text(
-            secret_password_lookup_sync(Schema(), end, error, "user", user.constData(), "server", application, "type",
-                                        coding, nullptr),
-            &secret_password_free);
+            library.lookup(Schema(), end, error, "user", user.constData(), "server", application, "type", coding,
+                           nullptr),
+            library.freePassword);
         return text ? QByteArray::fromBase64(text.get()) : QByteArray();
     };
     co_return co_await AskAsync(read, token);
 }
 
 Async::Task<> SecretService::WriteAsync(QString name, QByteArray secret, std::stop_token token) {
-    const auto write = [user = name.toUtf8(), text = secret.toBase64()](GCancellable* end, GError** error) {
-        return secret_password_store_sync(Schema(), SECRET_COLLECTION_DEFAULT, user.constData(), text.constData(), end,
-                                          error, "user", user.constData(), "server", application, "type", coding,
-                                          nullptr);
+    const auto write = [user = name.toUtf8(), text = secret.toBase64()](const SecretLibrary& library, GCancellable* end,
+                                                                        GError** error) {
+        return library.store(Schema(), SECRET_COLLECTION_DEFAULT, user.constData(), text.constData(), end, error,
+                             "user", user.constData(), "server", application, "type", coding, nullptr);
     };
     co_await AskAsync(write, token);
 }
 
 Async::Task<> SecretService::RemoveAsync(QString name, std::stop_token token) {
-    const auto remove = [user = name.toUtf8()](GCancellable* end, GError** error) {
-        return secret_password_clear_sync(Schema(), end, error, "user", user.constData(), "server", application, "type",
-                                          coding, nullptr);
+    const auto remove = [user = name.toUtf8()](const SecretLibrary& library, GCancellable* end, GError** error) {
+        return library.clear(Schema(), end, error, "user", user.constData(), "server", application, "type", coding,
+                             nullptr);
     };
     if (!co_await AskAsync(remove, token)) throw std::runtime_error("No secret has this name");
 }
