@@ -172,7 +172,6 @@ Async::Task<> SuspendResumePageBase::LoadAsync() {
     if (!isLoadWanted_ || isLoading_) co_return;
     const QScopedValueRollback loading(isLoading_, true);
     dataSource_->SetLoadFailed(false);
-    co_await Async::Enter{Async::Home::Current()};  // the page is seen before it is busy
     std::stop_token token;
     // Who goes back off the page ends its load. He may come forward again before that is over.
     while (std::exchange(isLoadWanted_, false) && IsInPage()) {

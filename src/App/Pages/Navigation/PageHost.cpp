@@ -44,7 +44,10 @@ void PageHost::Show() {
     if (page == page_) return;
     Clear();
     page_ = page;
-    if (page) item_ = MakePageItem(*page);
+    if (!page) return emit itemChanged();
+    // What it asks the server for is on its way while its items are made.
+    LogExceptionIfThrown([&] { page->OnPageActivated(); });
+    item_ = MakePageItem(*page);
     if (item_ && window() && !page->IsTavuShell()) {
         focus_ = std::make_unique<PageFocus>(*this, *item_, page->lastPlace,
                                              qobject_cast<PageDataSource*>(page->UntypedDataSource()));
@@ -53,7 +56,6 @@ void PageHost::Show() {
         connect(page.get(), &PageBase::selectedItemFocusRequested, focus_.get(), &PageFocus::FocusSelectedItem);
     }
     emit itemChanged();
-    if (page) LogExceptionIfThrown([&] { page->OnPageActivated(); });
 }
 
 void PageHost::Clear() {

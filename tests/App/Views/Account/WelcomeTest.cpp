@@ -282,8 +282,9 @@ TEST_P(Pause, ComesBackToTheWelcomeUntilSomebodyDecides) {
 
 TEST_P(Pause, SaysWhenTheAccountIsNotValidAnyMore) {
     SignInAsTom();
+    Start();
     service.EndSessions("tom");
-    Restart();
+    Launch();
     ASSERT_TRUE(Shows("Please Sign In Again"));
     Press("OK");
     EXPECT_TRUE(Shows("Home"));
