@@ -33,7 +33,6 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Media/MpvLibrary.h>
 #include <Platform/Storage/Folders.h>
 
 #include <QGuiApplication>
@@ -41,18 +40,7 @@
 
 namespace Tavu {
 
-namespace {
-
-/// So that who presses Play need not wait for it.
-Async::Task<> LoadPlayerAsync(std::stop_token token) {
-    constexpr std::chrono::seconds timeForFirstPage{3};
-    co_await Async::Clock::Current().DelayAsync(timeForFirstPage, token);
-    co_await Async::RunInBackground([] { return Platform::MpvLibrary::Get(); });
-}
-
-}  // namespace
-
-Application::Application(Process& process, IServerFinder& serverFinder)
+Application::Application(Process& process, IServerFinder& serverFinder, WindowFiles files)
     : process_(process),
       marker_(Platform::StateFolder() + "/LastRun"),
       playQueues_(Async::Make<ApplicationPlayQueueManager>(*process.preferences, *process.serverManager)),
@@ -63,7 +51,7 @@ Application::Application(Process& process, IServerFinder& serverFinder)
       music_(Async::Make<MusicPlayerFacet>(Async::Make<AudioPlayerBackgroundTaskCommunicator>(), *playQueues_,
                                            *process.preferences)),
       remoteMusic_(Async::Make<RemoteControlMusicPlayerFacet>(*remotePlayQueues_)),
-      userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences))),
+      userInterface_(Async::Make<UserInterface>(WindowPlacement::Remembered(*process.preferences), std::move(files))),
       remoteControlToasts_(process.events),
       core_(Async::Make<AppCore>(AppCore::Around{process, serverFinder, *userInterface_, *controlledPlayer_, marker_,
                                                  Async::Clock::Current()})) {
@@ -77,7 +65,6 @@ Application::Application(Process& process, IServerFinder& serverFinder)
     FollowVisibility(window);
     QObject::connect(Toast::Current(), &Toast::clicked, core_.get(), &AppCore::BringToFront);
     OpenListener();
-    TavuNet::LogExceptionIfFaulted(LoadPlayerAsync(core_->Token()));
 }
 
 /// What the application does by itself as long as it runs, in the order in which it hears of things.

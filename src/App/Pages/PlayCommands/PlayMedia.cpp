@@ -19,6 +19,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Media/MpvLibrary.h>
 
 namespace Tavu {
 
@@ -63,6 +64,11 @@ private:
 };
 
 RemotePlayer SelectedPlayer() { return PlayerSubscriptionManager::Current()->Player(); }
+
+/// Takes as long as what the server is asked meanwhile, and more memory than all shelves. So only for a video.
+void LoadVideoPlayer() {
+    if (!SelectedPlayer()) LogExceptionIfFaulted(Async::RunInBackground([] { Platform::MpvLibrary::Get(); }));
+}
 
 Async::Task<bool> AskAsync(QString title, QString text, std::stop_token token) {
     auto question = SimpleYesNoDialog(title, text);
@@ -214,6 +220,7 @@ Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, 
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
     const PlayMediaScope scope(page, flags);
     if (!scope.CanPlay()) co_return false;
+    if (wish.QueueType() == MediaType::Video) LoadVideoPlayer();
     const bool hasItems = wish.container && !wish.container->Children().empty();
     if (!hasItems && !wish.playlist && wish.directoryAddressToCreateFrom.isEmpty()) {
         co_await ShowSimpleDialogAsync(QObject::tr("Play Queue is empty"),
@@ -262,6 +269,7 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     if (const Item entry = current ? current->GetItem(item->Address()) : nullptr) {
         const PlayMediaScope scope(page);
         if (!scope.CanPlay()) co_return false;
+        LoadVideoPlayer();
         // The entry is as old as the queue; what was pressed shows how far the user is.
         const PlayQueuePageNavigationParams start{
             .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
