@@ -24,7 +24,7 @@ class RemotePlayQueueManager;
 class Application {
 public:
     /// `serverFinder` fills the process's server manager. Both live longer.
-    Application(Process& process, IServerFinder& serverFinder);
+    Application(Process& process, IServerFinder& serverFinder, WindowFiles files = {});
 
     UserInterface& Interface() { return *userInterface_; }
     AppCore& Core() { return *core_; }

@@ -21,6 +21,7 @@
 
 #include <QDesktopServices>
 #include <QGuiApplication>
+#include <QQmlComponent>
 #include <QQuickWindow>
 
 #include <stdexcept>
@@ -31,6 +32,13 @@ namespace {
 
 const QString rootFrameKey = QStringLiteral("AppFrame");
 
+/// Reading the QML files of a page takes as long as making its items. A thread of the engine can do so while this one
+/// has other things to do.
+void ReadAhead(QQmlEngine& engine, std::initializer_list<const char*> files) {
+    for (const char* file : files)
+        new QQmlComponent(&engine, QString("qrc:/qt/qml/Tavu/App/Views/") + file, QQmlComponent::Asynchronous, &engine);
+}
+
 QString FindSyncedFile(const QString& serverPath) {
     const auto* storage = SyncStorage::Current();
     return SyncListManager::IsOwnerSignedIn() ? storage->TryGetFile(serverPath).value_or(QString()) : QString();
@@ -38,17 +46,23 @@ QString FindSyncedFile(const QString& serverPath) {
 
 }  // namespace
 
-UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& window)
+WindowFiles::WindowFiles() {
+    engine->addImportPath(":/qt/qml");
+    engine->addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
+    ReadAhead(*engine, {"Shell/MainWindow.qml"});
+}
+
+UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files, const QUrl& window)
     : pictures_(Async::Make<PictureStore>(pictureThread_, PictureFiles(Platform::CacheFolder() + "/Pictures"),
                                           FindSyncedFile)),
-      toast_(Async::Make<Toast>(Async::Clock::Current())) {
-    SetApplicationLook();
+      toast_(Async::Make<Toast>(Async::Clock::Current())),
+      engine_(std::move(files.engine)) {
+    WindowFiles::ReadOn();
+    SetApplicationLook(&WindowFiles::ReadOn);
     RegisterPages();
     SecretFields::HideFromScreenReaders();
     ScreenReaderPresses::Follow();
 
-    engine_.addImportPath(":/qt/qml");
-    engine_.addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
     QVariantMap properties = placement.Properties();
     properties.insert({
         {"popups", QVariant::fromValue(popups_.get())},
@@ -56,10 +70,11 @@ UserInterface::UserInterface(const WindowPlacement& placement, const QUrl& windo
         {"toast", QVariant::fromValue(toast_.get())},
         {"rootFrame", QVariant::fromValue(rootFrame_.get())},
     });
-    engine_.setInitialProperties(properties);
-    engine_.load(window);
-    if (engine_.rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
-    window_ = qobject_cast<QQuickWindow*>(engine_.rootObjects().constFirst());
+    engine_->setInitialProperties(properties);
+    engine_->load(window);
+    if (engine_->rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
+    window_ = qobject_cast<QQuickWindow*>(engine_->rootObjects().constFirst());
+    ReadAhead(*engine_, {"Account/SplashScreenPage.qml", "Shell/TavuShell.qml", "Home/MainPage.qml"});
     window_->setProperty("feedbackPage", helpPages.feedback.toString());
     WindowState::Follow(*window_);
     keys_.emplace(*window_);

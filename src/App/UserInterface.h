@@ -25,11 +25,23 @@ namespace Tavu {
 class ShareOperation;
 class SplashScreenPage;
 
+/// Reads the window's QML files on a thread of its own, from the moment when it is made. That takes as long as all else
+/// that a start does meanwhile.
+class WindowFiles {
+public:
+    WindowFiles();
+
+    /// The thread sometimes waits for this one. Whoever keeps this one busy calls it now and then.
+    static void ReadOn() { QCoreApplication::sendPostedEvents(nullptr, QEvent::User); }
+
+    std::unique_ptr<QQmlApplicationEngine> engine = std::make_unique<QQmlApplicationEngine>();
+};
+
 /// The visible side of the application: fonts, pictures, the window and the pages in it. The window shows as soon as
 /// this is made, the pages when the application core says so. Main thread only.
 class UserInterface : public IMainWindow, public Async::Object {
 public:
-    explicit UserInterface(const WindowPlacement& placement = {},
+    explicit UserInterface(const WindowPlacement& placement = {}, WindowFiles files = {},
                            const QUrl& window = QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/MainWindow.qml"));
     ~UserInterface();
 
@@ -73,7 +85,7 @@ private:
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     const std::shared_ptr<LaunchHandler> launches_ = Async::Make<LaunchHandler>(*rootFrame_);
-    QQmlApplicationEngine engine_;
+    const std::unique_ptr<QQmlApplicationEngine> engine_;
     QQuickWindow* window_ = nullptr;
     std::optional<AcceleratorDispatcher> keys_;
     Platform::MediaControls mediaControls_;

@@ -68,10 +68,12 @@ int RunApplication(const QString& arguments) {
         return RefuseToStart();
     }
 
+    WindowFiles windowFiles;
     Process process(ProcessRole::Window, LogIdentifier::Tavu, ThisDisplay());
+    WindowFiles::ReadOn();
     TellUnlockedUser(*process.serverManager, instance->User());
     const auto serverFinder = Async::Make<ServerFinder>(*process.serverManager);
-    Application application(process, *serverFinder);
+    Application application(process, *serverFinder, std::move(windowFiles));
     AppCore& core = application.Core();
     QObject::connect(&*instance, &Platform::SingleInstance::launched, &core, [&core](const QString& argument) {
         // A web link has a process of its own, also when the desktop hands it to the one that runs.

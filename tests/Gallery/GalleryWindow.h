@@ -17,7 +17,7 @@ public:
     const std::shared_ptr<Sample> sample = Async::Make<Sample>();
 
 private:
-    Tavu::UserInterface userInterface_{{}, QUrl("qrc:/qt/qml/Gallery/Gallery.qml")};
+    Tavu::UserInterface userInterface_{{}, {}, QUrl("qrc:/qt/qml/Gallery/Gallery.qml")};
 
 public:
     QQuickWindow& window = userInterface_.Window();

@@ -14,6 +14,7 @@ Item {
     property string chosen             // the source that is shown, or on its way
     property BetterImage shown: first
     readonly property BetterImage next: shown === first ? second : first
+    readonly property bool isEmpty: first.opacity === 0 && second.opacity === 0    // and the window's colour needs no shade
 
     function showSource() {
         if (chosen === source || fade.running)
@@ -66,6 +67,7 @@ Item {
     }
     Rectangle {
         anchors.fill: art
+        visible: !backdrop.isEmpty
         rotation: backdrop.LayoutMirroring.enabled ? 180 : 0
         gradient: Gradient {
             orientation: Gradient.Horizontal
@@ -76,6 +78,7 @@ Item {
     }
     Rectangle {
         anchors { fill: art; bottomMargin: -1 }
+        visible: !backdrop.isEmpty
         gradient: Gradient {
             Shade { position: 0.0; amount: 0.10 }
             Shade { position: 0.2; amount: 0.0 }

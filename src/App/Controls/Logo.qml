@@ -19,7 +19,8 @@ Item {
         readonly property size unit: Qt.size(logo.height / 64, logo.height / 64)
         width: logo.height
         height: logo.height
-        layer { enabled: true; samples: 4 }
+        // The software renderer draws smooth edges by itself, and a layer anew with every frame.
+        layer { enabled: GraphicsInfo.api !== GraphicsInfo.Software; samples: 4 }
 
         ShapePath {
             strokeColor: "transparent"

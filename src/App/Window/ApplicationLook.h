@@ -1,8 +1,10 @@
 #pragma once
 
+#include <functional>
+
 namespace Tavu {
 
 /// Font and icon of all our windows.
-void SetApplicationLook();
+void SetApplicationLook(const std::function<void()>& betweenFonts = [] {});
 
 }  // namespace Tavu
