@@ -47,7 +47,6 @@ public:
     // What is played.
 
     const Item& GetItem() const { return item_; }
-    /// The same with more in it, or the one that the decision led to.
     const Media& GetMedia() const { return media_; }
     /// Which version of the item that is.
     std::optional<int> MediaIndex() const;
