@@ -45,7 +45,9 @@ int TakeAll(quint16 port) {
 Async::Task<> SendAsync(QStringList arguments) {
     const auto connection = std::make_shared<TavuNet::TavuConnection>(QUrl(arguments[1]));
     const Tavu::CameraFileUpload upload{.client = std::make_shared<TavuNet::TavuClient>(connection),
-                                        .file = {.path = arguments[2], .fileType = TavuNet::MetadataType::Clip}};
+                                        .file = {.path = arguments[2],
+                                                 .fileType = TavuNet::MetadataType::Clip,
+                                                 .onDisk = Tavu::FindOnDisk(arguments[2]).value()}};
     const auto result = co_await upload.RunAsync({});
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
