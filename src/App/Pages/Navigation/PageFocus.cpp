@@ -114,10 +114,7 @@ PageFocus::PageFocus(QQuickItem& host, QQuickItem& view, std::any& lastPlace, co
     : host_(host), view_(view), lastPlace_(lastPlace) {
     if (const auto* back = std::any_cast<ScrollPositionBackState>(&lastPlace)) back_ = *back;
     lastPlace.reset();
-    if (!IsInPopup(host.window()->activeFocusItem())) {
-        host.forceActiveFocus(Qt::OtherFocusReason);
-        initial_ = host.window()->activeFocusItem();
-    }
+    if (!IsInPopup(host.window()->activeFocusItem())) TakeKeyboard();
     connect(host.window(), &QQuickWindow::activeFocusItemChanged, this, &PageFocus::OnFocusChanged);
     if (data) connect(data, &PageDataSource::isDataLoadedChanged, this, &PageFocus::Wait);
     Wait();
@@ -147,6 +144,13 @@ void PageFocus::FocusItem(BindableBase* item) {
 void PageFocus::FocusSelectedItem() {
     if (wish_) wish_->withKeyboard = true;  // it is still to come
     else if (QQuickItem* tile = FindSelectedTile()) Focus(*tile);
+    else TakeKeyboard();  // for the first one that comes
+}
+
+void PageFocus::TakeKeyboard() {
+    host_.forceActiveFocus(Qt::OtherFocusReason);
+    initial_ = host_.window()->activeFocusItem();
+    Wait();
 }
 
 /// Rows that come make a frame, too. At the first, everything has its place, and nobody has seen it yet.

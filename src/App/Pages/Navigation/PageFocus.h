@@ -52,6 +52,7 @@ private:
         bool withKeyboard = false;
     };
 
+    void TakeKeyboard();
     void OnFocusChanged();
     void Wait();
     void Try();

@@ -19,7 +19,10 @@ namespace {
 void LeavePages() {
     Dialogs::Current()->CloseAll();
     const auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
-    if (page && page->Frame()) page->Frame()->BeginAnew();
+    PageFrame* frame = page ? page->Frame() : nullptr;
+    if (!frame) return;
+    frame->BeginAnew();
+    frame->CurrentPage()->FocusSelectedItem();  // and not the button that the user before has pressed
 }
 
 }  // namespace

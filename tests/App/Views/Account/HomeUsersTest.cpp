@@ -6,6 +6,7 @@
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/TavuException.h>
 #include <StandIn/AccountService.h>
+#include <StandIn/MediaServer.h>
 
 using namespace std::chrono_literals;
 using StandIn::AccountService;
@@ -96,6 +97,23 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         if (end == In) EXPECT_FALSE(Manager().MyTavuAccount().isLocked);
         if (end == In) EXPECT_EQ(Manager().MyTavuAccount().title, user);
     }
+}
+
+TEST_F(HomeUsers, BeginAtTheirShelvesWithTheKeyboard) {
+    const StandIn::MediaServer server;
+    service.List(server);
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+    Await(Tavu::OpenServerAsync(server.Url().toString(), {}));
+    LaunchShell();
+    ASSERT_TRUE(Shows("Continue watching"));
+    Press("Jane");
+    ASSERT_TRUE(Shows("Who’s watching?"));
+    Press("Mia");
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Who’s watching?") && IsShown("Mia"); }));
+    Await(Tavu::OpenServerAsync(server.Url().toString(), {}));
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->inherits("Tavu::Tile"); }))
+        << "not at the button that Jane has pressed";
+    program.reset();
 }
 
 TEST_F(HomeUsers, TrustWhoManagesTheHomeOnlyWhenItIsKnownThatSheSitsThere) {
