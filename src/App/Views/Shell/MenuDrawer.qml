@@ -21,6 +21,11 @@ Item {
     function takeSearchBox() { menu.takeSearchBox() }
 
     width: isShown ? parent.width : Theme.s4
+    Keys.onEscapePressed: event => {           // from the search box, which has all keys for itself
+        event.accepted = open
+        if (open)
+            toggled()
+    }
 
     DragHandler {
         id: swipe

@@ -101,6 +101,11 @@ TEST_F(Keys, WalkThroughANarrowWindow) {
     EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "it slides in";
     TakePicture(Window(), "keys-narrow-menu");
     EXPECT_EQ(Press(Qt::Key_Escape), first) << "closed";
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "it slides out";
+    Click(*Find("Search"));
+    ASSERT_EQ(Where(), "Search");
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "closed from the box, too";
     for (int row = 0; row < 6; ++row) Press(Qt::Key_Down);
     EXPECT_EQ(Where(), "Now playing");
     TakePicture(Window(), "keys-narrow-commands");
