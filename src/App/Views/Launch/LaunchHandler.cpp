@@ -5,6 +5,7 @@
 #include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/PageFrame.h>
+#include <App/Pages/PageDataSource.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>
@@ -41,6 +42,12 @@ Async::Task<> NavigateToActiveMediaPlayerAsync() {
     const auto* player = IMusicPlayer::Get();
     if (page && !page->IsMediaPlayerPage() && player && player->IsPlaying())
         co_await page->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {});
+}
+
+/// One that could not load asks whether to try again, above whatever there is to ask about the link.
+bool IsPlayerWithoutMedia(const PageBase& page) {
+    const auto* data = qobject_cast<const PageDataSource*>(page.UntypedDataSource());
+    return page.IsMediaPlayerPage() && data && !data->IsDataLoaded();
 }
 
 }  // namespace
@@ -87,9 +94,13 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     const auto media = co_await LoadLinkedMediaAsync(link, token);
     busy.reset();
     if (!media) co_return;
-    const auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
+    auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
     if (TavuServerManager::Current()->MyTavuAccount().id != user)
         co_return co_await PlayAsync(link, token);  // what came belongs to the one before
+    if (IsPlayerWithoutMedia(*page)) {
+        page->GoBack();
+        page = co_await WaitForShelvesAsync(token);
+    }
     LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::InitiatedByLink));
 }
 

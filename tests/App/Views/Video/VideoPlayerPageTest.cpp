@@ -189,19 +189,32 @@ TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
 
 TEST_F(VideoPlayerPageTest, GivesWayToALinkWhenItCouldNotLoad) {
     const auto playQueue = Page().DataSource().GetPlayQueue();
-    Page().GoBack();
-    server.Disturb("/library/metadata/91", [](HttpAnswer& answer) { answer.status = 500; });
-    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
-                                                         PlayQueuePageNavigationParams{.queue = playQueue}));
-    ASSERT_TRUE(Shows("Connection error"));
-    server.EndDisturbances();
-    program->application->Core().LaunchAgain(
-        LaunchArguments{.key = "/library/metadata/92", .primaryServerAddress = server.Url().toString()}.ToLink());
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto follow = [&](const QString& key) {
+        Page().GoBack();
+        server.Disturb("/library/metadata/91", [](HttpAnswer& answer) { answer.status = 500; });
+        Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayerPage,
+                                                             PlayQueuePageNavigationParams{.queue = playQueue}));
+        ASSERT_TRUE(Shows("Connection error"));
+        server.EndDisturbances();
+        program->application->Core().LaunchAgain(
+            LaunchArguments{.key = key, .shuffle = false, .primaryServerAddress = server.Url().toString()}.ToLink());
+    };
+    const auto isHome = [] { return PageNavigation::Current()->Kind() == NavigationPage::Home; };
+    follow("/library/metadata/92");
     ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
     EXPECT_EQ(Page().DataSource().GetItem()->Get("ratingKey"), "92");
     EXPECT_FALSE(Dialogs::Current()->Shown());
-    Page().GoBack();
-    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
+
+    const QString album = Await(client->GetContainerAsync("/library/sections/3/all?type=9"))->Children()[0]->Address();
+    const QString track = Await(client->GetContainerAsync(album))->Children()[0]->Get("ratingKey");
+    Await(client->GetAsync("/:/timeline?state=stopped&time=18000&ratingKey=" + track));
+    follow(album);
+    ASSERT_TRUE(Shows("Start over"));
+    EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); })) << "Retry would play the film below";
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !PopupHost::Current()->IsPopupOpen(); }));
+    EXPECT_TRUE(isHome());
 }
 
 TEST_F(VideoPlayerPageTest, EndsWithTheWindow) {
