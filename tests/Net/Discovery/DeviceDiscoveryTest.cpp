@@ -246,7 +246,11 @@ TEST_F(DeviceDiscoveryTest, AsksServersForTheirPlayers) {
     const auto known = manager.FindPlayer("den");
     for (std::size_t times = 2; times < 8; ++times) {
         refresh = discovery->RefreshDeviceInfoAsync(DiscoverPlayers);
-        EXPECT_TRUE(Eventually([&] { return attic.Log("/clients").size() == times; }));
+        const auto isHeard = [&] {
+            const auto connection = known->Connections().front();
+            return connection->discoverySequenceNumber == manager.PlayerDiscoverySequenceNumber();
+        };
+        EXPECT_TRUE(Eventually([&] { return attic.Log("/clients").size() == times && isHeard(); }));
         Finish(refresh);
     }
     EXPECT_EQ(manager.FindPlayer("den"), known) << "somebody may watch a film there";
