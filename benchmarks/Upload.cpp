@@ -2,6 +2,7 @@
 //     UploadBenchmark 18080                            takes whatever comes to 127.0.0.2, until it is ended
 //     UploadBenchmark http://127.0.0.2:18080 FILE      sends a file there
 #include <Foundation/CameraUpload/CameraFileUpload.h>
+#include <Foundation/Sync/LocalDatabase.h>
 #include <Net/Devices/ConnectionRules.h>
 
 #include <QCoreApplication>
@@ -43,6 +44,8 @@ int TakeAll(quint16 port) {
 }
 
 Async::Task<> SendAsync(QStringList arguments) {
+    Tavu::LocalDatabase database;  // knows what was sent before
+    co_await database.InitializeAsync();
     const auto connection = std::make_shared<TavuNet::TavuConnection>(QUrl(arguments[1]));
     const Tavu::CameraFileUpload upload{.client = std::make_shared<TavuNet::TavuClient>(connection),
                                         .file = {.path = arguments[2],
