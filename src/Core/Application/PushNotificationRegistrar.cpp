@@ -19,7 +19,7 @@ using namespace std::chrono_literals;
 namespace {
 
 constexpr auto registrarTag = "PushNotificationRegistrar";
-constexpr auto Interval = 15s;
+constexpr auto interval = 15s;
 
 }  // namespace
 
@@ -44,7 +44,7 @@ Async::Task<> PushNotificationRegistrar::AskServersAsync() {
     std::set<std::pair<qint64, int>> done;  // the account service may say later that they are
     const auto keyOf = [](const TavuSyncItem& item) { return std::pair(item.id, item.version.value_or(0)); };
     while (true) {
-        co_await Async::Clock::Current().DelayAsync(Interval, Token());
+        co_await Async::Clock::Current().DelayAsync(interval, Token());
         auto* lists = SyncListManager::Current();
         if (!lists || !Preferences::Current()->SyncWhenItemsReadyOnServer() || !SyncListManager::IsOwnerSignedIn() ||
             AppLifetimeStatus::Current()->IsSuspending())

@@ -262,6 +262,26 @@ Async::Task<bool> PlaySingleVideoAsync(PageBase& page, Item item, std::optional<
     co_return false;
 }
 
+Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QString origin) {
+    NotePlayWish();
+    const QString title = QObject::tr("Unable to play media");
+    std::shared_ptr<TavuContainer> answer;
+    QString failure;
+    {
+        const ProgressBarScope busy(&page);
+        try {
+            answer = co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
+        } catch (const TavuException& exception) {
+            if (IsOperationCanceledException(std::current_exception())) throw;
+            failure = exception.what();
+            TavuTrace::Error("[{0}] - Getting container at {1}: {2}", page.ClassName(), address, failure);
+        }
+    }
+    if (answer && answer->Children().empty()) failure = QObject::tr("There is no media available for playback");
+    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(title, failure, UntilNextPlayWish());
+    co_await PlayMediaAsync(page, {.container = answer, .selectedItem = answer->Children().front(), .origin = origin});
+}
+
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
     NotePlayWish();
     std::optional<ProgressBarScope> busy(&page);

@@ -33,6 +33,8 @@ Async::Task<std::shared_ptr<PlayQueue>> CreateNewPlayQueueAsync(PageBase& page, 
 
 Async::Task<bool> PlaySingleVideoAsync(PageBase& page, PlayQueue::Item item,
                                        std::optional<std::chrono::milliseconds> offset, QString origin);
+/// The video that the server of `item` has there. What goes wrong is told in a dialog.
+Async::Task<> PlayVideoAtAsync(PageBase& page, PlayQueue::Item item, QString address, QString origin);
 /// Goes on with it, and after an episode with those that follow.
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, PlayQueue::Item item, QString origin);
 

@@ -4,8 +4,8 @@
 
 #include <App/Pages/Commands/ShareMenu.h>
 #include <App/Pages/Facets/BackgroundArtFacet.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
-#include <App/Views/Details/Music/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tools/Cancellation.h>

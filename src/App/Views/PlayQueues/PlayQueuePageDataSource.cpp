@@ -5,7 +5,6 @@
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
-#include <App/Views/Details/Music/MusicPages.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>

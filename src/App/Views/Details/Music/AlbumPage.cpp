@@ -3,6 +3,7 @@
 #include "MusicPages.h"
 
 #include <App/Model/Items/LibraryItems.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Pages/PlayCommands/PlayQueueMenus.h>
 
 namespace Tavu {

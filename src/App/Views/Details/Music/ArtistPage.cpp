@@ -2,6 +2,8 @@
 
 #include "MusicPages.h"
 
+#include <App/Pages/PlayCommands/PlayMedia.h>
+
 namespace Tavu {
 
 ArtistPage::ArtistPage() : RichMediaPageBase(TavuNet::MetadataType::Artist, RichMediaFacet::Kind::Music) {}

@@ -2,7 +2,6 @@
 
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
-#include <App/Views/Details/Music/MusicPages.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
