@@ -36,7 +36,7 @@ const QString rootFrameKey = QStringLiteral("AppFrame");
 /// has other things to do.
 void ReadAhead(QQmlEngine& engine, std::initializer_list<const char*> files) {
     for (const char* file : files)
-        new QQmlComponent(&engine, QString("qrc:/qt/qml/Tavu/App/Views/") + file, QQmlComponent::Asynchronous, &engine);
+        new QQmlComponent(&engine, QString("qrc:/qt/qml/Tavu/App/") + file, QQmlComponent::Asynchronous, &engine);
 }
 
 QString FindSyncedFile(const QString& serverPath) {
@@ -49,7 +49,7 @@ QString FindSyncedFile(const QString& serverPath) {
 WindowFiles::WindowFiles() {
     engine->addImportPath(":/qt/qml");
     engine->addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
-    ReadAhead(*engine, {"Shell/MainWindow.qml"});
+    ReadAhead(*engine, {"Views/Shell/MainWindow.qml"});
 }
 
 UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files, const QUrl& window)
@@ -74,7 +74,8 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
     engine_->load(window);
     if (engine_->rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
     window_ = qobject_cast<QQuickWindow*>(engine_->rootObjects().constFirst());
-    ReadAhead(*engine_, {"Account/SplashScreenPage.qml", "Shell/TavuShell.qml", "Home/MainPage.qml"});
+    ReadAhead(*engine_, {"Views/Account/SplashScreenPage.qml", "Views/Shell/TavuShell.qml", "Views/Home/MainPage.qml",
+                         "Popups/PopupLayer.qml", "Popups/DialogLayer.qml"});
     window_->setProperty("feedbackPage", helpPages.feedback.toString());
     WindowState::Follow(*window_);
     keys_.emplace(*window_);

@@ -65,8 +65,17 @@ ApplicationWindow {
         focus: true
         visible: !window.isCovered
     }
-    PopupLayer { anchors { fill: parent; topMargin: Theme.titleBar } host: window.popups }
-    DialogLayer { anchors { fill: parent; topMargin: Theme.titleBar } dialogs: window.dialogs }
+    // Made for the first popup and the first question: the window shows sooner without them.
+    Loader {
+        readonly property ModalDialogBase popup: window.popups.top
+        anchors { fill: parent; topMargin: Theme.titleBar }
+        onPopupChanged: if (popup && !item) setSource("../../Popups/PopupLayer.qml", { host: window.popups })
+    }
+    Loader {
+        readonly property MessageDialog question: window.dialogs.current
+        anchors { fill: parent; topMargin: Theme.titleBar }
+        onQuestionChanged: if (question && !item) setSource("../../Popups/DialogLayer.qml", { dialogs: window.dialogs })
+    }
 
     // Above everything that opens, dialogs too, so that news are seen, and the window can always be moved, resized and
     // closed.
