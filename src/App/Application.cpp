@@ -25,6 +25,7 @@
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/LocalServer/HttpWebRequestHandler.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/Player/HttpPlayerRequestHandler.h>
 #include <Foundation/Player/PubSubPlayerRequestHandler.h>
@@ -95,8 +96,9 @@ void Application::AddBehaviors(QWindow& window, IServerFinder& serverFinder) {
     behaviors.Add(std::make_shared<ManageMemoryPressureApplicationBehavior>(memoryPressure_));
     behaviors.Add(
         std::make_shared<UpdateSentryWithActiveServerConnectionStatusApplicationBehavior>(preferences, serverManager));
-    behaviors.Add(
-        std::make_shared<MetricsSessionApplicationBehavior>(preferences, serverManager, marker_.Previous(), clock));
+    const bool isLink = LaunchArguments::IsLink(QGuiApplication::arguments().value(1));
+    behaviors.Add(std::make_shared<MetricsSessionApplicationBehavior>(preferences, serverManager, marker_.Previous(),
+                                                                      isLink, clock));
 }
 
 /// The application ends when it is ready to, not when its window closes.

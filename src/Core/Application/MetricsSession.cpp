@@ -28,7 +28,7 @@ void MetricsSessionApplicationBehavior::OnInitializingProcess() {
     ReportLastSession();
     relayer_.emplace(*EventManager::Current(), serverManager_);
     // Who was interrupted by the system goes on with his session.
-    if (previous_ != PreviousExecutionState::Terminated) BeginSession();
+    if (!isLink_ && previous_ != PreviousExecutionState::Terminated) BeginSession();
 }
 
 void MetricsSessionApplicationBehavior::ReportLastSession() {

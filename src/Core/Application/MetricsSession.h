@@ -12,15 +12,19 @@ namespace Tavu {
 
 class Preferences;
 
-/// Tells the metrics service when the application is used. A session begins with a start, and is over when nobody has
-/// used the application for an hour; the next start or resume finds that out.
+/// Tells the metrics service when the application is used. A session begins with a start, though not by a link, and is
+/// over when nobody has used the application for an hour; the next start or resume finds that out.
 class MetricsSessionApplicationBehavior : public ApplicationBehavior {
 public:
     static constexpr std::chrono::hours EndOfSession{1};
 
     MetricsSessionApplicationBehavior(Preferences& preferences, const TavuNet::TavuServerManager& serverManager,
-                                      Platform::PreviousExecutionState previous, Async::Clock& clock)
-        : preferences_(preferences), serverManager_(serverManager), previous_(previous), clock_(clock) {}
+                                      Platform::PreviousExecutionState previous, bool isLink, Async::Clock& clock)
+        : preferences_(preferences),
+          serverManager_(serverManager),
+          previous_(previous),
+          isLink_(isLink),
+          clock_(clock) {}
 
     void OnInitializingProcess() override;
     void OnVisibilityChanged(bool isVisible) override;
@@ -35,6 +39,7 @@ private:
     Preferences& preferences_;
     const TavuNet::TavuServerManager& serverManager_;
     const Platform::PreviousExecutionState previous_;
+    const bool isLink_;
     Async::Clock& clock_;
     std::optional<TavuMetricsEventRelayer> relayer_;
 };

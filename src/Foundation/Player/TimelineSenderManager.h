@@ -17,7 +17,8 @@ class AppLifetimeStatus;
 /// or the endpoint asks for it. What is told comes from the page that the user is on. Main thread only.
 ///
 ///     context_ = TimelineSenderManager::Current()->AddContext(item);   // it begins to play
-///     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(SendForce::WhenWorthwhile, token));
+///     using Force = TimelineSenderManager::Force;
+///     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::No, token));
 class TimelineSenderManager : public QObject,
                               public Async::Object,
                               public Platform::ProcessWide<TimelineSenderManager> {

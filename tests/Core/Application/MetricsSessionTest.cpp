@@ -12,11 +12,13 @@ TEST_F(MetricsTest, ReportASessionOnceItIsOver) {
     const auto preferences = Async::Make<Preferences>(TavuNet::MediaResolution{1920, 1080});
     Await(preferences->InitializeAsync());
     std::optional<MetricsSessionApplicationBehavior> run;
-    const auto start = [&](PreviousExecutionState previous) {
-        run.emplace(*preferences, manager, previous, clock);
+    const auto start = [&](PreviousExecutionState previous, bool isLink = false) {
+        run.emplace(*preferences, manager, previous, isLink, clock);
         run->OnInitializingProcess();
     };
 
+    start(PreviousExecutionState::ClosedByUser, true);
+    EXPECT_EQ(Told(), "") << "a link is no start of a session";
     start(PreviousExecutionState::ClosedByUser);
     EXPECT_EQ(Told(), "client:start");
     preferences->MetricsGlobalSessionPlaybackCount.Set(3);

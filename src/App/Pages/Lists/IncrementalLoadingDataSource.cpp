@@ -1,6 +1,7 @@
 #include "IncrementalLoadingDataSource.h"
 
 #include <Net/Tracing/CrashReportHelper.h>
+#include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -32,6 +33,8 @@ void IncrementalLoadingDataSource::RegisterIncrementalLoadingCollection(const Fe
     connect(&list, &FetchedList::incrementalLoadError, connections,
             [this, &registration](const std::exception_ptr& error) {
                 registration.isLoading = false;
+                TavuTrace::Warning("[{0}] - {1} loading more items: {2}", ClassName(),
+                                   GetInnerExceptionChainText(error), GetMessage(error));
                 emit errorLoadingOutOfBand(error);
             });
     connect(&list, &FetchedList::cameToRest, connections, [this] { OnPropertiesChanged(); });  // it may have given up

@@ -20,10 +20,7 @@ TileGrid {
     rowSpacing: isWall ? Theme.s5 : Theme.s1
     model: dataSource.items
     onItemClicked: item => wall.page.Open(item)
-    onMenuRequested: (item, tile, place) => {
-        if (!item.isDirectory)
-            dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
-    }
+    onMenuRequested: (item, tile, place) => dataSource.playQueue.OpenItemMenu(item, tile.mapToItem(null, place))
     delegate: mode === GenericContainerPageDataSource.PhotoGrid ? picture
             : mode === GenericContainerPageDataSource.SimpleTrackList ? track
             : mode === GenericContainerPageDataSource.MixedTrackList ? song : entry
