@@ -133,6 +133,8 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     player->Begin(58min);
     player->PlayTo(20min);
     EXPECT_EQ(page.data->initialPosition, 78min);
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Server)->position, 78min);
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->position, 20min);
     player->End();
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); }));
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; })) << "nothing else is in the queue";
