@@ -286,6 +286,29 @@ TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
     EXPECT_EQ(music->Volume(), 0.3);
 }
 
+TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    den->On("/player/playback/setParameters", HttpAnswer{.status = 500});
+    Await(Players().SubscribeAsync(player));
+    TimelineData timeline;
+    timeline.controllable = PlayerControl::Volume;
+    for (const auto& [type, notSubscribed, notSet] : {
+             std::tuple(MediaType::Music, "Error: failed to connect to player: gone",
+                        "Error: failed to send SetVolume command: HTTP error code 500"),
+             std::tuple(MediaType::Video, "Error: failed to subscribe to player: gone",
+                        "Error: failed to set volume: HTTP error code 500"),
+         }) {
+        const auto playback = Async::Make<RemotePlayback>(type);
+        emit Players().subscriptionFailed(std::make_exception_ptr(TavuException("gone")));
+        EXPECT_EQ(playback->Failure(), notSubscribed);
+        TimelineDataContainer timelines{.commandId = Players().SubscriptionCommandId()};
+        timelines.GetTimeline(type) = timeline;
+        Players().Receive(player->id, timelines);
+        Await(playback->SetVolumeAsync(0.5));
+        EXPECT_EQ(playback->Failure(), notSet);
+    }
+}
+
 TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
     den->On("/player/timeline/subscribe", HttpAnswer());
     Await(Players().SubscribeAsync(player));
