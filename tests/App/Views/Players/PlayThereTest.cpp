@@ -211,7 +211,7 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
         Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo) != nullptr; }));
     ASSERT_TRUE(IsIdle());
     EXPECT_EQ(data.Status(), "Controlling Den");
-    EXPECT_TRUE(data.CanStop());
+    EXPECT_TRUE(data.CanStop() && data.CanSave());
     TakeFinishedPicture("remote-photos");
     data.MoveNext();
     EXPECT_TRUE(Got("skipNext"));
@@ -253,6 +253,7 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
     show("Harbour");
     Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
     ASSERT_TRUE(Shows("Harbour"));
+    EXPECT_FALSE(PageAs<PhotoGalleryPage>()->DataSource().CanSave()) << "this device has no way to its server";
     Press("Next");
     EXPECT_TRUE(Got("skipNext"));
     show("Lighthouse");
