@@ -110,7 +110,8 @@ bool SectionPageDataSource::RestoreState(const State& state) {
     SetSection(std::move(section));
     if (state.viewType >= 0 && state.viewType < std::ssize(Kind().viewTypes)) view_ = state.viewType;
     mediaFilters_->RestoreState(state.mediaFilters);
-    filteredView_ = view_;
+    // With the copies alone the server may not have been there to say what else there is to choose.
+    filteredView_ = mediaFilters_->IsSyncFilterEnabled() ? -1 : view_;
     activePivot_ = state.activePivot;
     hubContainer_ = ToContainer(state.hubs);
     if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
@@ -257,16 +258,10 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
 
 // The forms of the list.
 
-/// Small servers have only some of them.
 bool SectionPageDataSource::IsAvailable(const Tavu::ViewType& viewType) const {
-    const auto client = section_ ? TavuClient::FromItem(*section_) : nullptr;
-    if (!client || !client->IsSecondaryServer()) return true;
-    switch (viewType.viewType) {
-        case LibraryViewType::RecentlyViewed:
-        case LibraryViewType::Folder: return false;
-        case LibraryViewType::All: return viewType.metadataType != MetadataType::Track;
-        default: return true;
-    }
+    const bool isRestricted =
+        mediaFilters_->IsSyncFilterEnabled() || (section_ && TavuClient::FromItem(*section_)->IsSecondaryServer());
+    return !isRestricted || viewType.IsOnSmallServers();
 }
 
 QStringList SectionPageDataSource::AvailableViewTypes() const {
@@ -280,7 +275,7 @@ void SectionPageDataSource::SelectViewType(const QString& title) {
     const auto& viewTypes = Kind().viewTypes;
     const auto chosen = std::ranges::find(viewTypes, title, [this](const auto& type) { return Kind().GetTitle(type); });
     const int place = int(chosen - viewTypes.begin());
-    if (chosen == viewTypes.end() || place == view_ || !section_) return;
+    if (chosen == viewTypes.end() || place == view_ || !section_ || !IsAvailable(*chosen)) return;
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Setting view type ({1})", ClassName(), chosen->ToString());
     view_ = place;
     // Such a list begins in its own order.
@@ -362,11 +357,20 @@ Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter param
     const SectionMemory memory(*section_);
     const QString filterFields =
         filteredView_ == view_ ? mediaFilters_->EnabledFilterFields() : memory.Get(SectionMemory::EnabledFilterFields);
+    const bool isSynced = View().IsOnSmallServers() && MediaFiltersDataSource::HasSyncedFilter(filterFields) &&
+                          !GetFilterContext(parameter);
     {
         ++filterLoads_;
         const auto end = qScopeGuard([this] { --filterLoads_; });
-        co_await mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
-        filteredView_ = view_;
+        try {
+            co_await mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
+            filteredView_ = view_;
+        } catch (const TavuException&) {
+            // The copies are here without the server. Who wants to see more asks it again.
+            if (!isSynced || IsOperationCanceledException(std::current_exception())) throw;
+            filteredView_ = -1;
+        }
+        if (isSynced) mediaFilters_->OfferSyncedFilter();
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
         co_await mediaFilters_->SetEnabledFilterFieldsAsync(filterFields);
         co_await ApplySelectedFiltersFromParameterAsync(parameter);
