@@ -176,11 +176,9 @@ std::optional<SyncableContent> SectionPageDataSource::Syncable() const {
     QueryStringBuilder query = ParseQueryString(address);
     query.Delete("excludeFields");  // the copies are complete
     const QString filters = mediaFilters_->EnabledFilterTitles();
-    const QString choice = filters.isEmpty() && IsViewTypeButtonChecked() ? ViewTypeTitle() : filters;
-    const QString title = section_->GetTitle();
     return SyncableContent{.item = section_,
                            .path = StripQueryString(address) + query.ToString(),
-                           .title = choice.isEmpty() ? title : title + ": " + choice,
+                           .title = section_->GetTitle() + ": " + (filters.isEmpty() ? ViewTypeTitle() : filters),
                            .metadataType = ToTavuSyncItemMetadataType(LibraryType()),
                            .canChange = !mediaFilters_->IsSyncFilterEnabled()};
 }

@@ -113,6 +113,7 @@ protected:
         Open<SectionPage>("/library/sections", "Movies");
         EXPECT_FALSE(IsShown("Sync")) << "Discover is the server's choice";
         Press("Browse");
+        EXPECT_EQ(Movies().Syncable()->title, "Movies: All movies");
         const auto genre = Movies().MediaFilters()->FindFilter("genre");
         Await(genre->LoadValuesAsync());
         Movies().MediaFilters()->ToggleValue(genre->GetOrAddValue("Horror", "Horror").get());
