@@ -44,6 +44,8 @@ public:
     /// Fetches what there is to choose, with nothing chosen but the order that belongs to such a list. A newer call
     /// ends the one before with a cancellation; a failed one changes nothing.
     Async::Task<> LoadFiltersAndSortsAsync(LibraryViewType viewType, TavuNet::MetadataType metadataType);
+    /// The call ends with a cancellation.
+    void StopLoading() { load_.End(); }
     /// Only the whole list has filters. The one for the copies on this device counts in others, too, and it can be
     /// switched off there.
     void OfferSyncedFilter();

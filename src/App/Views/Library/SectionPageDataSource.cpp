@@ -7,6 +7,7 @@
 #include <App/Model/Lists/WindowedItems.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
+#include <Async/Together.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Sync/TavuSyncItem.h>
@@ -360,20 +361,31 @@ Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter param
     {
         ++filterLoads_;
         const auto end = qScopeGuard([this] { --filterLoads_; });
-        try {
-            co_await mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
-            filteredView_ = view_;
-        } catch (const TavuException&) {
-            // The copies are here without the server. Who wants to see more asks it again.
-            if (!isSynced || IsOperationCanceledException(std::current_exception())) throw;
-            filteredView_ = -1;
-        }
+        co_await LoadFiltersAsync(isSynced, run);
         if (isSynced) mediaFilters_->OfferSyncedFilter();
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
         co_await mediaFilters_->SetEnabledFilterFieldsAsync(filterFields);
         co_await ApplySelectedFiltersFromParameterAsync(parameter);
     }
     co_await LoadListAsync(run);
+}
+
+/// The copies on this device are listed without the server, too, and nobody waits long for one that is away.
+Async::Task<> SectionPageDataSource::LoadFiltersAsync(bool isSynced, std::stop_token run) {
+    constexpr std::chrono::seconds patience{5};
+    const auto filters = mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
+    if (isSynced) {
+        Async::Scope wait(run);
+        co_await Async::First(filters, Async::Clock::Current().DelayAsync(patience, wait.Token()));
+        if (!filters.IsDone()) mediaFilters_->StopLoading();
+    }
+    try {
+        co_await filters;
+        filteredView_ = view_;
+    } catch (const std::exception&) {
+        if (!isSynced || run.stop_requested()) throw;
+        filteredView_ = -1;  // whoever wants to see more than the copies asks the server again
+    }
 }
 
 /// These take the place of the user's own choice for this visit.

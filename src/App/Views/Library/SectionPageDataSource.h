@@ -139,6 +139,7 @@ private:
     /// Tells the page how it goes.
     Async::Task<> TryLoadViewTypeAsync(std::stop_token run);
     Async::Task<> LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run);
+    Async::Task<> LoadFiltersAsync(bool isSynced, std::stop_token run);
     Async::Task<> ApplySelectedFiltersFromParameterAsync(NavigationParameter parameter);
     void LoadNewList();
     Async::Task<> LoadChosenAsync();

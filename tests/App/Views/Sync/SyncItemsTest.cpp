@@ -177,7 +177,13 @@ TEST_F(SyncedFilmsTest, AreInOtherListsToo) {
     EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyAdded)) << Titles().join(", ").toStdString();
 
     const auto section = Movies().Item();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Movies().SelectViewType("On deck");
+    program->clock.Turn(6s);
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::OnDeck)) << "without an answer";
+    attic.EndDisturbances();
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    attic.Release();
     Movies().SelectViewType("Recently released");
     EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyReleased)) << "without the server";
     PageNavigation::Current()->GoBack();
