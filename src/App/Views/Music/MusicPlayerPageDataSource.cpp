@@ -85,10 +85,10 @@ bool MusicPlayerPageDataSource::CanSkipNext() const {
     return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_).MoveNext();
 }
 
-bool MusicPlayerPageDataSource::CanSkipPrevious() const {
+bool MusicPlayerPageDataSource::CanSkipPrevious(Time position) const {
     if (remote_) return Allows(PlayerControl::SkipPrevious);
     return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_)
-        .MovePrev(progress_, MediaPlayback::RestartTrackOnSkipPrevPosition);
+        .MovePrev(position, MediaPlayback::RestartTrackOnSkipPrevPosition);
 }
 
 /// Of a neighbour in the list; what follows the last one comes when the list repeats.

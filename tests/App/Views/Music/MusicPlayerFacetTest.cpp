@@ -177,6 +177,18 @@ TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
+TEST_F(MusicPlayerFacetTest, TellsControllersWhenTheFirstSongCanBeginAnew) {
+    const auto canSkip = [&] {
+        const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Controller);
+        return timeline.controllable->testFlag(PlayerControl::SkipPrevious);
+    };
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->SeekTo(9s);
+    EXPECT_FALSE(canSkip());
+    EXPECT_TRUE(Eventually(canSkip)) << "also while no page follows it";
+}
+
 TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
