@@ -21,9 +21,9 @@ void MusicPlayerPageDataSource::ShowQueue(Queue queue) {
     const auto idOf = [](const PlayQueue::Item& track) { return track->Get("playQueueItemID"); };
     const bool isSame = shown && item && idOf(shown) == idOf(item) && shown->Address() == item->Address();
     if (!isSame) {
+        SetLyricShown(false);
         nowPlaying_ = item ? Async::Make<MusicPlayerItemDataSource>(item) : nullptr;
         isTimedLyricInSync_ = true;
-        if (isLyricShown_ && nowPlaying_) nowPlaying_->RetrieveLyric();
         emit nowPlayingChanged();
     }
     if (queue == CurrentQueue()) ShowSelected();

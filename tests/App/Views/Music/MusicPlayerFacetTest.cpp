@@ -114,8 +114,10 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     player->SetVolume(0.3);
     EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0.3);
 
+    data.SetLyricShown(true);
     player->SkipNext();
     ASSERT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_FALSE(data.IsLyricShown()) << "each song comes with its cover";
     player->SeekTo(60s);
     data.Delete(data.Items()[data.CurrentRow()].get());
     EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
