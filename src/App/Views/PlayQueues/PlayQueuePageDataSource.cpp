@@ -160,7 +160,8 @@ void PlayQueuePageDataSource::Drop(Row* row) {
     if (place != before) {
         const int id = row->PlayQueueOrPlaylistItemId();
         const auto above = place ? std::optional(Items()[place - 1]->PlayQueueOrPlaylistItemId()) : std::nullopt;
-        Begin("moving play queue item", tr("Unable to change the order"),
+        Begin("moving play queue item",
+              IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
               [=, this] { return EditAsync([=, this] { return MoveAsync(id, above); }); });
     }
     if (--unsettled_ == 0) Show(queue_);
