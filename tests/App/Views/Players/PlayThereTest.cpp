@@ -221,7 +221,7 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
         Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo) != nullptr; }));
     ASSERT_TRUE(IsIdle());
     EXPECT_EQ(data.Status(), "Controlling Den");
-    EXPECT_TRUE(data.CanStop());
+    EXPECT_TRUE(data.CanStop() && data.CanSave());
     TakeFinishedPicture("remote-photos");
     data.MoveNext();
     EXPECT_TRUE(Got("skipNext"));
@@ -263,6 +263,7 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
     show("Harbour");
     Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
     ASSERT_TRUE(Shows("Harbour"));
+    EXPECT_FALSE(PageAs<PhotoGalleryPage>()->DataSource().CanSave()) << "this device has no way to its server";
     Press("Next");
     EXPECT_TRUE(Got("skipNext"));
     show("Lighthouse");
@@ -294,6 +295,29 @@ TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
     Await(music->SetMutedAsync(false));
     EXPECT_EQ(video->Volume(), 0.8);
     EXPECT_EQ(music->Volume(), 0.3);
+}
+
+TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    den->On("/player/playback/setParameters", HttpAnswer{.status = 500});
+    Await(Players().SubscribeAsync(player));
+    TimelineData timeline;
+    timeline.controllable = PlayerControl::Volume;
+    for (const auto& [type, notSubscribed, notSet] : {
+             std::tuple(MediaType::Music, "Error: failed to connect to player: gone",
+                        "Error: failed to send SetVolume command: HTTP error code 500"),
+             std::tuple(MediaType::Video, "Error: failed to subscribe to player: gone",
+                        "Error: failed to set volume: HTTP error code 500"),
+         }) {
+        const auto playback = Async::Make<RemotePlayback>(type);
+        emit Players().subscriptionFailed(std::make_exception_ptr(TavuException("gone")));
+        EXPECT_EQ(playback->Failure(), notSubscribed);
+        TimelineDataContainer timelines{.commandId = Players().SubscriptionCommandId()};
+        timelines.GetTimeline(type) = timeline;
+        Players().Receive(player->id, timelines);
+        Await(playback->SetVolumeAsync(0.5));
+        EXPECT_EQ(playback->Failure(), notSet);
+    }
 }
 
 TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {
