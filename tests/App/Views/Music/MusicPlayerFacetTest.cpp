@@ -1,5 +1,7 @@
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Launch/LaunchHandler.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -28,10 +30,15 @@ struct AnyPage : PageBase {
         const auto facet = player.lock();
         return facet ? std::vector{facet} : std::vector<std::shared_ptr<PageFacet>>();
     }
+    Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter) override {
+        opened = page;
+        co_return true;
+    }
 
     NavigationPage kind = NavigationPage::Home;
     bool isInPage = false;
     std::weak_ptr<PageFacet> player;
+    std::optional<NavigationPage> opened;
 };
 
 /// The player in the window, and the process that plays for it.
@@ -294,6 +301,22 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
     life.OnCurrentUserChanged();
     Await(run);
+}
+
+TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
+    const PageFrame frame;
+    const auto launches = Async::Make<LaunchHandler>(frame);
+    const auto opened = [&] {
+        launches->Follow({}, Launch::Again);
+        return std::exchange(page->opened, {});
+    };
+    EXPECT_EQ(opened(), std::nullopt);
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage);
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+    EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
