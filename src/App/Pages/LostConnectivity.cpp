@@ -1,8 +1,11 @@
 #include "SuspendResumePage.h"
 
 #include <App/Popups/Dialogs.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 using TavuNet::LogExceptionIfFaulted;
@@ -42,6 +45,18 @@ void SuspendResumePageBase::FollowLossOfPrimaryServer() {
                 if (isUnreachable && !std::exchange(*wasUnreachable, isUnreachable))
                     LogExceptionIfFaulted(OnPrimaryServerConnectivityLostAsync());
                 *wasUnreachable = isUnreachable;
+            });
+
+    // What did not come over https may come over plain http, once that is approved. The shell sees to the home page.
+    if (IsTavuShell() || Kind() == NavigationPage::Home) return;
+    connect(manager, &TavuServerManager::activeConnectionChanged, PageScope().Context(),
+            [this, manager](const auto& device, const auto& activated, const auto& deactivated) {
+                const bool wasLost = !deactivated || !TavuNet::IsAvailableOrUntested(deactivated->State());
+                if (!wasLost || !device->IsAvailable() || TavuNet::IsSecure(*activated)) return;
+                const auto item = parameter_ ? GetItem(*parameter_) : nullptr;
+                const auto client = item ? TavuNet::TavuClient::FromItem(*item) : nullptr;
+                if (device == manager->PrimaryServer() || (client && client->DeviceId() == device->id))
+                    LogExceptionIfFaulted(RefreshAsync());
             });
 }
 

@@ -12,7 +12,6 @@
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Pages/StaticFacet.h>
-#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -259,16 +258,6 @@ void PageBase::FollowServers() {
     // Perhaps they were there before the first page.
     for (const auto& server : manager->AllServers())
         if (server->librarySectionInfo.isEmpty()) fetch(server);
-
-    // What did not come over https may come over plain http, once that is approved. The shell sees to the home page.
-    if (IsTavuShell() || Kind() == NavigationPage::Home) return;
-    connect(manager, &TavuServerManager::activeConnectionChanged, context,
-            [this, manager](const auto& device, const auto& activated, const auto& deactivated) {
-                const bool wasLost = !deactivated || !TavuNet::IsAvailableOrUntested(deactivated->State());
-                if (device && device == manager->PrimaryServer() && device->IsAvailable() && wasLost &&
-                    !TavuNet::IsSecure(*activated))
-                    LogExceptionIfFaulted(RefreshAsync());
-            });
 }
 
 }  // namespace Tavu

@@ -147,13 +147,16 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
         TavuTrace::Debug("[{0}] - Timeline not sent: no target selected", senderTag);
         co_return;
     }
-    const Timelines timelines = generator->GetTimelineData(targets);
 
-    // Controllers come first, so that none of them waits for a slow server.
-    if (targets.testFlag(TimelineDataTarget::Controller) && ShouldSendTimelineToController(timelines, force))
-        SendTimelineToControllers(subscriptions_->All(), timelines);
+    // Controllers come first, so that none of them waits for a slow server. Each side has a timeline of its own: of a
+    // film in several files, controllers follow the file that plays, and the server keeps the position in the film.
+    if (targets.testFlag(TimelineDataTarget::Controller)) {
+        const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Controller);
+        if (ShouldSendTimelineToController(timelines, force))
+            SendTimelineToControllers(subscriptions_->All(), timelines);
+    }
     if (!targets.testFlag(TimelineDataTarget::Server)) co_return;
-    const auto timeline = timelines.ToServerTimelineData();
+    const auto timeline = generator->GetTimelineData(TimelineDataTarget::Server).ToServerTimelineData();
     if (!timeline || !timeline->type) {
         TavuTrace::Debug("[{0}] - Timeline not sent to server: no data type", senderTag);
         co_return;

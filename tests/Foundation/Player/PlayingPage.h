@@ -16,6 +16,7 @@ public:
     }
 
     TavuNet::TimelineDataContainer timelines;
+    std::optional<Time> positionInFile;  ///< for controllers, when the film has several files
     QStringList commands;
     std::exception_ptr failure;             ///< what comes of a command
     std::optional<Async::Task<>> obstacle;  ///< a command takes until this is over
@@ -30,7 +31,12 @@ public:
         timelines.location = item ? TavuNet::PlayerLocation::FullScreenVideo : TavuNet::PlayerLocation::Navigation;
     }
 
-    TavuNet::TimelineDataContainer GetTimelineData(Tavu::TimelineDataTargets) override { return timelines; }
+    TavuNet::TimelineDataContainer GetTimelineData(Tavu::TimelineDataTargets targets) override {
+        auto told = timelines;
+        if (positionInFile && targets.testFlag(Tavu::TimelineDataTarget::Controller))
+            told.video->position = positionInFile;
+        return told;
+    }
 
     Async::Task<> PlayQueueAsync(Container, Item current, std::optional<int> mediaIndex,
                                  std::optional<Time> offset) override {

@@ -124,6 +124,17 @@ TEST_F(TimelineSenderTest, TellsAControllerEverySecond) {
     EXPECT_EQ(phone.Log().size(), 0u);
 }
 
+TEST_F(TimelineSenderTest, AServerKeepsThePositionInTheFilmWhileAControllerFollowsTheFile) {
+    const auto context = Play();
+    Subscribe();
+    page->timelines.video->position = 78min;
+    page->positionInFile = 20min;
+    Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
+    EXPECT_TRUE(attic.Log().back().target.endsWith("&time=4680000")) << attic.Log().back().target.constData();
+    const auto isFollowing = [](const auto& request) { return request.body.contains(R"(time="1200000")"); };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(phone.Log(), isFollowing); }));
+}
+
 TEST_F(TimelineSenderTest, ASlowServerHoldsUpNoController) {
     attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     const auto context = Play();

@@ -12,6 +12,7 @@
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
+#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -27,6 +28,13 @@ using Item = PlayQueue::Item;
 Item ItemOf(const std::shared_ptr<BindableBase>& tile) {
     const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile.get());
     return shown ? shown->Item() : nullptr;
+}
+
+constexpr auto menuTag = "PlayQueueCommandFacet";  // as in all lines about the menus
+
+/// What the user chose there.
+void LeaveBreadcrumb(const char* button) {
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - {1} button clicked", menuTag, button);
 }
 
 QString NothingToPlay() { return QObject::tr("There is no media available for playback"); }
@@ -292,12 +300,14 @@ void PlayQueueableDataSource::OpenPlayer() {
 
 void PlayQueueableDataSource::AddToPlaylist(const QRectF& place) {
     const Items selected = GetSelectedItems();
+    LeaveBreadcrumb(selected.empty() ? "AddToPlaylist" : "AddSelectedToPlaylist");
     ReportClick(selected.empty() ? "addToPlaylist" : "addSelectedToPlaylist",
                 selected.empty() ? source_.Item() : selected.front());
     AddToPlaylist(selected.empty() ? nullptr : selection_, PlaylistKind::Usual, place);
 }
 
 void PlayQueueableDataSource::AddItemToPlaylist(BindableBase& tile, const QRectF& place) {
+    LeaveBreadcrumb("AddItemToPlaylist");
     ReportClick("addToPlaylist", dynamic_cast<const ITavuItemDataSource&>(tile).Item());
     const auto onlyThis = Async::Make<SelectedItems>();
     onlyThis->Select(&tile);
@@ -305,6 +315,7 @@ void PlayQueueableDataSource::AddItemToPlaylist(BindableBase& tile, const QRectF
 }
 
 void PlayQueueableDataSource::CreateSmartPlaylist(const QRectF& place) {
+    LeaveBreadcrumb("CreateSmartPlaylist");
     ReportClick("createSmartPlaylist", source_.Item());
     AddToPlaylist(nullptr, PlaylistKind::Smart, place);
 }
@@ -334,6 +345,7 @@ void PlayQueueableDataSource::ReportClick(const QString& action, const Item& ite
 // The menus.
 
 void PlayQueueableDataSource::OpenMenu(const QRectF& button) {
+    CrashReportHelper::LeaveBreadCrumb("[{0}] - Button tapped", menuTag);
     ReportClick("playqueue", source_.Item());
     if (PageBase* page = page_.Page()) page->OpenFlyout(MakePlayQueueMenu(*this), button);
 }

@@ -142,12 +142,23 @@ Async::Task<MediaFiltersDataSource::SortFieldStates> MediaFiltersDataSource::Loa
 
 void MediaFiltersDataSource::SetFilters(const FilterStates& states) {
     std::vector<Filters::Pointer> filters;
-    for (const auto& state : states) {
-        filters.push_back(Async::Make<MediaFilterDataSource>(item_, state));
-        connect(filters.back().get(), &BindableBase::propertiesChanged, this, &BindableBase::OnPropertiesChanged);
-    }
+    for (const auto& state : states) filters.push_back(MakeFilter(state));
     filters_->Clear();
     filters_->Append(std::move(filters));
+}
+
+std::shared_ptr<MediaFilterDataSource> MediaFiltersDataSource::MakeFilter(const MediaFilterState& state) {
+    const auto filter = Async::Make<MediaFilterDataSource>(item_, state);
+    connect(filter.get(), &BindableBase::propertiesChanged, this, &BindableBase::OnPropertiesChanged);
+    return filter;
+}
+
+void MediaFiltersDataSource::OfferSyncedFilter() {
+    const SyncableStatus status = GetSyncableStatusFor(*item_);
+    const bool isOffered = std::ranges::any_of(*filters_, &MediaFilterDataSource::IsSyncedFilter);
+    // What is here can be seen while its server is away.
+    if (!isOffered && (status == SyncableStatus::Syncable || status == SyncableStatus::UnknownServer))
+        filters_->Append(MakeFilter({.title = tr("Synced")}));
 }
 
 void MediaFiltersDataSource::SetSortFields(const SortFieldStates& states) {

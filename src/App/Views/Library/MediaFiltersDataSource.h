@@ -44,6 +44,11 @@ public:
     /// Fetches what there is to choose, with nothing chosen but the order that belongs to such a list. A newer call
     /// ends the one before with a cancellation; a failed one changes nothing.
     Async::Task<> LoadFiltersAndSortsAsync(LibraryViewType viewType, TavuNet::MetadataType metadataType);
+    /// The call ends with a cancellation.
+    void StopLoading() { load_.End(); }
+    /// Only the whole list has filters. The one for the copies on this device counts in others, too, and it can be
+    /// switched off there.
+    void OfferSyncedFilter();
 
     const Filters& AllFilters() const { return *filters_; }
     ListModel* FilterList() const { return filters_.get(); }
@@ -77,6 +82,8 @@ public:
 
     /// "genre::12|unwatched::1"; empty when nothing is chosen.
     QString EnabledFilterFields() const;
+    /// The copies on this device are among what is chosen there.
+    static bool HasSyncedFilter(const QString& fields) { return fields.split('|').contains("::1"); }
     /// Chooses exactly these, without those that the server has no more.
     Async::Task<> SetEnabledFilterFieldsAsync(QString fields);
     /// "titleSort|True"; empty without a sort.
@@ -116,6 +123,7 @@ private:
     Async::Task<FilterStates> LoadDirectoriesAsync(std::stop_token run);
     Async::Task<SortFieldStates> LoadSortFieldsAsync(TavuNet::MetadataType metadataType, std::stop_token run);
     void SetFilters(const FilterStates& filters);
+    std::shared_ptr<MediaFilterDataSource> MakeFilter(const MediaFilterState& state);
     void SetSortFields(const SortFieldStates& fields);
     void ResetDefaultSort(LibraryViewType viewType, TavuNet::MetadataType metadataType);
 

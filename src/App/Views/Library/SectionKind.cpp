@@ -50,6 +50,15 @@ const std::vector<SectionKind>& GetKinds() {
 
 }  // namespace
 
+bool ViewType::IsOnSmallServers() const {
+    switch (viewType) {
+        case RecentlyViewed:
+        case Folder: return false;
+        case All: return metadataType != MetadataType::Track;
+        default: return true;
+    }
+}
+
 QString ViewType::ToString() const {
     return QString::fromLatin1(TavuNet::EnumName(viewType)) + ", " +
            QString::fromLatin1(TavuNet::EnumName(metadataType));

@@ -17,6 +17,8 @@ struct ViewType {
     bool operator==(const ViewType& other) const {
         return viewType == other.viewType && metadataType == other.metadataType;
     }
+    /// Small servers have only some of them, and this device has the same of its copies.
+    bool IsOnSmallServers() const;
     /// "All, Movie", for the log.
     QString ToString() const;
 };

@@ -7,6 +7,7 @@
 #include <App/Model/Lists/WindowedItems.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
+#include <Async/Together.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Sync/TavuSyncItem.h>
@@ -110,7 +111,8 @@ bool SectionPageDataSource::RestoreState(const State& state) {
     SetSection(std::move(section));
     if (state.viewType >= 0 && state.viewType < std::ssize(Kind().viewTypes)) view_ = state.viewType;
     mediaFilters_->RestoreState(state.mediaFilters);
-    filteredView_ = view_;
+    // With the copies alone the server may not have been there to say what else there is to choose.
+    filteredView_ = mediaFilters_->IsSyncFilterEnabled() ? -1 : view_;
     activePivot_ = state.activePivot;
     hubContainer_ = ToContainer(state.hubs);
     if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
@@ -175,11 +177,9 @@ std::optional<SyncableContent> SectionPageDataSource::Syncable() const {
     QueryStringBuilder query = ParseQueryString(address);
     query.Delete("excludeFields");  // the copies are complete
     const QString filters = mediaFilters_->EnabledFilterTitles();
-    const QString choice = filters.isEmpty() && IsViewTypeButtonChecked() ? ViewTypeTitle() : filters;
-    const QString title = section_->GetTitle();
     return SyncableContent{.item = section_,
                            .path = StripQueryString(address) + query.ToString(),
-                           .title = choice.isEmpty() ? title : title + ": " + choice,
+                           .title = section_->GetTitle() + ": " + (filters.isEmpty() ? ViewTypeTitle() : filters),
                            .metadataType = ToTavuSyncItemMetadataType(LibraryType()),
                            .canChange = !mediaFilters_->IsSyncFilterEnabled()};
 }
@@ -257,16 +257,10 @@ Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token to
 
 // The forms of the list.
 
-/// Small servers have only some of them.
 bool SectionPageDataSource::IsAvailable(const Tavu::ViewType& viewType) const {
-    const auto client = section_ ? TavuClient::FromItem(*section_) : nullptr;
-    if (!client || !client->IsSecondaryServer()) return true;
-    switch (viewType.viewType) {
-        case LibraryViewType::RecentlyViewed:
-        case LibraryViewType::Folder: return false;
-        case LibraryViewType::All: return viewType.metadataType != MetadataType::Track;
-        default: return true;
-    }
+    const bool isRestricted =
+        mediaFilters_->IsSyncFilterEnabled() || (section_ && TavuClient::FromItem(*section_)->IsSecondaryServer());
+    return !isRestricted || viewType.IsOnSmallServers();
 }
 
 QStringList SectionPageDataSource::AvailableViewTypes() const {
@@ -280,7 +274,7 @@ void SectionPageDataSource::SelectViewType(const QString& title) {
     const auto& viewTypes = Kind().viewTypes;
     const auto chosen = std::ranges::find(viewTypes, title, [this](const auto& type) { return Kind().GetTitle(type); });
     const int place = int(chosen - viewTypes.begin());
-    if (chosen == viewTypes.end() || place == view_ || !section_) return;
+    if (chosen == viewTypes.end() || place == view_ || !section_ || !IsAvailable(*chosen)) return;
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Setting view type ({1})", ClassName(), chosen->ToString());
     view_ = place;
     // Such a list begins in its own order.
@@ -362,16 +356,36 @@ Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter param
     const SectionMemory memory(*section_);
     const QString filterFields =
         filteredView_ == view_ ? mediaFilters_->EnabledFilterFields() : memory.Get(SectionMemory::EnabledFilterFields);
+    const bool isSynced = View().IsOnSmallServers() && MediaFiltersDataSource::HasSyncedFilter(filterFields) &&
+                          !GetFilterContext(parameter);
     {
         ++filterLoads_;
         const auto end = qScopeGuard([this] { --filterLoads_; });
-        co_await mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
-        filteredView_ = view_;
+        co_await LoadFiltersAsync(isSynced, run);
+        if (isSynced) mediaFilters_->OfferSyncedFilter();
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
         co_await mediaFilters_->SetEnabledFilterFieldsAsync(filterFields);
         co_await ApplySelectedFiltersFromParameterAsync(parameter);
     }
     co_await LoadListAsync(run);
+}
+
+/// The copies on this device are listed without the server, too, and nobody waits long for one that is away.
+Async::Task<> SectionPageDataSource::LoadFiltersAsync(bool isSynced, std::stop_token run) {
+    constexpr std::chrono::seconds patience{5};
+    const auto filters = mediaFilters_->LoadFiltersAndSortsAsync(ViewType(), MetadataType());
+    if (isSynced) {
+        Async::Scope wait(run);
+        co_await Async::First(filters, Async::Clock::Current().DelayAsync(patience, wait.Token()));
+        if (!filters.IsDone()) mediaFilters_->StopLoading();
+    }
+    try {
+        co_await filters;
+        filteredView_ = view_;
+    } catch (const std::exception&) {
+        if (!isSynced || run.stop_requested()) throw;
+        filteredView_ = -1;  // whoever wants to see more than the copies asks the server again
+    }
 }
 
 /// These take the place of the user's own choice for this visit.

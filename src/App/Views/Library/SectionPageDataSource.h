@@ -52,7 +52,7 @@ class SectionPageDataSource : public Tavu::IncrementalLoadingDataSource,  // qml
     Q_PROPERTY(bool canSort READ CanSort NOTIFY propertiesChanged)
     Q_PROPERTY(Tavu::PlayQueueableDataSource* playQueue READ GetPlayQueue CONSTANT)
     Q_PROPERTY(bool canHavePlayQueue READ CanHavePlayQueue CONSTANT)
-    Q_PROPERTY(QStringList viewTypes READ AvailableViewTypes CONSTANT)
+    Q_PROPERTY(QStringList viewTypes READ AvailableViewTypes NOTIFY propertiesChanged)
     Q_PROPERTY(QString viewType READ ViewTypeTitle NOTIFY propertiesChanged)
     Q_PROPERTY(bool isViewTypeButtonChecked READ IsViewTypeButtonChecked NOTIFY propertiesChanged)
 
@@ -139,6 +139,7 @@ private:
     /// Tells the page how it goes.
     Async::Task<> TryLoadViewTypeAsync(std::stop_token run);
     Async::Task<> LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run);
+    Async::Task<> LoadFiltersAsync(bool isSynced, std::stop_token run);
     Async::Task<> ApplySelectedFiltersFromParameterAsync(NavigationParameter parameter);
     void LoadNewList();
     Async::Task<> LoadChosenAsync();

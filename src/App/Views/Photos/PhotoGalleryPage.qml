@@ -154,7 +154,7 @@ FocusScope {
             Key {
                 glyph: "box-arrow-down"
                 text: qsTr("Save")
-                enabled: !gallery.page.isSaving
+                enabled: gallery.dataSource.canSave && !gallery.page.isSaving
                 TavuMetricsBehavior.action: "download"
                 onClicked: saving.ask()
             }

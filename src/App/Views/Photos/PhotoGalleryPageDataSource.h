@@ -41,6 +41,7 @@ class PhotoGalleryPageDataSource : public Tavu::PageDataSource {
     Q_PROPERTY(QString status READ Status NOTIFY remoteChanged)
     Q_PROPERTY(bool canStop READ CanStop NOTIFY remoteChanged)
     Q_PROPERTY(bool canRepeat READ CanRepeat NOTIFY remoteChanged)
+    Q_PROPERTY(bool canSave READ CanSave NOTIFY remoteChanged)
     Q_PROPERTY(bool isRepeating READ IsRepeating NOTIFY remoteChanged)
     Q_PROPERTY(bool isRepeatingOne READ IsRepeatingOne NOTIFY remoteChanged)
 
@@ -80,6 +81,7 @@ public:
         QString player;
         TavuNet::PlayerControllable controllable;
         TavuNet::RepeatType repeat = TavuNet::RepeatType::None;
+        bool isAccessible = false;  ///< this device reaches the photo, too
 
         bool operator==(const Remote&) const = default;
     };
@@ -89,6 +91,7 @@ public:
     QString Status() const { return remote_ ? tr("Controlling %1").arg(remote_->player) : QString(); }
     bool CanStop() const { return Allows(TavuNet::PlayerControl::Stop); }
     bool CanRepeat() const { return Allows(TavuNet::PlayerControl::Repeat); }
+    bool CanSave() const { return !remote_ || remote_->isAccessible; }
     TavuNet::RepeatType RepeatState() const { return remote_ ? remote_->repeat : TavuNet::RepeatType::None; }
     bool IsRepeating() const { return RepeatState() != TavuNet::RepeatType::None; }
     bool IsRepeatingOne() const { return RepeatState() == TavuNet::RepeatType::One; }

@@ -55,7 +55,8 @@ void RemoteControlPhotoGalleryFacet::OnChanged() {
     const TimelineData& timeline = playback_->Timeline();
     data_->SetRemote({.player = playback_->Player()->name,
                       .controllable = playback_->Controllable(),
-                      .repeat = timeline.repeat.value_or(RepeatType::None)});
+                      .repeat = timeline.repeat.value_or(RepeatType::None),
+                      .isAccessible = timeline.IsAccessible()});
     data_->ShowPlaying(playback_->IsPlaying());
     const QString& key = timeline.key;
     if (!playback_->IsUpToDate() || key.isEmpty() || key == shownAddress_) return;

@@ -32,7 +32,9 @@ RemotePlayback::RemotePlayback(MediaType type)
     if (const auto last = players.LastTimeline()) OnTimelineReceived(*last);
     connect(&players, &PlayerSubscriptionManager::timelineReceived, this, &RemotePlayback::OnTimelineReceived);
     connect(&players, &PlayerSubscriptionManager::subscriptionFailed, this, [this](const std::exception_ptr& failure) {
-        SetFailure(tr("Error: failed to connect to player: %1").arg(QString::fromStdString(GetMessage(failure))));
+        const QString text = type_ == MediaType::Music ? tr("Error: failed to connect to player: %1")
+                                                       : tr("Error: failed to subscribe to player: %1");
+        SetFailure(text.arg(QString::fromStdString(GetMessage(failure))));
     });
     connect(RemotePlayQueueManager::Current(), &RemotePlayQueueManager::mirroringFailed, this,
             [this](MediaType type, const QString& failure) {
@@ -109,7 +111,9 @@ Async::Task<> RemotePlayback::SendAsync(QString name, PlayerControllable needed,
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} sending {2} command: {3}", playbackTag,
                          GetInnerExceptionChainText(std::current_exception()), name, failure.what());
-        SetFailure(tr("Error: failed to send %1 command: %2").arg(name, failure.what()));
+        const bool isVolume = type_ != MediaType::Music && needed == Control::Volume;
+        SetFailure(isVolume ? tr("Error: failed to set volume: %1").arg(failure.what())
+                            : tr("Error: failed to send %1 command: %2").arg(name, failure.what()));
         if (lastCommandId_ == commandId) {  // the player may never name it
             lastCommandId_ = previous;
             busy_.reset();

@@ -278,6 +278,7 @@ void VideoPlayerFacet::OnStarted() {
 
 void VideoPlayerFacet::OnStateChanged() {
     const PlayerState state = player_->State();
+    const bool wasBuffering = std::exchange(isBuffering_, state == PlayerState::Buffering);
     metrics_.SetPlaying(state == PlayerState::Playing);
     if (stopReason_ > MediaStopReason::NotStopped) return;  // it is over; nobody needs to hear it twice
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - VideoPlayer state is now {1} ({2})", videoTag,
@@ -285,10 +286,11 @@ void VideoPlayerFacet::OnStateChanged() {
     const Data data = GetData();
     if (timeline_ && state == PlayerState::Playing) timeline_->SetIsPaused(false);
     if (timeline_ && state == PlayerState::Paused) timeline_->SetIsPaused(true);
-    if (state != PlayerState::Buffering) {
-        buffering_.reset();
-        if (const auto* message = data->ModelessMessage(); message && !message->IsError()) data->SetModelessMessage({});
-    }
+    if (state != PlayerState::Buffering) buffering_.reset();
+    // Also why it took so long is over with it. What a server has ordered is not.
+    const auto* message = data->ModelessMessage();
+    const bool isOrder = termination_ && message && message->IsError();
+    if (wasBuffering && !isOrder) data->SetModelessMessage({});
     data->SetVideoPlayerStatus(GetPlayerStatus());
 
     const PartPlaybackContext& part = playback_->Current();

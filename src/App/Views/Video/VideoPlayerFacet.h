@@ -173,6 +173,7 @@ private:
     bool isMediaStarted_ = false;
     bool wasSuccessful_ = false;
     std::optional<Async::Latest> ping_;
+    bool isBuffering_ = false;  ///< as far as the player has told
     std::optional<Async::Latest> buffering_;
 };
 

@@ -6,6 +6,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Tracing/RecordingAdapter.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Places.h>
 
@@ -96,6 +97,25 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     Choose({0, 1});
     EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next",
                                           "Add Selected to Playlist"}));
+}
+
+TEST_F(PlayQueueableDataSourceTest, LeavesATrailForCrashReports) {
+    const StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    const auto reports = RecordingAdapter::Install();
+    Press("Play queue");
+    Press("Add to Playlist");
+    List().CreateSmartPlaylist({});
+    List().AddItemToPlaylist(*Data().Items()[0], {});
+    Choose({1});
+    List().AddToPlaylist({});
+    EXPECT_EQ(reports->crumbs.filter("[PlayQueueCommandFacet]"),
+              (QStringList{"[PlayQueueCommandFacet] - Button tapped",
+                           "[PlayQueueCommandFacet] - AddToPlaylist button clicked",
+                           "[PlayQueueCommandFacet] - CreateSmartPlaylist button clicked",
+                           "[PlayQueueCommandFacet] - AddItemToPlaylist button clicked",
+                           "[PlayQueueCommandFacet] - AddSelectedToPlaylist button clicked"}));
 }
 
 TEST_F(PlayQueueableDataSourceTest, ChoosesFromTheMenuOfATile) {

@@ -161,6 +161,7 @@ TEST_F(DetailsTest, ListsTheSongsByDisc) {
     EXPECT_TRUE(Shows("Disc 2"));
     EXPECT_TRUE(Shows("Harbour Bells"));
     EXPECT_EQ(page.DataSource().Artist(), "Ines Varga");
+    EXPECT_EQ(page.DataSource().Title(), "Ines Varga - Low Tide Letters") << "as others read it when it is shared";
     Press("Music video");
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }));
 }

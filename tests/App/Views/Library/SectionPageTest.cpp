@@ -225,17 +225,27 @@ TEST_F(OldSectionPageTest, HasOneSide) {
 }
 
 TEST_F(SectionPageTest, LoadsAgainOverTheOnlyWayThatIsLeft) {
-    Browse(0);
-    const auto device = Manager().PrimaryServer();
-    const auto secure = device->ActiveConnection();
-    const auto other = std::make_shared<TavuNet::TavuConnection>(QUrl(plain.Url()));
-    Manager().AddConnection(other, device);
-    other->SetConnectionState(TavuNet::ConnectionState::Available);
-    ASSERT_EQ(device->ActiveConnection(), secure);
-    server.ClearLog();
-    secure->SetConnectionState(TavuNet::ConnectionState::Unavailable);
-    device->ChooseActiveConnectionNoTest(TavuNet::TavuDevice::KeepCurrent::No);
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/library/sections/*/all").empty(); }));
+    const StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
+    const auto ofFriends = std::make_shared<TavuNet::TavuServer>(cabin.Identifier());
+    ofFriends->AddOrReplaceConnection(std::make_shared<TavuNet::TavuConnection>(cabin.Url()));
+    Manager().AddServer(ofFriends);
+    Await(ofFriends->ActiveConnection()->TestConnectionAsync(TavuNet::TestForce::Always, {}));
+    for (const std::shared_ptr<TavuNet::TavuServer>& device : {Manager().PrimaryServer(), ofFriends}) {
+        const auto sections =
+            Await(TavuNet::TavuClient::FromServer(device->id)->GetContainerAsync("/library/sections"));
+        Await(NavigateByItemAsync(*PageNavigation::Current(), sections->Children().front()));
+        ASSERT_TRUE(Eventually([&] { return Page() && Data().IsDataLoaded(); }));
+        const auto secure = device->ActiveConnection();
+        const auto other = std::make_shared<TavuNet::TavuConnection>(QUrl(plain.Url()));
+        Manager().AddConnection(other, device);
+        other->SetConnectionState(TavuNet::ConnectionState::Available);
+        ASSERT_EQ(device->ActiveConnection(), secure);
+        server.ClearLog();
+        secure->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+        device->ChooseActiveConnectionNoTest(TavuNet::TavuDevice::KeepCurrent::No);
+        EXPECT_TRUE(Eventually([&] { return !server.Log("/library/sections/1/**").empty(); }))
+            << device->name.toStdString();
+    }
 }
 
 TEST_F(SectionPageTest, LooksLikeWhatIsInIt) {

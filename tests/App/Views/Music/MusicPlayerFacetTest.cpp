@@ -1,5 +1,7 @@
+#include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Launch/LaunchHandler.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -24,8 +26,13 @@ namespace {
 struct AnyPage : PageBase {
     std::optional<NavigationPage> Kind() const override { return NavigationPage::Home; }
     bool IsInPage() const override { return isInPage; }
+    Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter) override {
+        opened = page;
+        co_return true;
+    }
 
     bool isInPage = false;
+    std::optional<NavigationPage> opened;
 };
 
 /// The player in the window, and the process that plays for it.
@@ -250,6 +257,22 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
     life.OnCurrentUserChanged();
     Await(run);
+}
+
+TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
+    const PageFrame frame;
+    const auto launches = Async::Make<LaunchHandler>(frame);
+    const auto opened = [&] {
+        launches->Follow({}, Launch::Again);
+        return std::exchange(page->opened, {});
+    };
+    EXPECT_EQ(opened(), std::nullopt);
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage);
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+    EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {

@@ -1,6 +1,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Players/PlayerSelection.h>
@@ -9,6 +10,7 @@
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -101,9 +103,17 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return data.NowPlaying()->Title() != first; }));
     EXPECT_EQ(Count("skip*"), 0) << "nobody sends back what the player told";
-    Press("Pause");
-    EXPECT_TRUE(Got("pause"));
+    Await(Page().PlayAsync({}, "nowplaying"));
+    EXPECT_TRUE(Got("play"));
+    EXPECT_EQ(Count("pause"), 0) << "it plays already";
+    const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
+    Await(NavigateByItemAsync(Page(), albums->Children().front()));
+    ASSERT_TRUE(PageAs<AlbumPage>());
+    Await(Page().TogglePlayPauseAsync());
+    EXPECT_TRUE(Got("pause")) << "and not the album that is on the screen";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+    Page().GoBack();
+    ASSERT_TRUE(PageAs<MusicPlayerPage>());
 
     PageAs<MusicPlayerPage>()->SetVolume(30);
     PageAs<MusicPlayerPage>()->ToggleMute();
@@ -214,7 +224,7 @@ TEST_F(PlayThereTest, PhotosAreFlippedInBothPlaces) {
         Eventually([] { return RemotePlayQueueManager::Current()->GetPlayQueue(MediaType::Photo) != nullptr; }));
     ASSERT_TRUE(IsIdle());
     EXPECT_EQ(data.Status(), "Controlling Den");
-    EXPECT_TRUE(data.CanStop());
+    EXPECT_TRUE(data.CanStop() && data.CanSave());
     TakeFinishedPicture("remote-photos");
     data.MoveNext();
     EXPECT_TRUE(Got("skipNext"));
@@ -256,6 +266,7 @@ TEST_F(PlayThereTest, PhotosThatOnlyThePlayerHasAreFlippedThere) {
     show("Harbour");
     Await(OpenRemotePlayerPageAsync(Page(), MediaType::Photo, Players().LastTimeline()));
     ASSERT_TRUE(Shows("Harbour"));
+    EXPECT_FALSE(PageAs<PhotoGalleryPage>()->DataSource().CanSave()) << "this device has no way to its server";
     Press("Next");
     EXPECT_TRUE(Got("skipNext"));
     show("Lighthouse");
@@ -287,6 +298,29 @@ TEST_F(PlayThereTest, MusicAndVideosComeBackAsLoudAsTheyWere) {
     Await(music->SetMutedAsync(false));
     EXPECT_EQ(video->Volume(), 0.8);
     EXPECT_EQ(music->Volume(), 0.3);
+}
+
+TEST_F(PlayThereTest, EachKindOfMediaHasItsWordsForTrouble) {
+    den->On("/player/timeline/subscribe", HttpAnswer());
+    den->On("/player/playback/setParameters", HttpAnswer{.status = 500});
+    Await(Players().SubscribeAsync(player));
+    TimelineData timeline;
+    timeline.controllable = PlayerControl::Volume;
+    for (const auto& [type, notSubscribed, notSet] : {
+             std::tuple(MediaType::Music, "Error: failed to connect to player: gone",
+                        "Error: failed to send SetVolume command: HTTP error code 500"),
+             std::tuple(MediaType::Video, "Error: failed to subscribe to player: gone",
+                        "Error: failed to set volume: HTTP error code 500"),
+         }) {
+        const auto playback = Async::Make<RemotePlayback>(type);
+        emit Players().subscriptionFailed(std::make_exception_ptr(TavuException("gone")));
+        EXPECT_EQ(playback->Failure(), notSubscribed);
+        TimelineDataContainer timelines{.commandId = Players().SubscriptionCommandId()};
+        timelines.GetTimeline(type) = timeline;
+        Players().Receive(player->id, timelines);
+        Await(playback->SetVolumeAsync(0.5));
+        EXPECT_EQ(playback->Failure(), notSet);
+    }
 }
 
 TEST_F(PlayThereTest, WhatTheUserHasJustChosenIsNotTakenBack) {

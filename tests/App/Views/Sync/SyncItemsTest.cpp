@@ -105,42 +105,104 @@ TEST_F(SyncItemsTest, ASectionCanStillComeAlongAfterARestart) {
     EXPECT_TRUE(Shows("Sync"));
 }
 
-TEST_F(SyncItemsTest, ASectionComesAlongAsItIsFilteredAndIsThenShownFromHere) {
-    const auto& movies = Open<SectionPage>("/library/sections", "Movies").DataSource();
-    EXPECT_FALSE(IsShown("Sync")) << "Discover is the server's choice";
-    Press("Browse");
-    const auto genre = movies.MediaFilters()->FindFilter("genre");
-    Await(genre->LoadValuesAsync());
-    movies.MediaFilters()->ToggleValue(genre->GetOrAddValue("Horror", "Horror").get());
-    const auto titles = [&] {
+/// Jane has taken the films of a genre along.
+class SyncedFilmsTest : public SyncItemsTest {
+protected:
+    void SetUp() override {
+        SyncItemsTest::SetUp();
+        Open<SectionPage>("/library/sections", "Movies");
+        EXPECT_FALSE(IsShown("Sync")) << "Discover is the server's choice";
+        Press("Browse");
+        EXPECT_EQ(Movies().Syncable()->title, "Movies: All movies");
+        const auto genre = Movies().MediaFilters()->FindFilter("genre");
+        Await(genre->LoadValuesAsync());
+        Movies().MediaFilters()->ToggleValue(genre->GetOrAddValue("Horror", "Horror").get());
+        ASSERT_TRUE(
+            Eventually([&] { return Movies().Container() && Movies().Container()->address.contains("Horror"); }));
+        wanted = Titles();
+        Press("Sync");
+        ASSERT_TRUE(Shows("Save"));
+        Press("Save");
+        ASSERT_TRUE(Shows("Synced"));
+        auto& runs = *SyncOperationManager::Current();
+        EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
+        Await(runs.Work());
+    }
+
+    static SectionPageDataSource& Movies() {
+        return dynamic_cast<SectionPage&>(*PageNavigation::Current()).DataSource();
+    }
+    static QStringList Titles() {
         QStringList titles;
-        for (int row = 0; row < movies.ItemList()->Count(); ++row) {
-            const auto* tile = dynamic_cast<ITavuItemDataSource*>(movies.ItemList()->ObjectAt(row));
+        for (int row = 0; Movies().ItemList() && row < Movies().ItemList()->Count(); ++row) {
+            const auto* tile = dynamic_cast<ITavuItemDataSource*>(Movies().ItemList()->ObjectAt(row));
             titles << (tile && tile->Item() ? tile->Item()->GetTitle() : QString());
         }
         titles.sort();
         return titles;
-    };
-    ASSERT_TRUE(Eventually([&] { return movies.Container() && movies.Container()->address.contains("Horror"); }));
-    const QStringList wanted = titles();
-    Press("Sync");
-    ASSERT_TRUE(Shows("Save"));
-    Press("Save");
-    ASSERT_TRUE(Shows("Synced"));
+    }
+    bool ShowsWhatIsHere(LibraryViewType viewType) {
+        return Eventually([&] {
+            return Movies().ViewType() == viewType && Movies().Container() &&
+                   Movies().Container()->address.startsWith("/sync/") && Titles() == wanted;
+        });
+    }
+    static void ToggleSynced() {
+        const auto& filters = Movies().MediaFilters()->AllFilters();
+        const auto synced = std::ranges::find_if(filters, &MediaFilterDataSource::IsSyncedFilter);
+        ASSERT_NE(synced, filters.end());
+        Movies().MediaFilters()->ToggleFilter(synced->get());
+    }
+
+    QStringList wanted;
+};
+
+TEST_F(SyncedFilmsTest, ComeAlongAsTheyAreFilteredAndAreThenShownFromHere) {
     EXPECT_EQ(Wishes().at(0).Wish("title"), "Movies: Horror");
     const QByteArray uri = QByteArray::fromPercentEncoding(Wishes()[0].Wish("Location/uri"));
     EXPECT_TRUE(uri.contains("genre=Horror") && !uri.contains("excludeFields")) << uri.toStdString();
 
-    auto& runs = *SyncOperationManager::Current();
-    EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
-    Await(runs.Work());
-    const auto& filters = movies.MediaFilters()->AllFilters();
-    const auto synced = std::ranges::find_if(filters, &MediaFilterDataSource::IsSyncedFilter);
-    ASSERT_NE(synced, filters.end());
-    movies.MediaFilters()->ToggleFilter(synced->get());
-    EXPECT_TRUE(Eventually([&] { return movies.ItemList()->Count() > 0 && titles() == wanted; }))
-        << titles().join(", ").toStdString();
+    ToggleSynced();
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::All)) << Titles().join(", ").toStdString();
     TakeFinishedPicture("section-synced");
+}
+
+TEST_F(SyncedFilmsTest, AreInOtherListsToo) {
+    ToggleSynced();
+    ASSERT_TRUE(ShowsWhatIsHere(LibraryViewType::All));
+    Press("All movies");
+    ASSERT_TRUE(Shows("Recently added"));
+    EXPECT_FALSE(IsShown("Recently viewed") || IsShown("By folder")) << "this device has no such lists";
+    Press("Recently added");
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyAdded)) << Titles().join(", ").toStdString();
+
+    const auto section = Movies().Item();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Movies().SelectViewType("On deck");
+    program->clock.Turn(6s);
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::OnDeck)) << "without an answer";
+    attic.EndDisturbances();
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    attic.Release();
+    Movies().SelectViewType("Recently released");
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyReleased)) << "without the server";
+    PageNavigation::Current()->GoBack();
+    static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), section));
+    ASSERT_TRUE(Eventually([] { return dynamic_cast<SectionPage*>(PageNavigation::Current()); }));
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyReleased)) << "on the next visit";
+    EXPECT_FALSE(IsShown("Connection error"));
+
+    Start();
+    LaunchShell();
+    Press("Jane");
+    ASSERT_TRUE(Eventually([] { return dynamic_cast<SectionPage*>(PageNavigation::Current()); }));
+    EXPECT_TRUE(ShowsWhatIsHere(LibraryViewType::RecentlyReleased)) << "after a restart";
+
+    attic.EndDisturbances();
+    ToggleSynced();
+    EXPECT_TRUE(Eventually([&] { return Titles().size() > wanted.size(); })) << "and then everything";
+    Press("Recently released");
+    EXPECT_TRUE(Shows("By folder"));
 }
 
 TEST_F(SyncItemsTest, ItIsKnownOfEveryServerWhatMayComeAlong) {

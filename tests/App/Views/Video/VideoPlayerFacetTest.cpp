@@ -133,6 +133,8 @@ TEST_F(VideoPlayerFacetTest, PlaysAFilmInTwoParts) {
     player->Begin(58min);
     player->PlayTo(20min);
     EXPECT_EQ(page.data->initialPosition, 78min);
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Server)->position, 78min);
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->position, 20min);
     player->End();
     EXPECT_TRUE(Eventually([&] { return !server.Log("/:/scrobble").empty(); }));
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; })) << "nothing else is in the queue";
@@ -252,6 +254,17 @@ TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
     EXPECT_FALSE(isNextShown);
 }
 
+TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    player->PlayTo(1min);
+    player->SetState(PlayerState::Buffering);
+    clock.Turn(4s);
+    ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); }));
+    player->SetState(PlayerState::Playing);
+    EXPECT_FALSE(page.data->ModelessMessage()) << "nobody wants to read it over the film";
+}
+
 TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);
@@ -260,6 +273,9 @@ TEST_F(VideoPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     player->PlayTo(1min);
     ASSERT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "Bedtime");
+    player->SetState(PlayerState::Buffering);
+    player->SetState(PlayerState::Playing);
+    EXPECT_TRUE(page.data->ModelessMessage()) << "it plays only what it has";
     player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
     EXPECT_TRUE(Eventually([&] { return page.returns == 1; }));
     ASSERT_TRUE(dialogs->Shown());

@@ -50,6 +50,8 @@ public:
     ListModel* ItemList() const override { return nullptr; }
     ListModel* DiscList() const { return discs_.get(); }
 
+    /// "Ines Varga - Low Tide Letters", as the album is called where it is shared. The page shows the two apart.
+    QString Title() const override { return Item() ? Artist() + " - " + Album() : QString(); }
     /// What the tile said, until the server says more.
     QString Artist() const;
     QString Album() const;
