@@ -38,6 +38,7 @@ class PlayerPage : public BlankPage {
 public:
     PlayerPage() { AddFacet(Async::Make<PlayerFacet>()); }
 
+    Async::Task<> PlayAsync(PlayerType, QString) override { return Note("play"); }
     Async::Task<> TogglePlayPauseAsync() override { return Note("toggle"); }
     Async::Task<> RewindAsync() override { return Note("rewind"); }
     Async::Task<> ChannelUpAsync() override { return Note("channel up"); }
@@ -229,8 +230,10 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
     press(Qt::Key_AudioRewind);
     press(Qt::Key_ChannelUp);
-    emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Pause);
-    EXPECT_EQ(commands, (QStringList{"toggle", "next", "rewind", "channel up", "pause"}));
+    press(Qt::Key_MediaPlay);  // the one that ordinary keyboards have
+    for (const auto button : {Platform::MediaControls::Button::Play, Platform::MediaControls::Button::Pause})
+        emit Platform::MediaControls::Current() -> pressed(button);
+    EXPECT_EQ(commands, (QStringList{"toggle", "next", "rewind", "channel up", "toggle", "play", "pause"}));
 
     auto account = TavuServerManager::Current()->MyTavuAccount();
     account.isLocked = true;

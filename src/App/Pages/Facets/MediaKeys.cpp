@@ -79,7 +79,7 @@ struct MediaShortcut {
 };
 
 const MediaShortcut mediaShortcuts[] = {
-    {Qt::Key_MediaPlay, Qt::NoModifier, Where::Anywhere, MediaCommands::play},
+    {Qt::Key_MediaPlay, Qt::NoModifier, Where::Anywhere, MediaCommands::toggle},  // keyboards have one key for both
     {Qt::Key_MediaPause, Qt::NoModifier, Where::Anywhere, MediaCommands::pause},
     {Qt::Key_MediaTogglePlayPause, Qt::NoModifier, Where::Anywhere, MediaCommands::toggle},
     {Qt::Key_MediaStop, Qt::NoModifier, Where::Anywhere, MediaCommands::stop},

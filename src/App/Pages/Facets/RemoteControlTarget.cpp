@@ -58,8 +58,10 @@ BindableBase* FindFocusedVideo() {
     return tile && tile->Item() && tile->Item()->IsVideoItem() ? shown : nullptr;
 }
 
+enum class MusicCommand { Play, TogglePlayPause };
+
 /// For people with a remote control, who need no other button then.
-Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin) {
+Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin, MusicCommand command) {
     BindableBase* tile = Preferences::Current()->RemoteControlPlayItems() ? FindFocusedVideo() : nullptr;
     if (tile) {
         page.SetSelectedItem(tile);
@@ -69,7 +71,8 @@ Async::Task<> PlayFocusedItemOrMusic(PageBase& page, QString origin) {
             co_return;
     }
     const auto* music = IMusicPlayer::Get();
-    co_await CommandMusicPlayer({}, music && music->IsPlaying() ? &IMusicPlayer::Pause : &IMusicPlayer::Play);
+    const bool isPause = command == MusicCommand::TogglePlayPause && music && music->IsPlaying();
+    co_await CommandMusicPlayer({}, isPause ? &IMusicPlayer::Pause : &IMusicPlayer::Play);
 }
 
 // What this device would play.
@@ -172,10 +175,10 @@ Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {
 
 Async::Task<> RemoteControlTarget::PlayAsync(PlayerType type, QString origin) {
     return type ? CommandMusicPlayer(type, &IMusicPlayer::Play)
-                : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin));
+                : PlayFocusedItemOrMusic(PageOf(*this), std::move(origin), MusicCommand::Play);
 }
 Async::Task<> RemoteControlTarget::TogglePlayPauseAsync() {
-    return PlayFocusedItemOrMusic(PageOf(*this), QStringLiteral("nowplaying"));
+    return PlayFocusedItemOrMusic(PageOf(*this), QStringLiteral("nowplaying"), MusicCommand::TogglePlayPause);
 }
 
 Async::Task<> RemoteControlTarget::PauseAsync(PlayerType type) {

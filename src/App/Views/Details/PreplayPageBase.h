@@ -15,10 +15,12 @@ namespace Tavu {
 template <class T>
 class PreplayPageBase : public SuspendResumePage<T> {
 public:
-    /// The key or button for playing plays what the page is about.
+    /// The key or button for playing plays the film or show that the page is about. Among albums it is for the music
+    /// that is on, which may be another.
     Async::Task<> TogglePlayPauseAsync() override {
+        const bool isMusic = type_ == TavuNet::MetadataType::Artist || type_ == TavuNet::MetadataType::Album;
+        if (isMusic) co_return co_await SuspendResumePage<T>::TogglePlayPauseAsync();
         preplay_->Play();
-        co_return;
     }
 
     TavuNet::MetricsRecord GetMetricsPageProperties() const override {

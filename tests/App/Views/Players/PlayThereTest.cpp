@@ -1,6 +1,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
 #include <App/Views/Players/PlayerSelection.h>
@@ -9,6 +10,7 @@
 #include <App/Views/Video/ScriptedPlayer.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -31,7 +33,9 @@ protected:
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return here; }); }});
         Start();
+        program->clock.Stop();  // a busy machine answers late
         Await(OpenServerAsync(attic.Url().toString(), {}));
+        program->clock.Run();
         LaunchShell();
         ASSERT_TRUE(Eventually([] { return PageNavigation::Current() != nullptr; }));
         player = std::make_shared<TavuPlayer>(den->Identifier());
@@ -83,6 +87,7 @@ protected:
 }  // namespace
 
 TEST_F(PlayThereTest, MusicFollowsThePlayer) {
+    program->clock.Stop();  // a player that answers late would be left
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(Got("playMedia"));
@@ -98,9 +103,17 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     den->PlayNext();
     EXPECT_TRUE(Eventually([&] { return data.NowPlaying()->Title() != first; }));
     EXPECT_EQ(Count("skip*"), 0) << "nobody sends back what the player told";
-    Press("Pause");
-    EXPECT_TRUE(Got("pause"));
+    Await(Page().PlayAsync({}, "nowplaying"));
+    EXPECT_TRUE(Got("play"));
+    EXPECT_EQ(Count("pause"), 0) << "it plays already";
+    const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
+    Await(NavigateByItemAsync(Page(), albums->Children().front()));
+    ASSERT_TRUE(PageAs<AlbumPage>());
+    Await(Page().TogglePlayPauseAsync());
+    EXPECT_TRUE(Got("pause")) << "and not the album that is on the screen";
     EXPECT_TRUE(Eventually([&] { return !data.IsPlaying(); }));
+    Page().GoBack();
+    ASSERT_TRUE(PageAs<MusicPlayerPage>());
 
     PageAs<MusicPlayerPage>()->SetVolume(30);
     PageAs<MusicPlayerPage>()->ToggleMute();
