@@ -9,6 +9,8 @@
 #include <Support/HttpServer.h>
 #include <Support/Pictures.h>
 
+#include <QThreadPool>
+
 /// Finds nothing in the network, and tries the servers and players that are known.
 class KnownServers : public Tavu::IServerFinder, public Async::Object {
 public:
@@ -46,6 +48,7 @@ public:
         EXPECT_TRUE(Eventually([&] { return hasEnded; }));
         application.reset();
         finder.reset();
+        QThreadPool::globalInstance()->waitForDone();  // on a busy machine, a picture takes longer than `End` waits
         for (const auto& coroutine : process.End()) ADD_FAILURE() << coroutine << " still waits";
     }
 

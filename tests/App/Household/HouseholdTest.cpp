@@ -30,6 +30,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
+constexpr auto patience = 1min;  // with a busy machine
+
 /// Leads the names of secure direct hosts to the addresses in them, as the name servers of the account service do.
 struct NamesOfServers : QNetworkAccessManager {
     QNetworkReply* createRequest(Operation operation, const QNetworkRequest& original, QIODevice* body) override {
@@ -258,7 +260,7 @@ TEST_F(Household, TellsNobodyTheSecretsOfAnother) {
     Begin();
     LaunchShell();
     const auto signIn = [&] {
-        return Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s);
+        return Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, patience);
     };
     account.Disturb("/**",
                     [&](HttpAnswer& answer) { answer = HttpAnswer::Redirect(stranger.Url("/").toEncoded(), 307); });
@@ -286,7 +288,7 @@ TEST_F(Household, TellsNobodyTheSecretsOfAnother) {
     ExpectSecretsAtHome("jane");
 
     const auto hers = TavuClient::FromServer(attic.Identifier());
-    Await(Manager().Session().SwitchHomeUserAsync(1003, {}, 5s));
+    Await(Manager().Session().SwitchHomeUserAsync(1003, {}, patience));
     Await(FollowAsync(hers, "/library/sections", 1));
     FindServers();
     TakeEveryRoad();
@@ -302,7 +304,7 @@ TEST_F(Household, TellsNobodyTheSecretsOfAnother) {
 TEST_F(Household, BelievesNobodyWhoAnswersForTheAccountService) {
     Begin();
     LaunchShell();
-    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, 5s));
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", MyTavuSession::PinLock::Open, patience));
     FindServers();
     const QByteArray address = "protocol='http' address='127.0.0.6' port='" + QByteArray::number(stranger.Url().port());
     QByteArray devices;

@@ -182,7 +182,10 @@ bool MusicPlayerFacet::Select(int playQueueItemId) {
 Async::Task<> MusicPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) {
     if (!parameter.queue) co_return;
     dataSource_->ShowQueue(parameter.queue);
-    co_await PlayFromAsync(parameter.viewOffset.value_or(0ms));
+    const auto track = dataSource_->NowPlayingItem();
+    if (!track) co_return;
+    // An audio book goes on where the server says that its listener stopped.
+    co_await PlayFromAsync(parameter.viewOffset.value_or(GetActualViewOffset(*track).value_or(0ms)));
 }
 
 Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {

@@ -31,6 +31,8 @@ public:
 
     Async::Task<> ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter) override;
 
+    /// As of now: the data source follows the position only while a page shows it.
+    bool CanSkipPrevious() const override { return dataSource_->CanSkipPrevious(Position()); }
     bool IsPlaying() const override { return Player().IsPlaying(); }
     void Play() override;
     void Pause() override { Player().Pause(); }

@@ -21,9 +21,9 @@ void MusicPlayerPageDataSource::ShowQueue(Queue queue) {
     const auto idOf = [](const PlayQueue::Item& track) { return track->Get("playQueueItemID"); };
     const bool isSame = shown && item && idOf(shown) == idOf(item) && shown->Address() == item->Address();
     if (!isSame) {
+        SetLyricShown(false);
         nowPlaying_ = item ? Async::Make<MusicPlayerItemDataSource>(item) : nullptr;
         isTimedLyricInSync_ = true;
-        if (isLyricShown_ && nowPlaying_) nowPlaying_->RetrieveLyric();
         emit nowPlayingChanged();
     }
     if (queue == CurrentQueue()) ShowSelected();
@@ -85,10 +85,10 @@ bool MusicPlayerPageDataSource::CanSkipNext() const {
     return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_).MoveNext();
 }
 
-bool MusicPlayerPageDataSource::CanSkipPrevious() const {
+bool MusicPlayerPageDataSource::CanSkipPrevious(Time position) const {
     if (remote_) return Allows(PlayerControl::SkipPrevious);
     return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_)
-        .MovePrev(progress_, MediaPlayback::RestartTrackOnSkipPrevPosition);
+        .MovePrev(position, MediaPlayback::RestartTrackOnSkipPrevPosition);
 }
 
 /// Of a neighbour in the list; what follows the last one comes when the list repeats.

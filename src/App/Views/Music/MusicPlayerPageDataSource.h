@@ -84,7 +84,9 @@ public:
     bool CanSeek() const { return canSeek_; }
     bool CanStep() const { return canStep_ && canSeek_; }
     bool CanSkipNext() const;
-    bool CanSkipPrevious() const;
+    bool CanSkipPrevious() const { return CanSkipPrevious(progress_); }
+    /// When the song has come to `position`: later on it begins anew.
+    bool CanSkipPrevious(Time position) const;
     bool IsShuffled() const { return remote_ ? remote_->isShuffled : CurrentQueue() && CurrentQueue()->IsShuffled(); }
     TavuNet::RepeatType RepeatState() const { return repeat_; }
     TavuNet::RepeatType NextRepeatState() const { return TavuNet::NextRepeatType(repeat_); }

@@ -6,6 +6,7 @@
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -16,6 +17,7 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
@@ -158,7 +160,8 @@ void PlayQueuePageDataSource::Drop(Row* row) {
     if (place != before) {
         const int id = row->PlayQueueOrPlaylistItemId();
         const auto above = place ? std::optional(Items()[place - 1]->PlayQueueOrPlaylistItemId()) : std::nullopt;
-        Begin("moving play queue item", tr("Unable to change the order"),
+        Begin("moving play queue item",
+              IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
               [=, this] { return EditAsync([=, this] { return MoveAsync(id, above); }); });
     }
     if (--unsettled_ == 0) Show(queue_);
@@ -254,7 +257,10 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     queue_ = queue;
     ShowSelected();
     emit finished();
-    co_await PlayPlayQueueAsync(*Page(), {.queue = queue, .playbackOrigin = queueOrigin}, queue->SelectedItem());
+    PlayQueuePageNavigationParams start{.queue = queue, .playbackOrigin = queueOrigin};
+    // Who chooses a song in the list hears all of it. Another player is only told to go there.
+    if (IsMusic() && manager == ApplicationPlayQueueManager::Current()) start.viewOffset = 0ms;
+    co_await PlayPlayQueueAsync(*Page(), start, queue->SelectedItem());
 }
 
 /// The server makes a queue of it. The user may want to keep the one that he has.

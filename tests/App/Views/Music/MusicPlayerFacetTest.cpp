@@ -24,14 +24,20 @@ using namespace TavuNet;
 namespace {
 
 struct AnyPage : PageBase {
-    std::optional<NavigationPage> Kind() const override { return NavigationPage::Home; }
+    std::optional<NavigationPage> Kind() const override { return kind; }
     bool IsInPage() const override { return isInPage; }
+    std::vector<std::shared_ptr<PageFacet>> Facets() const override {
+        const auto facet = player.lock();
+        return facet ? std::vector{facet} : std::vector<std::shared_ptr<PageFacet>>();
+    }
     Async::Task<bool> NavigateSafelyAsync(NavigationPage page, NavigationParameter) override {
         opened = page;
         co_return true;
     }
 
+    NavigationPage kind = NavigationPage::Home;
     bool isInPage = false;
+    std::weak_ptr<PageFacet> player;
     std::optional<NavigationPage> opened;
 };
 
@@ -115,8 +121,10 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     player->SetVolume(0.3);
     EXPECT_EQ(player->GetMediaTimelineData(TimelineDataTarget::Controller).volume, 0.3);
 
+    data.SetLyricShown(true);
     player->SkipNext();
     ASSERT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_FALSE(data.IsLyricShown()) << "each song comes with its cover";
     player->SeekTo(60s);
     data.Delete(data.Items()[data.CurrentRow()].get());
     EXPECT_TRUE(Plays("Tin Roof")) << "the song behind a deleted one follows";
@@ -152,6 +160,42 @@ TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     ASSERT_TRUE(Plays("Tin Roof"));
     player->SkipNext();
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "at that address are albums, too";
+}
+
+TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    const auto playsBehind = [&](std::chrono::milliseconds place) {
+        const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Server);
+        return timeline.playState == TimelineState::Playing && timeline.position >= place;
+    };
+    for (const std::size_t chapter : {2, 3}) {
+        const QByteArray key = GetAlbum()->Children()[chapter]->Get("ratingKey").toUtf8();
+        Await(TavuHttpClient().SendAsync({.url = server.Url("/:/timeline?time=90000&ratingKey=" + key)}, {}));
+    }
+    Play(2);
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_TRUE(playsBehind(90s));
+
+    page->kind = NavigationPage::MusicPlayerPage;
+    page->isInPage = true;
+    page->player = player;
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    data.SetPage(page.get());
+    data.Play(data.Items()[3].get());
+    EXPECT_TRUE(Eventually([&] { return playsBehind(0s) && !playsBehind(90s); })) << "that is chosen to be heard whole";
+    EXPECT_TRUE(Plays("Tin Roof"));
+}
+
+TEST_F(MusicPlayerFacetTest, TellsControllersWhenTheFirstSongCanBeginAnew) {
+    const auto canSkip = [&] {
+        const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Controller);
+        return timeline.controllable->testFlag(PlayerControl::SkipPrevious);
+    };
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->SeekTo(9s);
+    EXPECT_FALSE(canSkip());
+    EXPECT_TRUE(Eventually(canSkip)) << "also while no page follows it";
 }
 
 TEST_F(MusicPlayerFacetTest, ShufflesAroundWhatPlays) {

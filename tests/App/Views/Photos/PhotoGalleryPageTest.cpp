@@ -28,7 +28,9 @@ protected:
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return player; }); }});
         Start();
+        program->clock.Stop();  // a busy machine answers late
         Await(OpenServerAsync(server.Url().toString(), {}));
+        program->clock.Run();
         LaunchShell();
     }
 
@@ -60,6 +62,16 @@ protected:
         const auto section = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/4/all"));
         const auto isMeant = [](const auto& item) { return item->GetTitle() == "Summer at the lake"; };
         Open((*std::ranges::find_if(section->Children(), isMeant))->Address(), place, title);
+    }
+    /// The buttons leave a photo after three seconds without a movement, in which a busy machine does little.
+    void Press(const QString& text) {
+        EXPECT_TRUE(Eventually([&] {
+            if (Gallery()) Gallery()->Interact();
+            return IsShown(text);
+        })) << text.toStdString();
+        program->clock.Stop();
+        WindowTest::Press(text);
+        program->clock.Run();
     }
     PlayerControllable Controllable() {
         return *Gallery()

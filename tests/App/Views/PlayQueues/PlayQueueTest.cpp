@@ -139,6 +139,7 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     List().Move(first.get(), 3);
     EXPECT_NE(Lines(List()), shuffled);
     List().Drop(first.get());
+    EXPECT_TRUE(Shows("Error modifying Play Queue"));
     Press("OK");
     EXPECT_EQ(Lines(List()), shuffled) << "the server said no";
 

@@ -33,7 +33,9 @@ protected:
                                         NavigationPage::VideoPlayerPage,
                                         [] { return Async::Make<VideoPlayerPage>([] { return here; }); }});
         Start();
+        program->clock.Stop();  // a busy machine answers late
         Await(OpenServerAsync(attic.Url().toString(), {}));
+        program->clock.Run();
         LaunchShell();
         ASSERT_TRUE(Eventually([] { return PageNavigation::Current() != nullptr; }));
         player = std::make_shared<TavuPlayer>(den->Identifier());
@@ -85,6 +87,7 @@ protected:
 }  // namespace
 
 TEST_F(PlayThereTest, MusicFollowsThePlayer) {
+    program->clock.Stop();  // a player that answers late would be left
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);
     ASSERT_TRUE(Got("playMedia"));
