@@ -89,7 +89,7 @@ void SyncOperationManager::CancelSync() {
 }
 
 void SyncOperationManager::GiveWay() {
-    isOwnerAway_ = IsBusy() && !isCancelled_;
+    if (IsBusy() && !isCancelled_) isOwnerAway_ = true;
     CancelSync();
 }
 
