@@ -45,7 +45,7 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
             [this](Async::Deferral deferral) { LogExceptionIfFaulted(LetItChangeAsync(std::move(deferral))); });
     connect(&lists, &SyncListManager::readinessLearned, this, &SyncOperationManager::StartWhenReady);
     connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (IsAnotherUser(change)) CancelSync();  // what is here is not his
+        if (IsAnotherUser(change)) GiveWay();
     });
 }
 
@@ -88,6 +88,11 @@ void SyncOperationManager::CancelSync() {
     if (operation_) operation_->Cancel();
 }
 
+void SyncOperationManager::GiveWay() {
+    if (IsBusy() && !isCancelled_) isOwnerAway_ = true;
+    CancelSync();
+}
+
 Async::Task<> SyncOperationManager::Work() const {
     if (work_) co_await work_->Ended();
 }
@@ -106,6 +111,8 @@ Async::Task<> SyncOperationManager::RunAsync() {
         }
     } while (queueAnother_ && !AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution());
     queueAnother_ = false;
+    // It is no wish of the owner's, so the rest comes by itself when he is back.
+    if (std::exchange(isOwnerAway_, false)) preferences_.SyncLastSyncOperationCancelled.Set(false);
     // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
     const bool isWorthAsking =
         operation_ && operation_->HasFoundMedia() && operation_->State() == SyncOperationState::Complete;

@@ -58,6 +58,8 @@ signals:
     void diskSpaceUtilizationChanged(qint64 bytes);
 
 private:
+    /// To another user: what is here is not his.
+    void GiveWay();
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
     void PassOn(const SyncOperation& operation);
@@ -76,6 +78,7 @@ private:
     std::shared_ptr<SyncOperation> operation_;
     bool queueAnother_ = false;
     bool isCancelled_ = false;  ///< for a run that has yet to begin
+    bool isOwnerAway_ = false;  ///< since the present run began
     bool isRefreshWanted_ = false;
 };
 

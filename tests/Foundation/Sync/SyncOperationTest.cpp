@@ -295,6 +295,23 @@ TEST_F(SyncOperationTest, RunsOneAtATimeAndStopsWhenItIsTold) {
     EXPECT_EQ(Songs("file.mp3.tmp").size(), 1) << "that is Jane's";
 }
 
+TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
+    Want(1);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+    SignIn("mia", "rabbit");
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+
+    int runs = 0;
+    QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context, [&] { ++runs; });
+    SignIn("jane", "harbour");
+    emit lists.readinessLearned(true);
+    EXPECT_TRUE(Eventually([&] { return runs == 1 && !manager->IsBusy(); }));
+}
+
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
     Want(4);
     std::minstd_rand random(7);
