@@ -91,6 +91,7 @@ private:
 
     const std::shared_ptr<Communicator> link_;
     ApplicationPlayQueueManager& queues_;
+    const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< when Tavu ends, they would go before us
     Preferences& preferences_;
 
     QList<int> order_;                ///< of the entries that were in the queue

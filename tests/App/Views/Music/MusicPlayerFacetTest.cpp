@@ -303,6 +303,13 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     Await(run);
 }
 
+TEST_F(MusicPlayerFacetTest, MayEndWhileItLooksForTheMusic) {
+    const auto search = player->LoadStateAsync();
+    CloseWindow();
+    EXPECT_TRUE(Eventually([&] { return search.IsDone(); }));
+    OpenWindow();
+}
+
 TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     const PageFrame frame;
     const auto launches = Async::Make<LaunchHandler>(frame);
