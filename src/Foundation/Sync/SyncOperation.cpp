@@ -124,7 +124,7 @@ void SyncOperation::RememberHowItEnded() const {
     preferences.SyncLastSyncOperationDiskFull.Set(reason == CancellationReason::DiskFull);
     preferences.SyncLastSyncOperationDiskQuotaReached.Set(reason == CancellationReason::DiskQuotaReached);
     preferences.SyncLastSyncOperationDiskUnavailable.Set(reason == CancellationReason::DiskUnavailable);
-    preferences.SyncLastSyncOperationCancelled.Set(reason == CancellationReason::CancelledByUser);
+    preferences.SyncLastSyncOperationCancelled.Set(reason == CancellationReason::CancelledByUser && !IsBrokenOff());
 }
 
 void SyncOperation::SetState(SyncOperationState state) {
@@ -145,6 +145,7 @@ void SyncOperation::SetCancellationReason(CancellationReason reason) {
 }
 
 void SyncOperation::Cancel() {
+    isUnwanted_ = true;
     SetState(SyncOperationState::Cancelling);
     SetCancellationReason(CancellationReason::CancelledByUser);
     cancellation_.request_stop();

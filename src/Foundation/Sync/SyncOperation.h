@@ -69,6 +69,8 @@ public:
     SyncOperationState State() const { return state_; }
     /// The user does not want it any more.
     void Cancel();
+    /// It ended because the process had to stop working. The user still wants the rest.
+    bool IsBrokenOff() const { return cancellationReason_ == CancellationReason::CancelledByUser && !isUnwanted_; }
     /// Whether there was anything to bring here.
     bool HasFoundMedia() const { return mediaCount_ > 0; }
 
@@ -146,6 +148,7 @@ private:
     Async::Changes changes_;  ///< guards the next two, for those who change them
     std::atomic<SyncOperationState> state_ = SyncOperationState::Starting;
     std::atomic<CancellationReason> cancellationReason_ = CancellationReason::None;
+    std::atomic<bool> isUnwanted_ = false;
     std::stop_source cancellation_;
     /// The process may not go on working, or not any longer.
     using Suspension = std::stop_callback<std::function<void()>>;

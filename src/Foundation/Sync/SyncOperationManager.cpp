@@ -99,6 +99,7 @@ Async::Task<> SyncOperationManager::Work() const {
 
 Async::Task<> SyncOperationManager::RunAsync() {
     isCancelled_ = false;
+    awakening_.End();
     do {
         queueAnother_ = false;
         co_await RunOnceAsync();
@@ -116,10 +117,12 @@ Async::Task<> SyncOperationManager::RunAsync() {
     // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
     const bool isWorthAsking =
         operation_ && operation_->HasFoundMedia() && operation_->State() == SyncOperationState::Complete;
+    const bool isBrokenOff = operation_ && operation_->IsBrokenOff();
     operation_.reset();
     work_.reset();
     emit idle();
     if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
+    if (isBrokenOff) LogExceptionIfFaulted(GoOnAfterSuspensionAsync(awakening_.Begin()));
 }
 
 Async::Task<> SyncOperationManager::RunOnceAsync() {
@@ -153,6 +156,18 @@ Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Def
 }
 
 // By itself, when a server has converted something.
+
+/// The list tells that the rest is ready. The network may come back later than the machine, and a film has the way for
+/// itself.
+Async::Task<> SyncOperationManager::GoOnAfterSuspensionAsync(std::stop_token token) {
+    for (std::chrono::seconds pause(5);; pause = std::min(pause * 2, std::chrono::seconds(320))) {
+        co_await Async::Clock::Current().DelayAsync(pause, token);
+        const auto* page = PageNavigation::Current();
+        const bool isWatching = page && page->IsVideoPlayerPage();
+        if (!AppLifetimeStatus::Current()->IsSuspending() && !isWatching && co_await lists_.TryRefreshAsync())
+            co_return;
+    }
+}
 
 void SyncOperationManager::StartWhenReady(bool areItemsReady) {
     if (!preferences_.SyncWhenItemsReadyOnServer()) return;

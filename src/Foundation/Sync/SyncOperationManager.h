@@ -68,6 +68,7 @@ private:
 
     void StartWhenReady(bool areItemsReady);
     Async::Task<> StartWhenReadyAsync();
+    Async::Task<> GoOnAfterSuspensionAsync(std::stop_token token);
 
     Preferences& preferences_;
     TavuNet::TavuServerManager& serverManager_;
@@ -80,6 +81,7 @@ private:
     bool isCancelled_ = false;  ///< for a run that has yet to begin
     bool isOwnerAway_ = false;  ///< since the present run began
     bool isRefreshWanted_ = false;
+    Async::Latest awakening_{Token()};  ///< after a suspension, until the next run
 };
 
 }  // namespace Tavu

@@ -1,5 +1,6 @@
 #include "SyncTest.h"
 
+#include <Async/Clock.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
@@ -12,6 +13,7 @@
 
 #include <random>
 
+using namespace std::chrono_literals;
 using namespace TavuNet;
 using namespace Tavu;
 
@@ -310,6 +312,26 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
     SignIn("jane", "harbour");
     emit lists.readinessLearned(true);
     EXPECT_TRUE(Eventually([&] { return runs == 1 && !manager->IsBusy(); }));
+}
+
+TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
+    Want(1);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+    Async::TurnedClock clock;
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+    process->lifetime.OnSuspending(ExtendedExecution::Denied);
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationCancelled()) << "nor does the next start forget it";
+
+    attic.EndDisturbances();
+    clock.Turn(5s);
+    EXPECT_FALSE(manager->IsBusy()) << "it sleeps";
+    process->lifetime.OnResuming();
+    clock.Turn(10s);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
+    EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
 TEST_F(SyncOperationTest, LosesNothingWhenItIsKilled) {
