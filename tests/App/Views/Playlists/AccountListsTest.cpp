@@ -2,8 +2,10 @@
 #include <App/Views/Details/Videos/MoviePage.h>
 #include <App/Views/Playlists/WatchLaterPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Account/MyTavuSession.h>
+#include <Net/Http/TavuClient.h>
 #include <StandIn/AccountService.h>
 
 using namespace std::chrono_literals;
@@ -103,4 +105,18 @@ TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
     ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::WatchLaterPage; }));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Trailer"); }));
     EXPECT_EQ(account.Log("DELETE /tms/playlists/queue/items/*").size(), 1);
+}
+
+TEST_F(AccountListsTest, GetAFilmAndSaySo) {
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    ASSERT_TRUE(Shows("Continue watching"));
+    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+    Await(NavigateByItemAsync(*PageNavigation::Current(), films->Children().front()));
+    ASSERT_TRUE(Eventually([] {
+        const auto* film = dynamic_cast<const MoviePage*>(PageNavigation::Current());
+        return film && film->DataSource().IsDataLoaded();
+    }));
+    Press("Watch later");
+    EXPECT_TRUE(Shows("Added to Watch Later"));
+    EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
 }

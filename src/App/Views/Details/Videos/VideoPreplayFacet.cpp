@@ -2,6 +2,7 @@
 
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Friends/ShareWithOthers.h>
 #include <Foundation/MediaDecision/VideoPageSingleItemNavigationParams.h>
 #include <Foundation/Requests/Timeouts.h>
@@ -35,6 +36,7 @@ Async::Task<> AddToWatchLaterAsync(std::shared_ptr<TavuItem> item) {
     const QString accessToken = TavuServerManager::Current()->MyTavuAccount().accessToken;
     co_await MyTavuQueueClient(Timeouts::QueueMyTavuItem).QueueAsync(item, accessToken);
     emit EventManager::Current() -> itemQueued(item);
+    Toast::Show({.content = QObject::tr("Added to Watch Later")});  // whoever sees nothing presses again
 }
 
 }  // namespace
