@@ -343,6 +343,11 @@ TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
+    player->Shutdown();
+    Await(run);
+    ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); }));
+    EXPECT_TRUE(player->IsAvailable());
+    EXPECT_EQ(opened(), std::nullopt) << "its queue alone is no reason to leave a page";
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
