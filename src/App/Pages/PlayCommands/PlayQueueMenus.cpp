@@ -86,7 +86,8 @@ std::shared_ptr<PageCommands> MakeSelectionCommands(PlayQueueableDataSource& lis
 TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBase& tile, bool canSelect) {
     const auto* shown = dynamic_cast<const ITavuItemDataSource*>(&tile);
     const auto item = shown ? shown->Item() : nullptr;
-    if (!item) return {};
+    // A search has nothing to play before somebody has said what for.
+    if (!item || item->Type() == TavuNet::TavuItemType::SearchDirectory) return {};
     const auto add = [&](Place place) { return [&list, item, place] { list.AddItemToUpNext(item, place); }; };
     const bool canAdd = list.IsAddToUpNextEnabled();
 

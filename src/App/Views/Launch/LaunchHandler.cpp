@@ -36,17 +36,11 @@ std::optional<StatusPivot> ToPivot(const QString& action, Launch launch) {
     return isAboutSync && launch == Launch::Again ? std::optional(StatusPivot::Sync) : std::nullopt;
 }
 
-/// The music of this device is also meant while it is paused.
-bool IsActive(const IMusicPlayer& player) {
-    return player.IsPlaying() ||
-           (!player.IsRemote() && player.GetMediaTimelineData({}).playState == TimelineState::Paused);
-}
-
 /// Who hears music and starts Tavu looks for where it comes from.
 Async::Task<> NavigateToActiveMediaPlayerAsync() {
     auto* page = PageNavigation::Current();
     const auto* player = IMusicPlayer::Get();
-    if (page && !page->IsMediaPlayerPage() && player && IsActive(*player))
+    if (page && !page->IsMediaPlayerPage() && player && player->IsOpen())
         co_await page->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {});
 }
 

@@ -459,7 +459,8 @@ bool SectionPageDataSource::IsIntersection(const QString& address) const {
 }
 
 std::shared_ptr<Listing> SectionPageDataSource::MakeListing(const QString& address) const {
-    if (mediaFilters_->IsSyncFilterEnabled()) return Async::Make<SyncedContentContainer>(section_->ServerId(), address);
+    if (mediaFilters_->IsSyncFilterEnabled())
+        return Async::Make<SyncedContentContainer>(section_->ServerId(), address, MetadataType());
     const auto client = TavuClient::FromItem(*section_);
     if (!IsIntersection(address)) return Async::Make<IncrementalLoadingContainer>(client, address);
     return Async::Make<IntersectingContainer>(client, mediaFilters_->GetFilterAddresses(address));

@@ -79,7 +79,8 @@ Async::Task<> MusicPlayerFacet::LoadStateAsync() {
     if (!before || isQueueMissing_)
         isQueueMissing_ =
             before == co_await queues_.TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include);
-    if (!co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) co_return;
+    // When Tavu has ended meanwhile, the music goes on without it.
+    if (Token().stop_requested() || !co_await link_->EnsureBackgroundMediaPlayerIsSetupAsync()) co_return;
     if (!queues_.GetPlayQueue(MediaType::Music)) co_await link_->TrySendMessageAsync("GetPlayQueue", "");
     OnActivated();
 }
@@ -453,6 +454,7 @@ Async::Task<> MusicPlayerFacet::FollowProgressAsync(std::stop_token token) {
 // Servers and controllers.
 
 void MusicPlayerFacet::ReportState() {
+    if (Token().stop_requested()) return;  // Tavu ends, and nobody is left to tell
     const auto track = dataSource_->NowPlayingItem();
     if (IsPlaying() && !timeline_ && track) timeline_ = TimelineSenderManager::Current()->AddContext(track);
     if (timeline_) timeline_->SetIsPaused(!IsPlaying());

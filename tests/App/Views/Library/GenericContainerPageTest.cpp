@@ -1,3 +1,4 @@
+#include <App/Pages/PlayCommands/PlayQueueMenus.h>
 #include <App/Views/Library/GenericContainerPage.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -84,6 +85,10 @@ TEST_F(GenericContainerPageTest, GoesDeeperAndComesBackFromNothing) {
 }
 
 TEST_F(GenericContainerPageTest, SearchesUntilSomethingIsFound) {
+    const auto& club = dynamic_cast<GenericContainerPage&>(*PageNavigation::Current()).DataSource();
+    const auto menuOf = [&](int row) { return MakeItemMenu(club.PlayQueue(), *club.Items()->ObjectAt(row), false); };
+    EXPECT_TRUE(menuOf(0).empty()) << "it cannot play what nobody has looked for";
+    EXPECT_FALSE(menuOf(1).empty());
     Press("Look for films");
     ASSERT_TRUE(Shows("Title or director"));
     Type("Rain");

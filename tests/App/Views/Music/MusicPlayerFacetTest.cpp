@@ -77,6 +77,11 @@ struct MusicPlayerFacetTest : testing::Test {
         queues.reset();
     }
 
+    std::shared_ptr<PlayerRequestHandler> MakeEndpoint() {
+        return Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
+            *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
+    }
+
     std::shared_ptr<TavuContainer> GetAlbum() const {
         const auto client = TavuClient::FromServer(server.Identifier());
         const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
@@ -100,9 +105,7 @@ struct MusicPlayerFacetTest : testing::Test {
     Process process{ProcessRole::Window, LogIdentifier::Tavu};
     StandIn::MediaServer server;
     const std::shared_ptr<Dialogs> dialogs = Async::Make<Dialogs>();
-    const std::shared_ptr<PlayerRequestHandler> endpoint =
-        Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
-            *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
+    std::shared_ptr<PlayerRequestHandler> endpoint = MakeEndpoint();
     std::stop_source end;
     std::shared_ptr<AudioPlayerBackgroundTask> task =
         Async::Make<AudioPlayerBackgroundTask>(Platform::Mpv::Options{{"ao", "null"}});
@@ -310,6 +313,22 @@ TEST_F(MusicPlayerFacetTest, MayEndWhileItLooksForTheMusic) {
     OpenWindow();
 }
 
+TEST_F(MusicPlayerFacetTest, MayEndWhileTheMusicGoesOn) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    CloseWindow();
+    OpenWindow();
+    server.Disturb("/playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto search = player->LoadStateAsync();
+    ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() > 1; }));
+    CloseWindow();
+    endpoint.reset();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return search.IsDone(); }));
+    endpoint = MakeEndpoint();
+    OpenWindow();
+}
+
 TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     const PageFrame frame;
     const auto launches = Async::Make<LaunchHandler>(frame);
@@ -324,6 +343,11 @@ TEST_F(MusicPlayerFacetTest, IsShownToWhoStartsTavuAgain) {
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
     EXPECT_EQ(opened(), NavigationPage::MusicPlayerPage) << "to go on with it";
+    player->Shutdown();
+    Await(run);
+    ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); }));
+    EXPECT_TRUE(player->IsAvailable());
+    EXPECT_EQ(opened(), std::nullopt) << "its queue alone is no reason to leave a page";
 }
 
 TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {

@@ -1,5 +1,6 @@
 #include <App/Views/Details/Videos/ShowPage.h>
 #include <App/Views/Library/SectionPage.h>
+#include <App/Views/Library/SyncedContentContainer.h>
 #include <App/Views/Sync/SyncItemPopup.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
@@ -203,6 +204,29 @@ TEST_F(SyncedFilmsTest, AreInOtherListsToo) {
     EXPECT_TRUE(Eventually([&] { return Titles().size() > wanted.size(); })) << "and then everything";
     Press("Recently released");
     EXPECT_TRUE(Shows("By folder"));
+}
+
+TEST_F(SyncItemsTest, AlbumsThatWereAddedLastAreAlbumsHereToo) {
+    const auto albums =
+        Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9&sort=addedAt:desc"));
+    for (const std::size_t place : {2, 0}) {
+        const auto album = albums->Children()[place];
+        TavuSyncItem wish{.title = album->GetTitle(), .metadataType = TavuSyncItemMetadataType::Track};
+        wish.SetLimit(SyncItemLimit{SyncItemLimitType::ByNumberOfItems, 1});
+        wish.serverId = attic.Identifier();
+        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(album->Address()));
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+    }
+    auto& runs = *SyncOperationManager::Current();
+    EXPECT_EQ(runs.StartSync(), StartSyncOutcome::Started);
+    Await(runs.Work());
+
+    const auto added = Async::Make<SyncedContentContainer>(
+        attic.Identifier(), "/library/sections/3/recentlyAdded?type=9", MetadataType::Album);
+    const auto list = Await(added->ReadAsync(100, {}));
+    QStringList titles;
+    for (const auto& item : list->Children()) titles << item->GetTitle();
+    EXPECT_EQ(titles, (QStringList{albums->Children()[0]->GetTitle(), albums->Children()[2]->GetTitle()}));
 }
 
 TEST_F(SyncItemsTest, ItIsKnownOfEveryServerWhatMayComeAlong) {
