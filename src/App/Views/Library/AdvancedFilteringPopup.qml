@@ -119,6 +119,7 @@ PopupFrame {
                 activeFocusOnTab: true
                 clip: true
                 model: entry.item.values
+                cacheBuffer: 0      // made one after another in the background, they would complain when the popup closes
                 boundsBehavior: Flickable.StopAtBounds
                 ScrollBar.vertical: SlimScrollBar { inset: 0 }
 
