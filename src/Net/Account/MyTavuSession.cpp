@@ -169,11 +169,14 @@ bool MyTavuSession::AreHomeUsersKnown() const {
     return homeUsers_ && (!homeUsers_->IsDone() || HasSucceeded(*homeUsers_));
 }
 
-/// A request that began earlier may fail for a reason that has gone since, such as a missing network.
+/// A request that began earlier may fail for a reason that has gone since, such as a missing network. Who has
+/// waited long for it has waited enough.
 Async::Task<HomeUsers> MyTavuSession::ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account) {
+    const auto begin = Async::Clock::Current().Uptime();
     co_await earlier.Ended();
     Async::ThrowIfCanceled(account);
-    if (HasSucceeded(earlier)) co_return earlier.Get();
+    const bool isLate = Async::Clock::Current().Uptime() - begin > Timeouts::MyTavuDefault / 2;
+    if (HasSucceeded(earlier) || isLate) co_return earlier.Get();
     if (!AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(account);
     co_return co_await *homeUsers_;
 }

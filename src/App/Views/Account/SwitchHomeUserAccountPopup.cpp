@@ -196,7 +196,9 @@ Async::Task<> SwitchHomeUserAccountPopup::SwitchAccountAsync(std::stop_token tok
     const auto user = selectedUser_;
     // Who manages the home sends an empty one; a null one is not sent.
     const QString pin = !user->isProtected ? QString() : pin_.isNull() ? QString("") : pin_;
-    Answer answer = co_await AskAccountServiceAsync(user, pin, token);
+    Answer answer = Answer::None;
+    // Who types a PIN gives the service time to come back.
+    if (user->isProtected || !users_->IsServiceSilent()) answer = co_await AskAccountServiceAsync(user, pin, token);
     if (answer == Answer::None) answer = AskAccount(*user, pin);
     const UiState result = answer == Answer::Yes        ? SwitchedAccount
                            : answer == Answer::WrongPin ? WrongPinEntered

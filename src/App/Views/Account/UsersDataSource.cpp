@@ -7,6 +7,7 @@
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
@@ -59,6 +60,7 @@ UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager)
 Async::Task<> UsersDataSource::InitializeAsync() {
     std::vector<std::shared_ptr<UserDataSource>> users;
     bool isKnown = false;
+    isServiceSilent_ = false;
     if (IsInHome()) {
         try {
             using enum MyTavuSession::Refresh;
@@ -69,6 +71,7 @@ Async::Task<> UsersDataSource::InitializeAsync() {
             const auto exception = std::current_exception();
             TavuTrace::Error("[{0}] - {1} getting home user accounts: {2}", ClassName(),
                              GetInnerExceptionChainText(exception), failure.what());
+            isServiceSilent_ = IsTimeoutException(exception);
             if (IsRefusal(failure)) throw;
         }
     }

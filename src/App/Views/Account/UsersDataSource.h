@@ -56,6 +56,8 @@ public:
 
     /// Without an answer he stays the only one. Fails when the account service does not know him any more.
     Async::Task<> InitializeAsync();
+    /// There was none for so long that nobody should wait for the next.
+    bool IsServiceSilent() const { return isServiceSilent_; }
     /// Who is signed in is the only one.
     void ShowAccountAlone();
 
@@ -75,6 +77,7 @@ signals:
 private:
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<List> users_ = Async::Make<List>();
+    bool isServiceSilent_ = false;
 };
 
 }  // namespace Tavu

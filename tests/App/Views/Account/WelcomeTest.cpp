@@ -249,6 +249,21 @@ TEST_P(Pause, NamesTheNewUserAfterAStartWithoutTheService) {
     EXPECT_TRUE(Shows("Mia"));
 }
 
+TEST_P(Pause, WaitsOnceForASilentService) {
+    SignIn("jane", "harbour");
+    ASSERT_TRUE(Shows("Home"));
+    program.reset();
+    service.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    service.ClearLog();
+    Restart();
+    ASSERT_TRUE(WasAsked("/api/home/users"));
+    program->clock.Turn(16s);
+    EXPECT_TRUE(Shows("Home"));
+    EXPECT_TRUE(service.Log("POST /api/home/users/**").empty());
+    service.EndDisturbances();
+    service.Release();
+}
+
 TEST_P(Pause, EndsTheProgramWhenNobodyCanGoOn) {
     SignInAsTom();
     Sleep(6s);
