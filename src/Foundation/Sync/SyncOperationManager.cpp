@@ -158,14 +158,18 @@ Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Def
 // By itself, when a server has converted something.
 
 /// The list tells that the rest is ready. The network may come back later than the machine, and a film has the way for
-/// itself.
+/// itself. Without its server the run would fail, after which only the user begins another.
 Async::Task<> SyncOperationManager::GoOnAfterSuspensionAsync(std::stop_token token) {
     for (std::chrono::seconds pause(5);; pause = std::min(pause * 2, std::chrono::seconds(320))) {
         co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto* page = PageNavigation::Current();
         const bool isWatching = page && page->IsVideoPlayerPage();
-        if (!AppLifetimeStatus::Current()->IsSuspending() && !isWatching && co_await lists_.TryRefreshAsync())
-            co_return;
+        if (AppLifetimeStatus::Current()->IsSuspending() || isWatching) continue;
+        if (const auto server = serverManager_.PrimaryServer()) {
+            co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
+            if (!server->IsAvailable()) continue;
+        }
+        if (co_await lists_.TryRefreshAsync()) co_return;
     }
 }
 

@@ -12,6 +12,8 @@
 
 #include <algorithm>
 
+using namespace std::chrono_literals;
+
 namespace TavuNet {
 
 namespace {
@@ -19,9 +21,10 @@ namespace {
 constexpr auto sessionTag = "TavuServerManager";  // whose account it is
 using HomeUsers = MyTavuSession::HomeUsers;
 
-Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
+Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token,
+                                                          std::chrono::milliseconds patience) {
     try {
-        co_return co_await MyTavuClientBase().GetOwnContainerAsync(accessToken, "/api/home/users", token);
+        co_return co_await MyTavuClientBase(patience).GetOwnContainerAsync(accessToken, "/api/home/users", token);
     } catch (const TavuHttpException& failure) {
         TavuTrace::Error("[{0}] - {1} downloading home accounts container: {2}", sessionTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
@@ -32,7 +35,7 @@ Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, s
 /// With his own token, since it is not settled yet that he is the one who is signed in.
 Async::Task<HomeUsers> HomeUsersFor(MyTavuAccount account, std::stop_token token) {
     if (!account.isInHome) co_return nullptr;
-    co_return co_await DownloadHomeAccountsContainerAsync(account.accessToken, token);
+    co_return co_await DownloadHomeAccountsContainerAsync(account.accessToken, token, Timeouts::MyTavuDefault);
 }
 
 /// Who has no home manages himself.
@@ -161,7 +164,8 @@ Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refr
     Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "a user of the home asks");
     if (refresh == Refresh::IfNecessary && homeUsers_ && !homeUsers_->IsDone())
         return ShareHomeUsersAsync(*homeUsers_, manager_.AccountToken());
-    if (refresh == Refresh::Always || !AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
+    if (refresh == Refresh::Always || !AreHomeUsersKnown())
+        homeUsers_ = GetHomeUsersAsync(manager_.AccountToken(), Timeouts::MyTavuDefault);
     return *homeUsers_;
 }
 
@@ -170,20 +174,20 @@ bool MyTavuSession::AreHomeUsersKnown() const {
 }
 
 /// A request that began earlier may fail for a reason that has gone since, such as a missing network. Who has
-/// waited long for it has waited enough.
+/// waited long for it does not wait that long again.
 Async::Task<HomeUsers> MyTavuSession::ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account) {
     const auto begin = Async::Clock::Current().Uptime();
     co_await earlier.Ended();
     Async::ThrowIfCanceled(account);
+    if (HasSucceeded(earlier)) co_return earlier.Get();
     const bool isLate = Async::Clock::Current().Uptime() - begin > Timeouts::MyTavuDefault / 2;
-    if (HasSucceeded(earlier) || isLate) co_return earlier.Get();
-    if (!AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(account);
+    if (!AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(account, isLate ? 3s : Timeouts::MyTavuDefault);
     co_return co_await *homeUsers_;
 }
 
-Async::Task<HomeUsers> MyTavuSession::GetHomeUsersAsync(std::stop_token account) {
+Async::Task<HomeUsers> MyTavuSession::GetHomeUsersAsync(std::stop_token account, Milliseconds patience) {
     try {
-        co_return co_await DownloadHomeAccountsContainerAsync(manager_.MyTavuAccount().accessToken, account);
+        co_return co_await DownloadHomeAccountsContainerAsync(manager_.MyTavuAccount().accessToken, account, patience);
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode == 401) emit manager_.myTavuUnauthorizedError();
         throw;

@@ -328,8 +328,16 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     attic.EndDisturbances();
     clock.Turn(5s);
     EXPECT_FALSE(manager->IsBusy()) << "it sleeps";
+    auto& servers = *process->serverManager;
+    servers.SetPrimaryServer(servers.FindServer(attic.Identifier()));
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     process->lifetime.OnResuming();
     clock.Turn(10s);
+    EXPECT_TRUE(Eventually([&] { return !servers.PrimaryServer()->IsAvailable(); }));
+    Async::Home::Settle();
+    EXPECT_FALSE(manager->IsBusy()) << "nothing can be had yet";
+    attic.EndDisturbances();
+    clock.Turn(20s);
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }

@@ -239,6 +239,26 @@ TEST_F(MyTavuSessionTest, AsksAgainForTheUsersOfTheHomeWhenAnEarlierRequestFails
     EXPECT_EQ(service.Log("/api/home/users").size(), 2u) << "both share the new one";
 }
 
+TEST_F(MyTavuSessionTest, DoesNotWaitAsLongAgainForTheUsersOfTheHome) {
+    SignIn("jane", "harbour");
+    for (const bool isBack : {true, false}) {
+        service.ClearLog();
+        service.Disturb("/api/home/users", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        Async::TurnedClock clock;
+        using enum MyTavuSession::Refresh;
+        const auto early = session.GetHomeAccountsContainerAsync(Always);
+        const auto later = session.GetHomeAccountsContainerAsync(IfNecessary);
+        ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 1; }));
+        if (isBack) service.EndDisturbances();
+        clock.Turn(15s);
+        ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 2; }));
+        if (!isBack) clock.Turn(3s);
+        EXPECT_THROW(Await(early), TavuException);
+        if (isBack) EXPECT_EQ(Await(later)->Children().size(), 3u);
+        else EXPECT_THROW(Await(later), TavuException);
+    }
+}
+
 TEST_F(MyTavuSessionTest, TakesOverWhatTheListOfTheAccountSaysNow) {
     using Way = AccountService::Device::Way;
     const QUrl second("http://127.0.0.5:32400");
