@@ -120,7 +120,9 @@ TEST_F(PortalTest, LetsTheUserChooseWhatOpensAFile) {
 }
 
 TEST_F(PortalTest, SaysWhenNobodyTakesMail) {
+    qputenv("PATH", programs.path().toUtf8());  // this machine may have one
     EXPECT_THROW(Await(Platform::ComposeMailAsync(mail, {})), std::runtime_error) << "no program";
+    SetUp();
     Install("xdg-email", "exit 3");
     EXPECT_THROW(Await(Platform::ComposeMailAsync(mail, {})), std::runtime_error) << "it found none either";
 }
