@@ -90,6 +90,7 @@ void SyncOperationManager::CancelSync() {
 
 void SyncOperationManager::GiveWay() {
     if (IsBusy() && !isCancelled_) isOwnerAway_ = true;
+    awakening_.End();  // the list comes with the owner
     CancelSync();
 }
 
