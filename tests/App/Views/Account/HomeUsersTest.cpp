@@ -147,10 +147,10 @@ TEST_F(HomeUsers, FitIntoASmallWindowHoweverMany) {
         });
     };
     EXPECT_TRUE(isInSight("Tom"));
-    TakePicture(Window(), "home-users-many");
+    TakeFinishedPicture("home-users-many");
     Type("4");
     EXPECT_TRUE(isInSight("Enter your PIN"));
-    TakePicture(Window(), "home-users-pin-low");
+    TakeFinishedPicture("home-users-pin-low");
     Type("711");
     EXPECT_TRUE(Await(isChosen));
 }
