@@ -12,8 +12,6 @@
 
 #include <algorithm>
 
-using namespace std::chrono_literals;
-
 namespace TavuNet {
 
 namespace {
@@ -21,10 +19,9 @@ namespace {
 constexpr auto sessionTag = "TavuServerManager";  // whose account it is
 using HomeUsers = MyTavuSession::HomeUsers;
 
-Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token,
-                                                          std::chrono::milliseconds patience) {
+Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
     try {
-        co_return co_await MyTavuClientBase(patience).GetOwnContainerAsync(accessToken, "/api/home/users", token);
+        co_return co_await MyTavuClientBase().GetOwnContainerAsync(accessToken, "/api/home/users", token);
     } catch (const TavuHttpException& failure) {
         TavuTrace::Error("[{0}] - {1} downloading home accounts container: {2}", sessionTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
@@ -35,7 +32,7 @@ Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, s
 /// With his own token, since it is not settled yet that he is the one who is signed in.
 Async::Task<HomeUsers> HomeUsersFor(MyTavuAccount account, std::stop_token token) {
     if (!account.isInHome) co_return nullptr;
-    co_return co_await DownloadHomeAccountsContainerAsync(account.accessToken, token, Timeouts::MyTavuDefault);
+    co_return co_await DownloadHomeAccountsContainerAsync(account.accessToken, token);
 }
 
 /// Who has no home manages himself.
@@ -164,8 +161,7 @@ Async::Task<HomeUsers> MyTavuSession::GetHomeAccountsContainerAsync(Refresh refr
     Invariant::Assert(manager_.MyTavuAccount().IsSignedIn(), "a user of the home asks");
     if (refresh == Refresh::IfNecessary && homeUsers_ && !homeUsers_->IsDone())
         return ShareHomeUsersAsync(*homeUsers_, manager_.AccountToken());
-    if (refresh == Refresh::Always || !AreHomeUsersKnown())
-        homeUsers_ = GetHomeUsersAsync(manager_.AccountToken(), Timeouts::MyTavuDefault);
+    if (refresh == Refresh::Always || !AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(manager_.AccountToken());
     return *homeUsers_;
 }
 
@@ -174,20 +170,20 @@ bool MyTavuSession::AreHomeUsersKnown() const {
 }
 
 /// A request that began earlier may fail for a reason that has gone since, such as a missing network. Who has
-/// waited long for it does not wait that long again.
+/// waited long for it has waited enough.
 Async::Task<HomeUsers> MyTavuSession::ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account) {
     const auto begin = Async::Clock::Current().Uptime();
     co_await earlier.Ended();
     Async::ThrowIfCanceled(account);
-    if (HasSucceeded(earlier)) co_return earlier.Get();
     const bool isLate = Async::Clock::Current().Uptime() - begin > Timeouts::MyTavuDefault / 2;
-    if (!AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(account, isLate ? 3s : Timeouts::MyTavuDefault);
+    if (HasSucceeded(earlier) || isLate) co_return earlier.Get();
+    if (!AreHomeUsersKnown()) homeUsers_ = GetHomeUsersAsync(account);
     co_return co_await *homeUsers_;
 }
 
-Async::Task<HomeUsers> MyTavuSession::GetHomeUsersAsync(std::stop_token account, Milliseconds patience) {
+Async::Task<HomeUsers> MyTavuSession::GetHomeUsersAsync(std::stop_token account) {
     try {
-        co_return co_await DownloadHomeAccountsContainerAsync(manager_.MyTavuAccount().accessToken, account, patience);
+        co_return co_await DownloadHomeAccountsContainerAsync(manager_.MyTavuAccount().accessToken, account);
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode == 401) emit manager_.myTavuUnauthorizedError();
         throw;

@@ -62,7 +62,7 @@ private:
     /// Or on their way.
     bool AreHomeUsersKnown() const;
     Async::Task<HomeUsers> ShareHomeUsersAsync(Async::Task<HomeUsers> earlier, std::stop_token account);
-    Async::Task<HomeUsers> GetHomeUsersAsync(std::stop_token account, Milliseconds patience);
+    Async::Task<HomeUsers> GetHomeUsersAsync(std::stop_token account);
 
     TavuServerManager& manager_;
     Async::Latest choice_{Token()};

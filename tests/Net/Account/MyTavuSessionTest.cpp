@@ -239,24 +239,19 @@ TEST_F(MyTavuSessionTest, AsksAgainForTheUsersOfTheHomeWhenAnEarlierRequestFails
     EXPECT_EQ(service.Log("/api/home/users").size(), 2u) << "both share the new one";
 }
 
-TEST_F(MyTavuSessionTest, DoesNotWaitAsLongAgainForTheUsersOfTheHome) {
+TEST_F(MyTavuSessionTest, DoesNotWaitTwiceForTheUsersOfTheHome) {
     SignIn("jane", "harbour");
-    for (const bool isBack : {true, false}) {
-        service.ClearLog();
-        service.Disturb("/api/home/users", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-        Async::TurnedClock clock;
-        using enum MyTavuSession::Refresh;
-        const auto early = session.GetHomeAccountsContainerAsync(Always);
-        const auto later = session.GetHomeAccountsContainerAsync(IfNecessary);
-        ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 1; }));
-        if (isBack) service.EndDisturbances();
-        clock.Turn(15s);
-        ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 2; }));
-        if (!isBack) clock.Turn(3s);
-        EXPECT_THROW(Await(early), TavuException);
-        if (isBack) EXPECT_EQ(Await(later)->Children().size(), 3u);
-        else EXPECT_THROW(Await(later), TavuException);
-    }
+    service.ClearLog();
+    service.Disturb("/api/home/users", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Async::TurnedClock clock;
+    using enum MyTavuSession::Refresh;
+    const auto early = session.GetHomeAccountsContainerAsync(Always);
+    const auto later = session.GetHomeAccountsContainerAsync(IfNecessary);
+    ASSERT_TRUE(Eventually([&] { return service.Log("/api/home/users").size() == 1; }));
+    clock.Turn(15s);
+    EXPECT_THROW(Await(early), TavuException);
+    EXPECT_THROW(Await(later), TavuException);
+    EXPECT_EQ(service.Log("/api/home/users").size(), 1u);
 }
 
 TEST_F(MyTavuSessionTest, TakesOverWhatTheListOfTheAccountSaysNow) {

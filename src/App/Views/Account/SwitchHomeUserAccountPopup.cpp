@@ -109,10 +109,31 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
         co_return Close();
     }
     if (users_->Users().IsEmpty()) users_->ShowAccountAlone();  // else nobody could go on
+    if (users_->IsHomeMissing()) LogExceptionIfFaulted(OfferOthersAsync());
     if (initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
-    for (int index = 0; index < users_->Users().Count(); ++index)
-        if (users_->Users()[index].get() == users_->ActiveUser()) SetSelectedIndex(index);
+    MarkUser(TavuServerManager::Current()->MyTavuAccount().id);
     SetState(AccountSelection);
+}
+
+/// Only the last user could be offered. Everybody else waits for the account service.
+Async::Task<> SwitchHomeUserAccountPopup::OfferOthersAsync() {
+    bool isKnown = false;
+    for (auto pause = 3s; !isKnown; pause = std::min(2 * pause, 30s)) {
+        co_await Async::Clock::Current().DelayAsync(pause, Token());
+        if (!IsOpen()) co_return;
+        try {
+            co_await TavuServerManager::Current()->Session().GetHomeAccountsContainerAsync(
+                MyTavuSession::Refresh::IfNecessary);
+            isKnown = true;
+        } catch (const std::exception&) {
+            // It is not back yet.
+        }
+    }
+    if (!IsOpen()) co_return;
+    const qint64 marked = selectedUser_->id;
+    co_await users_->InitializeAsync();
+    MarkUser(marked);
+    emit canBeDismissedChanged();
 }
 
 // Choosing a user.
@@ -128,6 +149,11 @@ void SwitchHomeUserAccountPopup::SetSelectedIndex(int index) {
     const auto user = users_->Users()[index];
     if (SetProperty(selectedUser_, user, &SwitchHomeUserAccountPopup::selectedUserChanged))
         TavuTrace::Verbose("[{0}] - Selected user with ID #{1}", switchTag, user->id);
+}
+
+void SwitchHomeUserAccountPopup::MarkUser(qint64 id) {
+    const auto& users = users_->Users();
+    SetSelectedIndex(int(std::ranges::find(users, id, &UserDataSource::id) - users.begin()));
 }
 
 void SwitchHomeUserAccountPopup::SelectUser(int index) {

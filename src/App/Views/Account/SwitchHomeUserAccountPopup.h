@@ -78,6 +78,8 @@ private:
     using enum UiState;
 
     Async::Task<> OfferUsersAsync();
+    Async::Task<> OfferOthersAsync();
+    void MarkUser(qint64 id);
     void SetState(UiState state);
     void SetHeader(const QString& header) { SetProperty(header_, header, &SwitchHomeUserAccountPopup::headerChanged); }
     QString GetHeaderTextFromUiState() const;

@@ -16,11 +16,7 @@ FocusScope {
     readonly property bool isWrong: uiState === SwitchHomeUserAccountPopupDataSource.WrongPinEntered
     readonly property bool isPinVisible: isWrong || uiState === SwitchHomeUserAccountPopupDataSource.PinEntry || uiState === SwitchHomeUserAccountPopupDataSource.SwitchingToProtectedAccount
 
-    onIsListChanged: {
-        if (!isList) return
-        users.currentIndex = popup.selectedIndex
-        users.forceActiveFocus(Qt.OtherFocusReason)
-    }
+    onIsListChanged: if (isList) users.forceActiveFocus(Qt.OtherFocusReason)
     onIsPinVisibleChanged: if (isPinVisible) pin.forceActiveFocus(Qt.OtherFocusReason)
 
     // Wherever the keyboard is.
@@ -76,6 +72,7 @@ FocusScope {
             cellHeight: size + 48 + Theme.s5
             visible: view.isList
             model: view.popup.users
+            currentIndex: view.popup.selectedIndex
             highlightMoveDuration: 0
             keyNavigationEnabled: true
             boundsBehavior: Flickable.StopAtBounds
@@ -90,7 +87,7 @@ FocusScope {
             // Tab goes through the users as the arrows do, and on from the last.
             function step(by: int, event: KeyEvent) {
                 event.accepted = currentIndex + by >= 0 && currentIndex + by < count
-                if (event.accepted) currentIndex += by
+                if (event.accepted) view.popup.selectedIndex += by
             }
             Keys.onTabPressed: event => step(1, event)
             Keys.onBacktabPressed: event => step(-1, event)

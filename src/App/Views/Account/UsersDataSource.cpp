@@ -60,7 +60,7 @@ UsersDataSource::UsersDataSource(TavuServerManager& manager) : manager_(manager)
 Async::Task<> UsersDataSource::InitializeAsync() {
     std::vector<std::shared_ptr<UserDataSource>> users;
     bool isKnown = false;
-    isServiceSilent_ = false;
+    failure_ = nullptr;
     if (IsInHome()) {
         try {
             using enum MyTavuSession::Refresh;
@@ -68,10 +68,9 @@ Async::Task<> UsersDataSource::InitializeAsync() {
             for (const auto& user : container->Children()) users.push_back(Async::Make<UserDataSource>(*user));
             isKnown = true;
         } catch (const std::exception& failure) {
-            const auto exception = std::current_exception();
+            failure_ = std::current_exception();
             TavuTrace::Error("[{0}] - {1} getting home user accounts: {2}", ClassName(),
-                             GetInnerExceptionChainText(exception), failure.what());
-            isServiceSilent_ = IsTimeoutException(exception);
+                             GetInnerExceptionChainText(failure_), failure.what());
             if (IsRefusal(failure)) throw;
         }
     }
@@ -80,6 +79,8 @@ Async::Task<> UsersDataSource::InitializeAsync() {
     users_->Append(std::move(users));
     emit activeUserChanged();
 }
+
+bool UsersDataSource::IsServiceSilent() const { return failure_ && IsTimeoutException(failure_); }
 
 void UsersDataSource::ShowAccountAlone() {
     users_->Clear();

@@ -56,8 +56,10 @@ public:
 
     /// Without an answer he stays the only one. Fails when the account service does not know him any more.
     Async::Task<> InitializeAsync();
+    /// There was none, so he may have others beside him.
+    bool IsHomeMissing() const { return failure_ != nullptr; }
     /// There was none for so long that nobody should wait for the next.
-    bool IsServiceSilent() const { return isServiceSilent_; }
+    bool IsServiceSilent() const;
     /// Who is signed in is the only one.
     void ShowAccountAlone();
 
@@ -77,7 +79,7 @@ signals:
 private:
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<List> users_ = Async::Make<List>();
-    bool isServiceSilent_ = false;
+    std::exception_ptr failure_;
 };
 
 }  // namespace Tavu

@@ -205,6 +205,32 @@ TEST_F(HomeUsers, TakeDigitsWhereTheyBelong) {
     EXPECT_EQ(service.Log("/api/home/users/1002/switch").size(), 1u);
 }
 
+TEST_F(HomeUsers, AreOfferedAsSoonAsTheServiceNamesThem) {
+    using enum Tavu::HomeUserSelection::Initiative;
+    for (const auto initiative : {Application, User}) {
+        Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
+        service.Disturb("/api/home/users", [](auto& answer) { answer.hangsUp = true; });
+        EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
+                     TavuNet::TavuException);
+        const auto isChosen = selection->SelectHomeUserAccountAsync(initiative);
+        ASSERT_TRUE(Shows("Tom"));
+        program->clock.Turn(10s);
+        EXPECT_FALSE(Find("Mia"));
+        service.EndDisturbances();
+        if (initiative == Application) {
+            Type("47");
+            const auto* popup = Tavu::PopupHost::Current()->Top();
+            EXPECT_TRUE(Eventually([&] { return popup->CanGoBack(); }));
+            EXPECT_TRUE(IsShown("Enter your PIN")) << "he may be typing it";
+            QTest::keyClick(&Window(), Qt::Key_Escape);
+        }
+        ASSERT_TRUE(Shows("Mia"));
+        Type("4711");
+        EXPECT_TRUE(Await(isChosen));
+        EXPECT_EQ(Manager().MyTavuAccount().title, "Tom") << "who stays marked";
+    }
+}
+
 TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
     for (const int status : {503, 500, 404}) {
         Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));

@@ -257,7 +257,7 @@ TEST_P(Pause, WaitsOnceForASilentService) {
     service.ClearLog();
     Restart();
     ASSERT_TRUE(WasAsked("/api/home/users"));
-    program->clock.Turn(19s);
+    program->clock.Turn(16s);
     EXPECT_TRUE(Shows("Home"));
     EXPECT_TRUE(service.Log("POST /api/home/users/**").empty());
     service.EndDisturbances();
