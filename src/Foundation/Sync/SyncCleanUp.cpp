@@ -14,7 +14,12 @@ using namespace TavuNet;
 Async::Task<> SyncOperation::CleanUpOldFilesAsync() {
     SetState(SyncOperationState::CleaningBeforeMediaSync);
     TavuTrace::Debug("[{0}] - Cleaning up files", syncOperationTag);
-    if (const auto folder = storage_.GetSyncFolder()) CleanUpFolder(*folder);
+    if (const auto folder = storage_.GetSyncFolder()) {
+        // Other devices, too, may have their media in a folder that the user chose.
+        const bool isOursAlone = storage_.IsSyncStorageOnDefaultLocation();
+        CleanUpFolder(isOursAlone ? *folder
+                                  : storage_.LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(GetDevicePath())));
+    }
     TavuTrace::Debug("[{0}] - Finished cleaning up files", syncOperationTag);
     co_return;
 }

@@ -10,6 +10,7 @@
 #include <QDirIterator>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QTemporaryDir>
 
 #include <random>
 
@@ -183,6 +184,22 @@ TEST_F(SyncOperationTest, DeletesNothingOfAServerThatDidNotTellAll) {
              HttpAnswer::Xml("<MediaContainer><Directory key='" + tooLong + "'/></MediaContainer>"));
     Sync();
     EXPECT_EQ(Songs().size(), 2) << "they may lie below that";
+}
+
+TEST_F(SyncOperationTest, LeavesOtherDevicesTheirMediaInAFolderThatTheyShare) {
+    const QTemporaryDir disk;
+    ASSERT_EQ(Await(storage.MoveSyncStorageFolderAsync(disk.path())), SyncTransferOutcome::Success);
+    QFile film(storage.BaseFolder() + "/sync/other-device/attic/library/parts/1/file.mkv");
+    QDir().mkpath(QFileInfo(film).path());
+    ASSERT_TRUE(film.open(QIODevice::WriteOnly));
+    film.close();
+    for (const int count : {2, 1}) {
+        Want(count);
+        EXPECT_EQ(Sync(), SyncOperationState::Complete);
+        EXPECT_EQ(Songs().size(), count);
+        EXPECT_TRUE(film.exists());
+    }
+    EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
 }
 
 TEST_F(SyncOperationTest, KeepsSongsWhosePicturesHaveImpossibleNames) {
