@@ -133,13 +133,14 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
     if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
 }
 
-/// Afterwards the list is as the server has it, also when that said no.
+/// Afterwards the list is as the server has it, also when that said no. Takes no token: whoever closes the list at once
+/// has changed it all the same.
 Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
     ++unsettled_;
     const auto settle = qScopeGuard([this] {
         if (--unsettled_ == 0) Show(queue_);
     });
-    const auto turn = co_await edits_.Obtain(Token());
+    const auto turn = co_await edits_.Obtain();
     if (const Queue edited = co_await edit()) queue_ = edited;
 }
 

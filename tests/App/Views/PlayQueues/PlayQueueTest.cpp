@@ -10,6 +10,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <StandIn/MediaServer.h>
 
+using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -121,6 +122,19 @@ TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
     ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*/items/*").empty(); }));
     EXPECT_EQ(server.Log("/playQueues/*/items/*")[0].Path().split('/').value(4),
               entry->Get("playQueueItemID").toUtf8());
+}
+
+TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
+    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
+    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
+    Await(NavigateByItemAsync(*PageNavigation::Current(), playlist));
+    ASSERT_TRUE(Shows("Delete playlist"));
+    server.Disturb("/playlists/**", [](HttpAnswer& answer) { answer.late = 50ms; });
+    auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
+    for (int i = 0; i < 3; ++i) popup->List()->Delete(popup->List()->Items()[0].get());
+    popup->Close();
+    ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    EXPECT_TRUE(Eventually([&] { return server.Log("DELETE /playlists/*/items/*").size() == 3; }));
 }
 
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
