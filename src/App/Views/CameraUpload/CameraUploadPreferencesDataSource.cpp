@@ -13,6 +13,7 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -239,14 +240,21 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(std::stop_to
     if (servers.isEmpty()) co_return;
     const auto popup = Async::Make<CreateLibraryOrAlbumPopup>(DefaultLibrarySectionName(), servers);
     const QString name = co_await popup->ShowAsync(token);
-    if (name.isEmpty()) co_return;
+    if (!name.isEmpty()) co_await CreateLibraryAsync(popup->SelectedServer(), name, popup->EnablePhotoAutoTags());
+}
+
+/// Takes no token: who closes the settings at once wants it all the same.
+Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server server, QString name,
+                                                                    bool enablePhotoAutoTags) {
     QString problem;
     try {
-        libraries_.push_back(co_await CreateLibrarySectionAsync(
-            popup->SelectedServer()->id, name, ExistingSection::Refused, popup->EnablePhotoAutoTags(), token));
+        const auto library =
+            co_await CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
+        if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
+        libraries_.push_back(library);
         SelectLibrary(int(libraries_.size()) - 1);
     } catch (const TavuException& failure) {
-        Async::ThrowIfCanceled(token);
+        if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} creating library section {2}: {3}", settingsTag,
                          GetInnerExceptionChainText(std::current_exception()), name, failure.what());
         problem = failure.what();

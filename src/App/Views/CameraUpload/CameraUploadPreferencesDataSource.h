@@ -80,6 +80,7 @@ private:
     void Store(const CameraUploadSection& section);
     Async::Task<> RegisterAsync();
     Async::Task<> CreateLibraryAsync(std::stop_token token);
+    Async::Task<> CreateLibraryAsync(Server server, QString name, bool enablePhotoAutoTags);
     Async::Task<> CreateAlbumAsync(std::stop_token token);
     Async::Task<> ResetAsync(std::stop_token token);
 

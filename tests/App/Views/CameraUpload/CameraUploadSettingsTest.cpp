@@ -97,4 +97,17 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
     EXPECT_TRUE(
         Eventually([&] { return section.Libraries().value(section.SelectedLibrary()).startsWith("Ferry on "); }));
     EXPECT_EQ(std::get<2>(Target()), "Ferry");
+
+    for (auto* server : {&attic, &cabin}) {
+        server->Disturb("/library/sections/all", [](HttpAnswer& answer) { answer.late = 500ms; });
+        server->ClearLog();
+    }
+    Press("New library");
+    ASSERT_TRUE(IsNameSelected());
+    Type("Pier");
+    Press("Create");
+    ASSERT_TRUE(Eventually(
+        [&] { return attic.Log("/library/sections/all").size() + cabin.Log("/library/sections/all").size() > 0; }));
+    Close();
+    EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Pier"; })) << "though the settings were closed";
 }
