@@ -10,6 +10,7 @@
 #include <Support/Pictures.h>
 
 #include <QQmlComponent>
+#include <QQmlContext>
 #include <QQmlEngine>
 #include <QQuickView>
 #include <QTest>
@@ -171,6 +172,23 @@ TEST_F(PageFocusTest, ComesBackToTheSameTile) {
         EXPECT_TRUE(ComesTo(expected)) << meanwhile;
         EXPECT_EQ(Offset(), offset) << meanwhile;
     }
+}
+
+TEST_F(PageFocusTest, ShowsTheSameTilesThoughTheirColumnsAreOthers) {
+    auto* context = window.engine()->rootContext();
+    context->setContextProperty("fitting", 5);
+    Load(R"(TileGrid {
+                objectName: "view"; focus: true; anchors.fill: parent; columns: fitting; columnSpacing: 0; rowSpacing: 0
+                model: root.rows
+                delegate: Tile { required property var item; implicitHeight: 100 }
+            })");
+    ASSERT_TRUE(ComesTo((*rows)[0]));
+    Find("view")->setProperty("contentY", 3'000);
+    ASSERT_TRUE(Eventually([&] { return Find("view")->findChild<TileView*>()->IndexInSight() == 150; }));
+    focus.reset();
+    context->setContextProperty("fitting", 4);
+    Open();
+    EXPECT_TRUE(Eventually([&] { return Offset() == 3'700; })) << Offset();
 }
 
 TEST_F(PageFocusTest, WaitsForRowsUntilTheUserGoesElsewhere) {

@@ -43,17 +43,21 @@ RowsView {
             groups.push(others.itemAt(i))
         return groups
     }
-    function keepPlace() {
-        if (place)
-            return
+    function findPlace(): var {                            // null at the beginning
         finishSlide()
         const seen = allGroups().filter(group => group.tiles.IndexInSight() >= 0)
         if (contentY <= first || !seen.length)
-            return
+            return null
         const group = seen.find(group => group.activeFocus) ?? seen[0]
         const index = group.tiles.IndexInSight()
-        place = { group, index, top: group.tiles.TileAt(index).mapToItem(view, 0, 0).y }
-        Qt.callLater(settle)
+        return { group, index, top: group.tiles.TileAt(index).mapToItem(view, 0, 0).y }
+    }
+    function keepPlace() {
+        if (place)
+            return
+        place = findPlace()
+        if (place)
+            Qt.callLater(settle)
     }
     function returnTo(place: var) { jumpTo(place.group.topOf(place.index) - place.top) }
     function settle() {
@@ -62,6 +66,19 @@ RowsView {
         allGroups().forEach(group => group.tiles.TopOf(0))
         arrange()
         returnTo(kept)
+    }
+
+    // For those who leave the page and come back to one of another width: see PageFocus.
+    function savePlace(): var {
+        const seen = place ?? findPlace()
+        return seen ? [allGroups().indexOf(seen.group), seen.index, seen.top] : []
+    }
+    function restorePlace(saved: var) {
+        const group = allGroups()[saved[0]]
+        if (!group)
+            return
+        place = { group, index: saved[1], top: saved[2] }
+        settle()
     }
 
     // To this tile, which is then at the top, and where the keyboard goes on.

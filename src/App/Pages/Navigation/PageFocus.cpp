@@ -5,6 +5,7 @@
 #include <App/Window/InputMode.h>
 #include <App/Window/Shortcuts.h>
 
+#include <QJSValue>
 #include <QQmlEngine>
 #include <QQuickWindow>
 
@@ -81,6 +82,14 @@ void Focus(QQuickItem& item) {
 
 /// Tabs stand above what people come for. For Qt they are a list, too.
 bool AreTabs(const QQuickItem& list) { return list.parentItem() && list.parentItem()->inherits("QQuickTabBar"); }
+
+/// What a `TileGrid` shows, whatever its width. Empty for anything else, and at its beginning.
+QVariant SavePlace(QQuickItem& scroller) {
+    QVariant place;
+    if (scroller.metaObject()->indexOfMethod("savePlace()") >= 0)
+        QMetaObject::invokeMethod(&scroller, "savePlace", Q_RETURN_ARG(QVariant, place));
+    return place.userType() == qMetaTypeId<QJSValue>() ? place.value<QJSValue>().toVariant() : place;
+}
 
 /// The outermost list that `item` is in; null when it is in none.
 QQuickItem* ListAround(QQuickItem* item) {
@@ -188,12 +197,13 @@ bool PageFocus::Restore() {
 void PageFocus::Place(const ScrollPositionBackState& position) {
     for (const auto& saved : position.lists)
         if (const PageList list(saved.path.Find(view_)); list && list.Count() > 0) Select(list, saved);
-    for (const auto& [path, offset] : position.scrollers) {
+    for (const auto& [path, offset, place] : position.scrollers) {
         QQuickItem* scroller = path.Find(view_);
         if (!scroller) continue;
         scroller->setProperty("contentX", offset.x());
         scroller->setProperty("contentY", offset.y());
         QMetaObject::invokeMethod(scroller, "returnToBounds");  // there may be less than there was
+        if (!place.toList().isEmpty()) QMetaObject::invokeMethod(scroller, "restorePlace", Q_ARG(QVariant, place));
     }
     for (QQuickItem* item : GetItems(view_))
         if (PageList::IsList(item)) item->ensurePolished();  // its tiles are there in the same frame
@@ -248,8 +258,9 @@ ScrollPositionBackState PageFocus::GetPosition() const {
         const PageList list(item);
         if (list && list.CurrentIndex() >= 0) position.lists.push_back(ToPosition(list, view_));
         if (item->inherits("QQuickFlickable"))
-            position.scrollers.push_back(
-                {ItemPath(view_, *item), {item->property("contentX").toReal(), item->property("contentY").toReal()}});
+            position.scrollers.push_back({ItemPath(view_, *item),
+                                          {item->property("contentX").toReal(), item->property("contentY").toReal()},
+                                          SavePlace(*item)});
     }
     QQuickItem* last = LastFocused();
     if (QQuickItem* list = ListAround(last)) last = list;

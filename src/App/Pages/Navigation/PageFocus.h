@@ -15,6 +15,7 @@ struct ScrollPositionBackState {
     struct Scroller {
         ItemPath path;
         QPointF offset;
+        QVariant place;  ///< of a `TileGrid`, which may have other columns when he comes back; else empty
     };
     struct List {
         ItemPath path;
