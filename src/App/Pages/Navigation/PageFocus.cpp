@@ -91,6 +91,12 @@ QVariant SavePlace(QQuickItem& scroller) {
     return place.userType() == qMetaTypeId<QJSValue>() ? place.value<QJSValue>().toVariant() : place;
 }
 
+/// Has the keyboard for the tiles in it.
+bool IsAroundTiles(QQuickItem& item) {
+    return item.inherits("QQuickFlickable") && !PageList::IsList(&item) &&
+           std::ranges::any_of(GetItems(item), [](const auto* each) { return qobject_cast<const TileView*>(each); });
+}
+
 /// The outermost list that `item` is in; null when it is in none.
 QQuickItem* ListAround(QQuickItem* item) {
     QQuickItem* list = nullptr;
@@ -210,8 +216,8 @@ void PageFocus::Place(const ScrollPositionBackState& position) {
 }
 
 bool PageFocus::FocusFirstTile() {
-    const QQuickItem* focused = host_.window()->activeFocusItem();
-    if (focused != &host_ && focused != &view_) return true;  // the page knows better
+    QQuickItem* focused = host_.window()->activeFocusItem();
+    if (focused != &host_ && focused != &view_ && !IsAroundTiles(*focused)) return true;  // the page knows better
     QQuickItem* tile = FindSelectedTile();
     if (!tile) return false;
     qmlEngine(&view_)

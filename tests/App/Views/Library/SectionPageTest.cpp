@@ -1,3 +1,4 @@
+#include <App/Controls/Tiles/Tile.h>
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
@@ -77,6 +78,19 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
     const QString title = ItemAt(row)->GetTitle();
     QTest::keyClick(&Window(), Qt::Key_Return);
     EXPECT_TRUE(Eventually([&] { return !Page() && IsShown(title); })) << "the keyboard goes on at the letter";
+}
+
+TEST_F(SectionPageTest, GivesTheKeyboardToTheFirstTile) {
+    const auto isAtFirstTile = [&] {
+        const auto* tile = qobject_cast<Tile*>(Window().activeFocusItem());
+        return tile && tile->Index() == 0;
+    };
+    Browse(4);
+    Open(0);
+    Open(4);
+    EXPECT_TRUE(Eventually(isAtFirstTile));
+    Begin();
+    EXPECT_TRUE(Eventually(isAtFirstTile));
 }
 
 TEST_F(SectionPageTest, OpensAsItWasLeft) {
