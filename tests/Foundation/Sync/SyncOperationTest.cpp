@@ -66,6 +66,20 @@ protected:
         const auto response = Await(TavuClient::FromServer(attic.Identifier())->GetAsync("/library/" + song));
         return Await(response->ReadContentAsync(100 << 20));
     }
+    void LoseServer(Async::TurnedClock& clock) {
+        attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        clock.Turn(11s);  // it was there a moment ago
+        const auto server = process->serverManager->FindServer(attic.Identifier());
+        using enum TavuDevice::TestUntil;
+        EXPECT_FALSE(Await(server->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {})));
+    }
+    /// By itself, within a while.
+    bool GoesOn(Async::TurnedClock& clock) {
+        return Eventually([&] {
+            if (!manager->IsBusy()) clock.Turn(1s);
+            return Songs().size() == 1;
+        });
+    }
     std::size_t Requests(const QString& route) const { return attic.Log(route).size(); }
 
     std::shared_ptr<SyncOperationManager> manager =
@@ -256,8 +270,14 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
 TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     Want(1);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Async::TurnedClock clock;
+    LoseServer(clock);
     emit lists.readinessLearned(true);
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
+    clock.Turn(20s);
+    EXPECT_FALSE(manager->IsBusy());
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed()) << "none would start by itself then";
+    attic.EndDisturbances();
+    EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
@@ -306,17 +326,18 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
     SignIn("mia", "rabbit");
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 
-    int runs = 0;
-    QObject context;
-    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context, [&] { ++runs; });
+    attic.EndDisturbances();
+    Async::TurnedClock clock;
     SignIn("jane", "harbour");
     emit lists.readinessLearned(true);
-    EXPECT_TRUE(Eventually([&] { return runs == 1 && !manager->IsBusy(); }));
+    clock.Turn(2s);
+    EXPECT_FALSE(manager->IsBusy()) << "her servers have yet to be found";
+    FindServer();
+    EXPECT_TRUE(GoesOn(clock));
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     Want(1);
-    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
     Async::TurnedClock clock;
     manager->StartSync();
@@ -328,17 +349,12 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     attic.EndDisturbances();
     clock.Turn(5s);
     EXPECT_FALSE(manager->IsBusy()) << "it sleeps";
-    auto& servers = *process->serverManager;
-    servers.SetPrimaryServer(servers.FindServer(attic.Identifier()));
-    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    LoseServer(clock);
     process->lifetime.OnResuming();
-    clock.Turn(10s);
-    EXPECT_TRUE(Eventually([&] { return !servers.PrimaryServer()->IsAvailable(); }));
-    Async::Home::Settle();
+    clock.Turn(20s);
     EXPECT_FALSE(manager->IsBusy()) << "nothing can be had yet";
     attic.EndDisturbances();
-    clock.Turn(20s);
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
+    EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
