@@ -1,6 +1,7 @@
 #include "SyncTest.h"
 
 #include <Async/Clock.h>
+#include <Foundation/Sync/SyncMetadataOperation.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
@@ -10,6 +11,7 @@
 #include <QDirIterator>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <random>
 
@@ -231,6 +233,25 @@ TEST_F(SyncOperationTest, GivesServersNoSayInTheFilesOfOthers) {
     });
     Sync();
     EXPECT_TRUE(other.exists());
+}
+
+TEST_F(SyncOperationTest, LeavesAServerWhoseListsNeverEnd) {
+    Want(2);
+    Sync();
+    const QScopedValueRollback limit(SyncMetadataOperation::mostFiles, 500);
+    attic.On("GET /sync/*/*/library/metadata/**", [](const HttpRequest& request) {
+        static std::atomic next = 1000;
+        const QByteArray root = request.Path().left(request.Path().indexOf("/library/"));
+        QByteArray lists;
+        for (int i = 0; i < 50; ++i)
+            lists += "<Directory type='album' key='" + root + "/library/metadata/" + QByteArray::number(++next) + "'/>";
+        return HttpAnswer::Xml("<MediaContainer>" + lists + "</MediaContainer>");
+    });
+    attic.ClearLog();
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_LT(Requests("GET /sync/*/*/**"), 100);
+    EXPECT_TRUE(process->preferences->SyncLastSyncOperationMetadataFailed());
+    EXPECT_EQ(Songs().size(), 2) << "they may lie below that";
 }
 
 TEST_F(SyncOperationTest, WritesNothingOutsideTheServersOwnFolder) {
