@@ -1,6 +1,7 @@
 #include "ScriptedPlayer.h"
 
 #include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Items/NumberedEpisodeDataSource.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
@@ -171,6 +172,29 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_TRUE(Eventually([&] { return player->sources.size() == 3; }));
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
+}
+
+TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
+    Press("Play queue");
+    ASSERT_TRUE(Shows("Shuffle"));
+    const auto marked = [&] {
+        QStringList titles;
+        for (const auto* row : FindItems<QQuickItem>(*Window().contentItem())) {
+            const auto* line = row->property("item").value<NumberedEpisodeDataSource*>();
+            if (line && row->property("current").toBool()) titles << line->EpisodeTitle();
+        }
+        return titles;
+    };
+    EXPECT_TRUE(Eventually([&] { return marked() == QStringList{"(The Lower Road)"}; }))
+        << qPrintable(marked().join(", "));
+    Await(Page().SkipNextAsync({}));
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    EXPECT_TRUE(Eventually([&] { return marked() == QStringList{"(The Keeper’s Log)"}; }))
+        << qPrintable(marked().join(", "));
+
+    const auto id = Page().DataSource().GetItem()->Get<int>("playQueueItemID");
+    Await(ApplicationPlayQueueManager::Current()->DeletePlayQueueItemAsync(TavuNet::MediaType::Video, id));
+    EXPECT_TRUE(Eventually([&] { return marked().isEmpty(); })) << "it goes on, but is none of them any more";
 }
 
 TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
