@@ -3,6 +3,7 @@
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Items/NumberedEpisodeDataSource.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
@@ -195,6 +196,29 @@ TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
     const auto id = Page().DataSource().GetItem()->Get<int>("playQueueItemID");
     Await(ApplicationPlayQueueManager::Current()->DeletePlayQueueItemAsync(TavuNet::MediaType::Video, id));
     EXPECT_TRUE(Eventually([&] { return marked().isEmpty(); })) << "it goes on, but is none of them any more";
+}
+
+TEST_F(VideoPlayerPageTest, LeadsBackToTheMusic) {
+    Page().GoBack();
+    const auto* below = PageNavigation::Current();
+    const auto openMusic = [] {
+        return OpenInPlaceOfPlayerAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
+                                        NavigationPage::MusicPlayerPage, {});
+    };
+    const auto openVideo = [&] {
+        const auto clip = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/metadata/91"));
+        Await(PlayMediaAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()), {.container = clip, .offset = 0ms}));
+        return PageNavigation::Current()->IsVideoPlayerPage();
+    };
+    ASSERT_TRUE(Await(openMusic()));
+    ASSERT_TRUE(openVideo());
+    Page().GoBack();
+    EXPECT_EQ(PageNavigation::Current()->Kind(), NavigationPage::MusicPlayerPage);
+
+    ASSERT_TRUE(openVideo());
+    ASSERT_TRUE(Await(openMusic()));
+    PageNavigation::Current()->GoBack();
+    EXPECT_EQ(PageNavigation::Current(), below) << "there is one page of music";
 }
 
 TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
