@@ -1,6 +1,8 @@
 #include "LocalServerAccess.h"
 
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
+#include <Platform/Network/KernelNetwork.h>
 
 namespace Tavu {
 
@@ -14,11 +16,17 @@ bool IsFromWebPage(const TavuHttpRequest& request) {
     return request.headers.Has("Origin") || !(site.isEmpty() || site == "none");
 }
 
+/// Other people who use this machine are strangers, too: they may not read the user's folders.
+bool IsFromProgramOfUser(const SocketInfo& connection) {
+    const auto port = SelfServerPort();
+    return connection.remoteAddress == connection.localAddress &&
+           !(port && Platform::IsClientOfAnotherUser(connection.remoteAddress, connection.remotePort, *port));
+}
+
 }  // namespace
 
 bool MayUseLocalServer(const TavuHttpRequest& request, const Preferences& preferences) {
-    const bool isFromHere = request.info.remoteAddress == request.info.localAddress && !IsFromWebPage(request);
-    return isFromHere || preferences.ActAsSecondaryServer();
+    return preferences.ActAsSecondaryServer() || (IsFromProgramOfUser(request.info) && !IsFromWebPage(request));
 }
 
 }  // namespace Tavu

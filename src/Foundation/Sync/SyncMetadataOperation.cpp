@@ -41,7 +41,7 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
     Nodes level;
     for (const Server& server : run->servers_) {
         const QString root = GetServerPath(server.id);
-        run->AddValidLocalPath(IndexOf(root));
+        run->AddValidLocalPath(server.id, IndexOf(root));
         TavuTrace::Debug("[{0}] - Walking tree for server {1}", metadataTag, server.name);
         level.push_back(Async::Make<SyncMetadataOperation>(run, server, root));
     }
@@ -62,8 +62,10 @@ Async::Task<> SyncMetadataOperation::WalkAsync(SyncOperation* run) {
 }
 
 Async::Task<> SyncMetadataOperation::VisitAsync([[maybe_unused]] Async::Lock::Turn turn) {
-    TavuTrace::Debug("[{0}] - Downloading metadata from {1}: {2}", metadataTag, server_.name, serverPath_);
     run_.CheckIfCancelled();
+    if (run_.results_.FindOrCreate(server_.id).fileCount > mostFiles)
+        co_return run_.ReportMetadataTransfer(server_.id, SyncTransferOutcome::ServerError);
+    TavuTrace::Debug("[{0}] - Downloading metadata from {1}: {2}", metadataTag, server_.name, serverPath_);
     co_await DownloadAsync();
 }
 
@@ -122,7 +124,7 @@ void SyncMetadataOperation::FindChildren(const TavuContainer& container) {
 
 void SyncMetadataOperation::AddChild(const QString& path) {
     if (!path.startsWith(GetServerPath(server_.id) + '/')) throw TavuException("Invalid sync path: " + path);
-    if (run_.AddValidLocalPath(IndexOf(path)))
+    if (run_.AddValidLocalPath(server_.id, IndexOf(path)))
         children_.push_back(Async::Make<SyncMetadataOperation>(&run_, server_, path));
 }
 
@@ -176,7 +178,7 @@ void SyncMetadataOperation::Add(Resources& resources, const QString& serverPath,
     }
     try {
         const QString localPath = ServerPathToLocalPath(serverPath);
-        if (!run_.AddValidLocalPath(localPath)) return;
+        if (!run_.AddValidLocalPath(server_.id, localPath)) return;
         const QString file = run_.storage_.LocalPathToAbsoluteLocalPath(localPath);
         if (const qint64 size = QFileInfo(file).size()) run_.AnnotateUsedDiskSpace(size);
         else resources.push_back({serverPath, localPath, address(), missing});

@@ -13,6 +13,10 @@ public:
     /// Goes over all servers of the run, a few containers at a time. What goes wrong is logged and counted.
     static Async::Task<> WalkAsync(SyncOperation* run);
 
+    /// Of one server. The largest library that somebody takes along has fewer; lists that lead to ever more lists would
+    /// fill the memory. Tests, which cannot wait for so many, have another number.
+    static inline int mostFiles = 500'000;
+
     /// `serverPath` is one of this server's.
     SyncMetadataOperation(SyncOperation* run, SyncOperation::Server server, QString serverPath)
         : run_(*run), server_(std::move(server)), serverPath_(std::move(serverPath)) {}

@@ -241,10 +241,12 @@ Async::Task<> SyncOperation::UploadServerStatusAsync() {
 
 // What the walk finds.
 
-bool SyncOperation::AddValidLocalPath(const QString& localPath) {
+bool SyncOperation::AddValidLocalPath(const QString& serverId, const QString& localPath) {
     const auto before = validLocalPaths_.size();
     validLocalPaths_.insert(localPath);
-    return validLocalPaths_.size() > before;
+    if (validLocalPaths_.size() == before) return false;
+    ++results_.FindOrCreate(serverId).fileCount;
+    return true;
 }
 
 void SyncOperation::ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome) {
@@ -268,11 +270,11 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         try {
             const QString localPath = ServerPathToLocalPath(path, serverId);
             const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
-            const bool isNew = AddValidLocalPath(localPath);
+            const bool isNew = AddValidLocalPath(serverId, localPath);
             if (isNew && IsComplete(state)) AnnotateUsedDiskSpace(file.size());
             // The server counts it as downloaded, but it was lost here, as with the disk that it was on.
             if (IsComplete(state) && !file.exists()) isToTransfer = true;
-            if (isToTransfer) AddValidLocalPath(localPath + ".tmp");  // the transfer goes on from there
+            if (isToTransfer) AddValidLocalPath(serverId, localPath + ".tmp");  // the transfer goes on from there
         } catch (const TavuException&) {  // its transfer says what is wrong; the other parts are wanted all the same
         }
     }

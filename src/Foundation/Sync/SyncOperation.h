@@ -118,8 +118,8 @@ private:
     std::stop_token End() const { return cancellation_.get_token(); }
     void RememberHowItEnded() const;
 
-    /// Marks a file as wanted. False when it was already.
-    bool AddValidLocalPath(const QString& localPath);
+    /// Marks a file of the server as wanted. False when it was already.
+    bool AddValidLocalPath(const QString& serverId, const QString& localPath);
     void ReportMetadataTransfer(const QString& serverId, SyncTransferOutcome outcome);
     void ReportResourceTransfer(const QString& serverId, SyncTransferOutcome outcome);
     void ReportMediaFound(const Found& found);

@@ -90,7 +90,7 @@ void SyncOperationManager::CancelSync() {
 
 void SyncOperationManager::GiveWay() {
     if (IsBusy() && !isCancelled_) isOwnerAway_ = true;
-    awakening_.End();  // the list comes with the owner
+    waiting_.End();  // the list comes with the owner
     CancelSync();
 }
 
@@ -100,7 +100,7 @@ Async::Task<> SyncOperationManager::Work() const {
 
 Async::Task<> SyncOperationManager::RunAsync() {
     isCancelled_ = false;
-    awakening_.End();
+    waiting_.End();
     do {
         queueAnother_ = false;
         co_await RunOnceAsync();
@@ -123,7 +123,7 @@ Async::Task<> SyncOperationManager::RunAsync() {
     work_.reset();
     emit idle();
     if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
-    if (isBrokenOff) LogExceptionIfFaulted(GoOnAfterSuspensionAsync(awakening_.Begin()));
+    if (isBrokenOff) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
 }
 
 Async::Task<> SyncOperationManager::RunOnceAsync() {
@@ -158,20 +158,34 @@ Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Def
 
 // By itself, when a server has converted something.
 
-/// The list tells that the rest is ready. The network may come back later than the machine, and a film has the way for
-/// itself. Without its server the run would fail, after which only the user begins another.
-Async::Task<> SyncOperationManager::GoOnAfterSuspensionAsync(std::stop_token token) {
-    for (std::chrono::seconds pause(5);; pause = std::min(pause * 2, std::chrono::seconds(320))) {
+/// The network and the servers may come back later than the machine, and a film has the way for itself.
+Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::stop_token token) {
+    for (std::chrono::seconds pause(5);; pause = std::min(pause * 2, std::chrono::seconds(60))) {
         co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto* page = PageNavigation::Current();
         const bool isWatching = page && page->IsVideoPlayerPage();
         if (AppLifetimeStatus::Current()->IsSuspending() || isWatching) continue;
-        if (const auto server = serverManager_.PrimaryServer()) {
-            co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
-            if (!server->IsAvailable()) continue;
-        }
-        if (co_await lists_.TryRefreshAsync()) co_return;
+        if (co_await IsServerThereAsync(token) && co_await lists_.TryRefreshAsync()) break;
     }
+    Async::ThrowIfCanceled(token);
+    if (!IsBusy()) StartSync();  // else the list has told already that something is ready
+}
+
+/// One that has something for this device. Without it a run fails, after which only the user begins another.
+Async::Task<bool> SyncOperationManager::IsServerThereAsync(std::stop_token token) const {
+    const auto items = lists_.SyncItems();
+    const bool isAnyReady = std::ranges::any_of(items, &TavuSyncItem::HasReadyItems);
+    auto servers = lists_.GetServers();
+    servers.removeIf([&](const auto& server) {
+        return std::ranges::none_of(items, [&](const auto& item) {
+            return item.serverId == server->id && (item.HasReadyItems() || !isAnyReady);
+        });
+    });
+    std::vector<Async::Task<bool>> tests;
+    for (const auto& server : servers)
+        tests.push_back(server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token));
+    co_await Async::All(tests);
+    co_return std::ranges::any_of(servers, [](const auto& server) { return server->IsAvailable(); });
 }
 
 void SyncOperationManager::StartWhenReady(bool areItemsReady) {
@@ -194,6 +208,10 @@ Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
             TavuTrace::Warning("[{0}] - Automatic sync operation did not start: {1}", listTag, reason);
             co_return;
         }
+    if (!IsBusy() && !co_await IsServerThereAsync(Token())) {
+        TavuTrace::Debug("[{0}] - Automatic sync operation was postponed: no server is available", listTag);
+        co_return co_await StartWhenPossibleAsync(waiting_.Begin());
+    }
     if (IsBusy()) {
         isRefreshWanted_ = true;
         TavuTrace::Debug("[{0}] - Automatic sync operation was postponed: sync operation already in progress", listTag);

@@ -68,7 +68,8 @@ private:
 
     void StartWhenReady(bool areItemsReady);
     Async::Task<> StartWhenReadyAsync();
-    Async::Task<> GoOnAfterSuspensionAsync(std::stop_token token);
+    Async::Task<> StartWhenPossibleAsync(std::stop_token token);
+    Async::Task<bool> IsServerThereAsync(std::stop_token token) const;
 
     Preferences& preferences_;
     TavuNet::TavuServerManager& serverManager_;
@@ -81,7 +82,7 @@ private:
     bool isCancelled_ = false;  ///< for a run that has yet to begin
     bool isOwnerAway_ = false;  ///< since the present run began
     bool isRefreshWanted_ = false;
-    Async::Latest awakening_{Token()};  ///< after a suspension, until the next run
+    Async::Latest waiting_{Token()};  ///< for what the next run needs
 };
 
 }  // namespace Tavu

@@ -11,6 +11,7 @@ struct SyncOperationServerResults {
     int metadataFailureCount = 0;
     int resourceFailureCount = 0;
     bool isIncomplete = false;  ///< something was not walked, for whatever reason
+    int fileCount = 0;          ///< that it has for this device, as far as it was walked
 };
 
 /// By server. One that was not walked to the end has more than is known of it, so nothing of it is cleaned up.

@@ -285,9 +285,7 @@ TavuSyncList TavuSyncList::FromXml(const QByteArray& text) {
     return list;
 }
 
-bool TavuSyncList::ItemsReady() const {
-    return std::ranges::any_of(syncItems, [](const auto& item) { return item.itemsReadyCount.value_or(0) > 0; });
-}
+bool TavuSyncList::ItemsReady() const { return std::ranges::any_of(syncItems, &TavuSyncItem::HasReadyItems); }
 
 void TavuSyncList::Members(Saved& saved) { saved("SyncItems", syncItems); }
 

@@ -76,6 +76,7 @@ struct TavuSyncItem {
     bool HasValidId() const { return id >= 0; }
     bool IsDownloaded() const { return itemsCount && itemsCount == itemsDownloadedCount; }
     bool IsComplete() const { return state == TavuSyncItemState::Complete; }
+    bool HasReadyItems() const { return itemsReadyCount.value_or(0) > 0; }
     std::optional<int> ItemsFailedOnServerCount() const;
 
     /// "Season 1 (Home) - 10 episodes"

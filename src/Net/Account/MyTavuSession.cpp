@@ -21,7 +21,9 @@ using HomeUsers = MyTavuSession::HomeUsers;
 
 Async::Task<HomeUsers> DownloadHomeAccountsContainerAsync(QString accessToken, std::stop_token token) {
     try {
-        co_return co_await MyTavuClientBase().GetOwnContainerAsync(accessToken, "/api/home/users", token);
+        const auto users = co_await MyTavuClientBase().GetOwnContainerAsync(accessToken, "/api/home/users", token);
+        if (users->Children().empty()) throw TavuException("The home does not list any user");
+        co_return users;
     } catch (const TavuHttpException& failure) {
         TavuTrace::Error("[{0}] - {1} downloading home accounts container: {2}", sessionTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());

@@ -10,7 +10,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr std::chrono::milliseconds usualPause = 3s;
+constexpr std::chrono::milliseconds usualPause = 3s, shortestPause = 100ms;
 constexpr auto longestSilence = 5min;
 
 }  // namespace
@@ -31,9 +31,9 @@ Async::Task<> EventSource::ReadAgainAndAgainAsync(std::stop_token token) {
         } catch (const std::exception&) {  // services go away and come back
         }
         Async::ThrowIfCanceled(token);
-        // A service that wants us back at once means after an event, not while it is down.
-        const auto pause =
-            state_ == EventSourceState::Open ? reconnectionTime_ : std::max(reconnectionTime_, usualPause);
+        // A service that wants us back at once means after an event, not while it is down. And when something on the
+        // way there ends each line as soon as it stands, we would do nothing else but connect.
+        const auto pause = std::max(reconnectionTime_, state_ == EventSourceState::Open ? shortestPause : usualPause);
         Tell(EventSourceState::Closed);
         if (!isSilent) co_await clock_.DelayAsync(pause, token);
     }

@@ -16,6 +16,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <tuple>
 
 namespace Platform {
@@ -60,17 +61,33 @@ bool IsInUse(const QNetworkInterface& interface) {
            std::any_of(addresses.begin(), addresses.end(), [](const auto& entry) { return !entry.ip().isLinkLocal(); });
 }
 
-/// Who made the socket that takes connections there.
-std::optional<uid_t> OwnerOfPort(const QHostAddress& address, quint16 port) {
+struct Endpoint {
+    QHostAddress address;
+    quint16 port = 0;
+};
+
+/// Who made the socket that is connected from `own` to `other`, or takes connections at `own` when there is no other.
+std::optional<uid_t> OwnerOfSocket(const Endpoint& own, const Endpoint& other = {}) {
     struct {
         nlmsghdr header{.nlmsg_len = sizeof header + sizeof request,
                         .nlmsg_type = SOCK_DIAG_BY_FAMILY,
                         .nlmsg_flags = NLM_F_REQUEST};
         inet_diag_req_v2 request{.sdiag_family = AF_INET, .sdiag_protocol = IPPROTO_TCP};
     } question;
-    question.request.id.idiag_sport = htons(port);
-    question.request.id.idiag_src[0] = htonl(address.toIPv4Address());
-    std::ranges::fill(question.request.id.idiag_cookie, INET_DIAG_NOCOOKIE);
+    auto& id = question.request.id;
+    const auto set = [&question](const Endpoint& end, auto& port, auto& address) {
+        port = htons(end.port);
+        if (end.address.protocol() == QAbstractSocket::IPv6Protocol) {
+            const Q_IPV6ADDR ipv6 = end.address.toIPv6Address();
+            question.request.sdiag_family = AF_INET6;
+            std::memcpy(&address, &ipv6, sizeof ipv6);
+        } else {
+            address[0] = htonl(end.address.toIPv4Address());
+        }
+    };
+    set(own, id.idiag_sport, id.idiag_src);
+    set(other, id.idiag_dport, id.idiag_dst);
+    std::ranges::fill(id.idiag_cookie, INET_DIAG_NOCOOKIE);
     struct {
         nlmsghdr header;
         inet_diag_msg socket;
@@ -84,6 +101,12 @@ std::optional<uid_t> OwnerOfPort(const QHostAddress& address, quint16 port) {
                             ::recv(socket, &answer, sizeof answer, 0) >= ssize_t(offsetof(decltype(answer), rest));
     if (!isAnswered || answer.header.nlmsg_type != SOCK_DIAG_BY_FAMILY) return std::nullopt;
     return answer.socket.idiag_uid;
+}
+
+bool IsUsOrSystem(uid_t user) {
+    // The numbers that systemd and the distributions give to services.
+    const bool isService = user < 1000 || (user >= 61184 && user <= 65519);
+    return isService || user == ::getuid();
 }
 
 }  // namespace
@@ -145,10 +168,13 @@ int CountUdpSockets(quint16 port) {
 }
 
 bool IsPortOfUsOrSystem(const QHostAddress& address, quint16 port) {
-    const auto owner = OwnerOfPort(address, port);
-    // The numbers that systemd and the distributions give to services.
-    const bool isService = owner && (*owner < 1000 || (*owner >= 61184 && *owner <= 65519));
-    return isService || owner == ::getuid();
+    const auto owner = OwnerOfSocket({address, port});
+    return owner && IsUsOrSystem(*owner);
+}
+
+bool IsClientOfAnotherUser(const QHostAddress& address, quint16 clientPort, quint16 serverPort) {
+    const auto owner = OwnerOfSocket({address, clientPort}, {address, serverPort});
+    return owner && !IsUsOrSystem(*owner);
 }
 
 }  // namespace Platform

@@ -22,4 +22,8 @@ int CountUdpSockets(quint16 port);
 /// else who uses it may do so, too. Takes some microseconds.
 bool IsPortOfUsOrSystem(const QHostAddress& address, quint16 port);
 
+/// Whether the client of a connection within this machine, at `address` on both ends, is a program of another person
+/// who uses it. False when the kernel does not tell. Takes some microseconds.
+bool IsClientOfAnotherUser(const QHostAddress& address, quint16 clientPort, quint16 serverPort);
+
 }  // namespace Platform

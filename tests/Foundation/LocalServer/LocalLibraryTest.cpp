@@ -1,5 +1,6 @@
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
 #include <Foundation/Process.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Listener/HttpListener.h>
 #include <Net/Model/TavuContainer.h>
@@ -8,7 +9,11 @@
 #include <QDir>
 #include <QImage>
 #include <QProcess>
+#include <QScopeGuard>
+#include <QTcpSocket>
 
+#include <sys/fsuid.h>
+#include <unistd.h>
 #include <exiv2/exiv2.hpp>
 
 using namespace Tavu;
@@ -236,4 +241,27 @@ TEST_F(LocalLibraryTest, ServesOnlyThisDeviceUntilTheUserWishes) {
     process.preferences->ShowLocalMedia.Set(false);
     for (const QString& path : {photo, QStringLiteral("/identity"), QStringLiteral("/library/sections")})
         EXPECT_EQ(Ask(path).status, 403) << path.toStdString();
+}
+
+TEST_F(LocalLibraryTest, IsClosedToOtherPeopleAtThisMachine) {
+    SetSelfServerPort(listener.Port());
+    const auto end = qScopeGuard([] { SetSelfServerPort(std::nullopt); });
+    const QByteArray request =
+        "GET /library/parts/" + Escaped(Photo("Pictures/1.jpg")).toLatin1() + " HTTP/1.1\r\n\r\n";
+    const auto ask = [&](const QHostAddress& address, uid_t user) -> QByteArray {
+        ::setfsuid(user);  // decides whose a new socket is
+        QTcpSocket client;
+        client.connectToHost(address, listener.Port());
+        const bool isUser = ::setfsuid(::geteuid()) == int(user);
+        client.write(request);
+        EXPECT_TRUE(Eventually([&] { return client.canReadLine(); }));
+        return isUser ? client.readLine().split(' ').value(1) : QByteArray();
+    };
+    constexpr uid_t somebody = 1234, service = 123;
+    if (ask(QHostAddress::LocalHost, somebody).isEmpty()) GTEST_SKIP() << "only root can be another user";
+    for (const auto address : {QHostAddress::LocalHost, QHostAddress::LocalHostIPv6}) {
+        EXPECT_EQ(ask(QHostAddress(address), ::geteuid()), "200");
+        EXPECT_EQ(ask(QHostAddress(address), service), "200") << "a media server, which converts pictures";
+        EXPECT_EQ(ask(QHostAddress(address), somebody), "403");
+    }
 }

@@ -1,6 +1,7 @@
 #include "SyncTest.h"
 
 #include <Async/Clock.h>
+#include <Foundation/Sync/SyncMetadataOperation.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/TavuContainer.h>
@@ -10,6 +11,7 @@
 #include <QDirIterator>
 #include <QProcess>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 #include <random>
 
@@ -65,6 +67,20 @@ protected:
     QByteArray OnServer(const QString& song) {
         const auto response = Await(TavuClient::FromServer(attic.Identifier())->GetAsync("/library/" + song));
         return Await(response->ReadContentAsync(100 << 20));
+    }
+    void LoseServer(Async::TurnedClock& clock) {
+        attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        clock.Turn(11s);  // it was there a moment ago
+        const auto server = process->serverManager->FindServer(attic.Identifier());
+        using enum TavuDevice::TestUntil;
+        EXPECT_FALSE(Await(server->TryTestConnectionsAsync(TestForce::Always, AllAreDone, {})));
+    }
+    /// By itself, within a while.
+    bool GoesOn(Async::TurnedClock& clock) {
+        return Eventually([&] {
+            if (!manager->IsBusy()) clock.Turn(1s);
+            return Songs().size() == 1;
+        });
     }
     std::size_t Requests(const QString& route) const { return attic.Log(route).size(); }
 
@@ -219,6 +235,25 @@ TEST_F(SyncOperationTest, GivesServersNoSayInTheFilesOfOthers) {
     EXPECT_TRUE(other.exists());
 }
 
+TEST_F(SyncOperationTest, LeavesAServerWhoseListsNeverEnd) {
+    Want(2);
+    Sync();
+    const QScopedValueRollback limit(SyncMetadataOperation::mostFiles, 500);
+    attic.On("GET /sync/*/*/library/metadata/**", [](const HttpRequest& request) {
+        static std::atomic next = 1000;
+        const QByteArray root = request.Path().left(request.Path().indexOf("/library/"));
+        QByteArray lists;
+        for (int i = 0; i < 50; ++i)
+            lists += "<Directory type='album' key='" + root + "/library/metadata/" + QByteArray::number(++next) + "'/>";
+        return HttpAnswer::Xml("<MediaContainer>" + lists + "</MediaContainer>");
+    });
+    attic.ClearLog();
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_LT(Requests("GET /sync/*/*/**"), 100);
+    EXPECT_TRUE(process->preferences->SyncLastSyncOperationMetadataFailed());
+    EXPECT_EQ(Songs().size(), 2) << "they may lie below that";
+}
+
 TEST_F(SyncOperationTest, WritesNothingOutsideTheServersOwnFolder) {
     Want(1);
     attic.On("GET /sync/*/*/library/sections", [](const HttpRequest& request) {
@@ -256,8 +291,14 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
 TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     Want(1);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    Async::TurnedClock clock;
+    LoseServer(clock);
     emit lists.readinessLearned(true);
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
+    clock.Turn(20s);
+    EXPECT_FALSE(manager->IsBusy());
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed()) << "none would start by itself then";
+    attic.EndDisturbances();
+    EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 
@@ -306,17 +347,18 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
     SignIn("mia", "rabbit");
     ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 
-    int runs = 0;
-    QObject context;
-    QObject::connect(manager.get(), &SyncOperationManager::operationStarted, &context, [&] { ++runs; });
+    attic.EndDisturbances();
+    Async::TurnedClock clock;
     SignIn("jane", "harbour");
     emit lists.readinessLearned(true);
-    EXPECT_TRUE(Eventually([&] { return runs == 1 && !manager->IsBusy(); }));
+    clock.Turn(2s);
+    EXPECT_FALSE(manager->IsBusy()) << "her servers have yet to be found";
+    FindServer();
+    EXPECT_TRUE(GoesOn(clock));
 }
 
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     Want(1);
-    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
     Async::TurnedClock clock;
     manager->StartSync();
@@ -328,17 +370,12 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     attic.EndDisturbances();
     clock.Turn(5s);
     EXPECT_FALSE(manager->IsBusy()) << "it sleeps";
-    auto& servers = *process->serverManager;
-    servers.SetPrimaryServer(servers.FindServer(attic.Identifier()));
-    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    LoseServer(clock);
     process->lifetime.OnResuming();
-    clock.Turn(10s);
-    EXPECT_TRUE(Eventually([&] { return !servers.PrimaryServer()->IsAvailable(); }));
-    Async::Home::Settle();
+    clock.Turn(20s);
     EXPECT_FALSE(manager->IsBusy()) << "nothing can be had yet";
     attic.EndDisturbances();
-    clock.Turn(20s);
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1; }));
+    EXPECT_TRUE(GoesOn(clock));
     EXPECT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
 }
 

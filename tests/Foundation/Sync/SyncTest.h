@@ -21,6 +21,14 @@ struct SyncTest : testing::Test {
         TavuNet::MyTavuHosts::Initialize({.accountServices = {service.Url().toString()}});
         service.List(attic);
         process->preferences->SyncCurrentUserId.Reset();
+        FindServer();
+        SignIn("jane", "harbour");
+        Await(process->localDatabase.InitializeAsync());
+        Await(lists.InitializeAsync());
+    }
+    ~SyncTest() override { process->End(); }
+
+    void FindServer() const {
         const auto server = std::make_shared<TavuNet::TavuServer>(attic.Identifier());
         server->name = "Attic";
         server->product = "Tavu Media Server";
@@ -29,12 +37,7 @@ struct SyncTest : testing::Test {
         connection->SetConnectionState(TavuNet::ConnectionState::Available);
         server->AddOrReplaceConnection(connection);
         process->serverManager->AddServer(server);
-        SignIn("jane", "harbour");
-        Await(process->localDatabase.InitializeAsync());
-        Await(lists.InitializeAsync());
     }
-    ~SyncTest() override { process->End(); }
-
     void SignIn(const QString& name, const QString& password) const {
         process->serverManager->SetMyTavuAccount(Await(TavuNet::MyTavuAccountClient().LoginAsync(name, password)),
                                                  TavuNet::AccountChange::Switched);

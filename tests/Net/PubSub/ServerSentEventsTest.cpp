@@ -1,10 +1,16 @@
+#include <Async/Clock.h>
 #include <Net/Model/Document.h>
+#include <Net/PubSub/EventSource.h>
 #include <Net/PubSub/ServerSentEvents.h>
 #include <Net/PubSub/TavuPubSubMessage.h>
+
+#include <Support/Await.h>
+#include <Support/HttpServer.h>
 
 #include <gtest/gtest.h>
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 TEST(ServerSentEvents, AreReadHoweverTheyArrive) {
     const QByteArray stream =
@@ -47,4 +53,21 @@ TEST(TavuPubSubMessage, HasTheCommandsOfControllers) {
     EXPECT_EQ(TavuPubSubMessage::FromXml("<Message command='dance'/>").command, TavuPubSubCommandId::Unknown);
     for (const char* wrong : {"hello", "<Command/>", "<Message><Command><Command/></Command></Message>"})
         EXPECT_THROW(TavuPubSubMessage::FromXml(wrong), XmlException) << wrong;
+}
+
+TEST(ServerSentEvents, AreAskedForAgainAfterAPauseWhateverTheServiceWants) {
+    Async::TurnedClock clock;
+    HttpServer service;
+    service.On("/events", {.headers = {{"Content-Type", "text/event-stream"}}, .body = "retry: 0\ndata: x\n\n"});
+    const auto source = Async::Make<EventSource>(service.Url("/events"), clock);
+    std::vector<EventSourceState> states;
+    QObject::connect(source.get(), &EventSource::stateChanged,
+                     [&](EventSourceState state) { states.push_back(state); });
+    source->Start();
+    ASSERT_TRUE(Eventually([&] { return !states.empty() && states.back() == EventSourceState::Closed; }));
+    clock.Turn(50ms);
+    EXPECT_EQ(states.back(), EventSourceState::Closed);
+    clock.Turn(50ms);
+    EXPECT_EQ(states.back(), EventSourceState::Connecting);
+    source->Stop();
 }

@@ -3,6 +3,8 @@
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Devices/TavuConnection.h>
+#include <Net/Model/TavuItem.h>
+#include <Net/Tools/EnumNames.h>
 
 #include <QLocale>
 
@@ -53,6 +55,17 @@ QString ToRelativeFriendlyString(const QDateTime& date, const QDateTime& now) {
     if (std::lrint(days) < 30) return ago(days, QObject::tr("yesterday"), QObject::tr("%1 days ago"));
     if (std::lrint(days / 30) < 12) return ago(days / 30, QObject::tr("a month ago"), QObject::tr("%1 months ago"));
     return ago(days / 365, QObject::tr("a year ago"), QObject::tr("%1 years ago"));
+}
+
+QString ToRelationString(const TavuNet::TavuItem& item) {
+    const auto relation = item.GetEnum<TavuNet::TavuMetadataRelation>("extraType");
+    const bool isKnown = relation != TavuNet::TavuMetadataRelation::Unknown && !TavuNet::EnumName(relation).empty();
+    return isKnown ? ToMetadataRelationString(relation) : QString();
+}
+
+QString ToTitleWithRelation(const TavuNet::TavuItem& item) {
+    const QString relation = ToRelationString(item);
+    return relation.isEmpty() ? item.GetTitle() : QObject::tr("%1 (%2)").arg(item.GetTitle(), relation);
 }
 
 QString ToFriendlyName(const TavuNet::TavuConnection& connection) {

@@ -8,7 +8,8 @@
 
 namespace TavuNet {
 class TavuConnection;
-}
+class TavuItem;
+}  // namespace TavuNet
 
 /// Durations, dates and connections in the words of tiles, pages and players.
 namespace Tavu {
@@ -22,6 +23,11 @@ QString ToRuntimeString(std::chrono::milliseconds duration);
 QString ToFriendlyDate(QDate date);
 /// "3 hours ago", roughly. A server whose clock is fast makes no difference.
 QString ToRelativeFriendlyString(const QDateTime& date, const QDateTime& now = QDateTime::currentDateTimeUtc());
+
+/// "Trailer": what an extra is to its film. Empty for other items, and for kinds of extras that are newer than Tavu.
+QString ToRelationString(const TavuNet::TavuItem& item);
+/// "Building the lamp (Behind the scenes)", and the title alone of what has no such relation.
+QString ToTitleWithRelation(const TavuNet::TavuItem& item);
 
 /// The host; of a secure direct address, whose host names are long, only what tells one from another.
 QString ToFriendlyName(const TavuNet::TavuConnection& connection);

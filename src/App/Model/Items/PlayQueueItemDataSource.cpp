@@ -1,5 +1,6 @@
 #include "PlayQueueItemDataSource.h"
 
+#include "FriendlyTexts.h"
 #include "LibraryItems.h"
 
 #include <App/Pictures/TranscodedImageSource.h>
@@ -13,9 +14,7 @@ using namespace TavuNet;
 QString PlayQueueItemDataSource::Title() const {
     if (!Item()) return {};
     if (Item()->IsEpisodeItem()) return Item()->Get("grandparentTitle");
-    const auto relation = Item()->GetEnum<TavuMetadataRelation>("extraType");
-    if (relation == TavuMetadataRelation::Unknown) return Item()->GetTitle();
-    return tr("%1 (%2)").arg(Item()->GetTitle(), ToMetadataRelationString(relation));
+    return ToTitleWithRelation(*Item());
 }
 
 QString PlayQueueItemDataSource::Subtitle() const {

@@ -24,7 +24,7 @@ constexpr auto switchTag = "SwitchHomeUserAccountPopupDataSource";
 constexpr int pinLength = 4;
 
 /// The service, or what stands before it, is out of order. That says nothing against the user.
-bool IsTransientHttpErrorCode(int status) { return status == 407 || (status >= 502 && status <= 504); }
+bool IsTransientHttpErrorCode(int status) { return status == 407 || status == 429 || status >= 500; }
 
 bool IsWrongPin(const TavuHttpException& failure) {
     return (failure.statusCode == 401 || failure.statusCode == 422) &&
@@ -108,10 +108,9 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferUsersAsync() {
         if (manager.MyTavuAccount().IsSignedIn()) manager.Session().SignOutMyTavu();
         co_return Close();
     }
-    if (users_->Users().IsEmpty()) users_->ShowAccountAlone();  // else nobody could go on
     if (users_->IsHomeMissing()) LogExceptionIfFaulted(OfferOthersAsync());
     if (initiative_ == Initiative::Application && users_->Users().Count() == 1) co_return SelectUser(0);
-    MarkUser(TavuServerManager::Current()->MyTavuAccount().id);
+    SetSelectedIndex(IndexOf(TavuServerManager::Current()->MyTavuAccount().id));
     SetState(AccountSelection);
 }
 
@@ -132,16 +131,19 @@ Async::Task<> SwitchHomeUserAccountPopup::OfferOthersAsync() {
     if (!IsOpen()) co_return;
     const qint64 marked = selectedUser_->id;
     co_await users_->InitializeAsync();
-    MarkUser(marked);
+    if (uiState_ == AccountSelection) SetSelectedIndex(IndexOf(marked));
+    else emit selectedUserChanged();  // the same stays on show, and has another place
     emit canBeDismissedChanged();
 }
 
 // Choosing a user.
 
-int SwitchHomeUserAccountPopup::SelectedIndex() const {
+int SwitchHomeUserAccountPopup::SelectedIndex() const { return selectedUser_ ? IndexOf(selectedUser_->id) : -1; }
+
+int SwitchHomeUserAccountPopup::IndexOf(qint64 userId) const {
     const auto& users = users_->Users();
-    const auto selected = std::ranges::find(users, selectedUser_);
-    return selected == users.end() ? -1 : int(selected - users.begin());
+    const auto found = std::ranges::find(users, userId, &UserDataSource::id);
+    return found == users.end() ? -1 : int(found - users.begin());
 }
 
 void SwitchHomeUserAccountPopup::SetSelectedIndex(int index) {
@@ -149,11 +151,6 @@ void SwitchHomeUserAccountPopup::SetSelectedIndex(int index) {
     const auto user = users_->Users()[index];
     if (SetProperty(selectedUser_, user, &SwitchHomeUserAccountPopup::selectedUserChanged))
         TavuTrace::Verbose("[{0}] - Selected user with ID #{1}", switchTag, user->id);
-}
-
-void SwitchHomeUserAccountPopup::MarkUser(qint64 id) {
-    const auto& users = users_->Users();
-    SetSelectedIndex(int(std::ranges::find(users, id, &UserDataSource::id) - users.begin()));
 }
 
 void SwitchHomeUserAccountPopup::SelectUser(int index) {

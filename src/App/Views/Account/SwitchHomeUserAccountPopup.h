@@ -79,7 +79,7 @@ private:
 
     Async::Task<> OfferUsersAsync();
     Async::Task<> OfferOthersAsync();
-    void MarkUser(qint64 id);
+    int IndexOf(qint64 userId) const;
     void SetState(UiState state);
     void SetHeader(const QString& header) { SetProperty(header_, header, &SwitchHomeUserAccountPopup::headerChanged); }
     QString GetHeaderTextFromUiState() const;

@@ -60,8 +60,6 @@ public:
     bool IsHomeMissing() const { return failure_ != nullptr; }
     /// There was none for so long that nobody should wait for the next.
     bool IsServiceSilent() const;
-    /// Who is signed in is the only one.
-    void ShowAccountAlone();
 
     /// In the order of the account service; none while nobody is signed in.
     const List& Users() const { return *users_; }
@@ -77,6 +75,8 @@ signals:
     void activeUserChanged();
 
 private:
+    void ShowAccountAlone();
+
     TavuNet::TavuServerManager& manager_;
     const std::shared_ptr<List> users_ = Async::Make<List>();
     std::exception_ptr failure_;

@@ -2,6 +2,8 @@
 
 #include <QLocale>
 
+#include <algorithm>
+
 namespace Tavu {
 
 namespace {
@@ -17,7 +19,7 @@ RatingType DetectRatingType(const QString& image, const QString& audienceImage, 
 /// 8.5 is 85 %.
 QString GenerateRatingString(double rating) {
     const QLocale locale;
-    return rating > 0 ? locale.toString(qRound(rating * 10)) + locale.percent() : QString();
+    return rating > 0 ? locale.toString(qRound(std::min(rating, 10.0) * 10)) + locale.percent() : QString();
 }
 
 }  // namespace

@@ -45,6 +45,12 @@ QUrl GetPhotoAddress(const TavuItem& photo) {
                            : QUrl(file);
 }
 
+/// What a server sends instead may be nothing, or a page about a fault. That must not take the place of a photo.
+bool IsNothingOrPage(const QByteArray& file) {
+    const QByteArray begin = file.left(64).trimmed();
+    return begin.isEmpty() || begin.startsWith('<');
+}
+
 /// The address may lead anywhere, so nobody there learns who asks.
 Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
     const QUrl address = GetPhotoAddress(*photo);
@@ -54,7 +60,9 @@ Async::Task<QByteArray> DownloadAsync(Photo photo, std::stop_token token) {
     const auto response =
         co_await TavuHttpClient{.sendTavuHeaders = false}.SendAsync({.url = address}, exchange.Token());
     co_await response->ThrowIfUnsuccessfulAsync(exchange.Token());
-    co_return co_await response->ReadContentAsync(largestFile, exchange.Token());
+    const QByteArray file = co_await response->ReadContentAsync(largestFile, exchange.Token());
+    if (IsNothingOrPage(file)) throw TavuException(QObject::tr("The server sent no picture"));
+    co_return file;
 }
 
 /// One of the user's own, so everybody may read it who may look into its folder.

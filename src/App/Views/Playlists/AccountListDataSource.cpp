@@ -13,6 +13,12 @@ namespace {
 constexpr std::array options{ItemWatchedStatusFilter::All, ItemWatchedStatusFilter::Unwatched,
                              ItemWatchedStatusFilter::Watched};
 
+/// The first for a filter that this version does not know.
+int IndexOf(ItemWatchedStatusFilter filter) {
+    const auto found = std::ranges::find(options, filter);
+    return found == options.end() ? 0 : int(found - options.begin());
+}
+
 }  // namespace
 
 AccountListDataSource::AccountListDataSource(NavigationPage page, const char* emptyText, const QString& address,
@@ -23,7 +29,7 @@ AccountListDataSource::AccountListDataSource(NavigationPage page, const char* em
           std::vector<FiltersDataSource::Filter>{{tr("All"), address + "/all"},
                                                  {tr("Unwatched"), address + "/unwatched"},
                                                  {tr("Watched"), address + "/watched"}},
-          int(std::ranges::find(options, defaultFilter()) - options.begin()))) {
+          IndexOf(defaultFilter()))) {
     SetClient(TavuClient::FromMyTavuAccessToken());
     connect(filters_.get(), &FiltersDataSource::currentChanged, this, &AccountListDataSource::ApplyFilter);
 }

@@ -122,7 +122,7 @@ void SyncStatusPageDataSource::RefreshItems(const QList<TavuSyncItem>& syncItems
 
 Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(std::stop_token token) {
     const auto* lists = SyncListManager::Current();
-    items_->RemoveAll([&](const auto& row) { return !lists->IsSyncServer(row.SyncItem().serverId); });
+    items_->RemoveAll([&](const auto& row) { return !lists->GetSyncItem(row.SyncItem().id); });
     std::vector<Async::Task<>> tasks;
     for (const auto& server : lists->GetServers()) tasks.push_back(RefreshServerSyncListStatusAsync(server, token));
     return Async::All(std::move(tasks));

@@ -280,12 +280,7 @@ void VideoPlayerPageDataSource::ShowPostPlay() {
 
 // What people see.
 
-QString VideoPlayerPageDataSource::Title() const {
-    if (!item_) return {};
-    const auto relation = item_->GetEnum<TavuMetadataRelation>("extraType");
-    if (relation == TavuMetadataRelation::Unknown) return item_->GetTitle();
-    return QStringLiteral("%1 (%2)").arg(item_->GetTitle(), ToMetadataRelationString(relation));
-}
+QString VideoPlayerPageDataSource::Title() const { return item_ ? ToTitleWithRelation(*item_) : QString(); }
 
 QString VideoPlayerPageDataSource::Subtitle() const {
     if (!item_) return {};

@@ -58,10 +58,10 @@ TEST_F(HomeUsers, TellWhatCameOfEachAnswer) {
         {"Mia", "", refusal(401, "No"), Refused},
         {"Mia", "", refusal(422, "No"), Refused},
         {"Tom", "4711", refusal(404, "Who?"), Refused, "User not found"},
-        {"Tom", "4711", refusal(500, "Oh"), Refused},
         // Nobody is there to ask, but Tom's own PIN is known here.
         {"Tom", "4711", refusal(407, "Proxy"), In},
-        {"Tom", "4711", refusal(502, "Oh"), In},
+        {"Tom", "4711", refusal(429, "Too many"), In},
+        {"Tom", "4711", refusal(500, "Oh"), In},
         {"Tom", "4711", refusal(503, "Out for lunch"), In},
         {"Tom", "4711", HttpAnswer{.hangsUp = true}, In},
         {"Tom", "4711", HttpAnswer::Html("<p>Welcome to the hotel"), In},
@@ -209,13 +209,17 @@ TEST_F(HomeUsers, AreOfferedAsSoonAsTheServiceNamesThem) {
     using enum Tavu::HomeUserSelection::Initiative;
     for (const auto initiative : {Application, User}) {
         Await(Manager().Session().SignInMyTavuAsync("tom", "lantern", MyTavuSession::PinLock::Closed, 5s));
-        service.Disturb("/api/home/users", [](auto& answer) { answer.hangsUp = true; });
+        service.Disturb("/api/home/users", [&](auto& answer) {
+            if (initiative == Application) answer.hangsUp = true;
+            else answer = HttpAnswer::Xml("<MediaContainer/>");
+        });
         EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                      TavuNet::TavuException);
         const auto isChosen = selection->SelectHomeUserAccountAsync(initiative);
         ASSERT_TRUE(Shows("Tom"));
         program->clock.Turn(10s);
         EXPECT_FALSE(Find("Mia"));
+        EXPECT_TRUE(IsShown("Tom"));
         service.EndDisturbances();
         if (initiative == Application) {
             Type("47");
@@ -243,15 +247,6 @@ TEST_F(HomeUsers, KeepTheirHomeWhenItCannotBeListed) {
         EXPECT_TRUE(Await(isChosen)) << status;
         service.EndDisturbances();
     }
-    service.Disturb("/api/home/users", [](auto& answer) { answer = HttpAnswer::Xml("<MediaContainer/>"); });
-    Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always));
-    Manager().LockMyTavuAccount();
-    const auto isChosen = selection->SelectHomeUserAccountAsync(Tavu::HomeUserSelection::Initiative::Application);
-    ASSERT_TRUE(Shows("Enter your PIN")) << "an empty list is no better than none";
-    Type("4711");
-    EXPECT_TRUE(Await(isChosen));
-    service.EndDisturbances();
-
     service.EndSessions("tom");
     EXPECT_THROW(Await(Manager().Session().GetHomeAccountsContainerAsync(MyTavuSession::Refresh::Always)),
                  TavuNet::TavuException);

@@ -71,6 +71,18 @@ TEST_F(DetailsTest, ChoosesTheLanguageOfAFilm) {
     EXPECT_TRUE(data.Audio()->Description().startsWith("Norsk")) << english.toStdString();
 }
 
+TEST_F(DetailsTest, ShowsExtrasOfAKindThatIsNewerThanTavu) {
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) {
+        answer.body.replace("extraType=\"5\"", "extraType=\"99\"")
+            .replace(" rating=\"", " rating=\"3000000000\" old=\"");
+    });
+    Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
+    EXPECT_TRUE(Shows("Building the lamp"));
+    EXPECT_TRUE(Shows("Interview"));
+    EXPECT_FALSE(IsShown("Behind the scenes"));
+    EXPECT_TRUE(Shows("100%"));
+}
+
 TEST_F(DetailsTest, PlaysAFilmWhoseExtrasFail) {
     auto& page = Open<MoviePage>(Find("/library/sections/1/all", "Above the Tree Line"));
     EXPECT_TRUE(Shows("WC")) << "Wren Castellane, who has no picture";

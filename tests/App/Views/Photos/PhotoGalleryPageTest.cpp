@@ -246,6 +246,15 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a file that the user has";
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
     EXPECT_TRUE(Shows("The photo was not saved"));
+    Press("OK");
+    for (const HttpAnswer& answer : {HttpAnswer(), HttpAnswer::Html("<html><body>Busy</body></html>")}) {
+        server.Disturb("/photo/**", [=](HttpAnswer& photo) { photo = answer; });
+        Gallery()->Save(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
+        EXPECT_TRUE(Shows("The server sent no picture"));
+        Press("OK");
+        EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a photo that the user has";
+        server.EndDisturbances();
+    }
 }
 
 TEST_F(PhotoGalleryPageTest, SavesAlsoWhenTheUserGoesOn) {

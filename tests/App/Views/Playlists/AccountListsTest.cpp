@@ -4,6 +4,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Http/TavuClient.h>
 #include <StandIn/AccountService.h>
@@ -68,6 +69,8 @@ TEST_F(AccountListsTest, AreShownInTheViewThatEachUserChoseLast) {
 
     SignIn("tom", "lantern");
     EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 1) << "Tom has chosen nothing";
+    Preferences::Current()->QueueDefaultFilter.Set(ItemWatchedStatusFilter(9));
+    EXPECT_EQ(Async::Make<WatchLaterPageDataSource>()->Filters()->Current(), 0) << "from a newer version";
 }
 
 TEST_F(AccountListsTest, SayWhyThereIsNothing) {

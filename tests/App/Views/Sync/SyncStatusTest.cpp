@@ -34,11 +34,11 @@ protected:
     }
 
     static SyncListManager& Lists() { return *SyncListManager::Current(); }
-    /// So many songs of the first album.
-    void Want(int count) {
+    /// So many songs of an album.
+    void Want(int count, int index = 0) {
         const auto albums =
             Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/3/all?type=9"));
-        const auto& album = *albums->Children().front();
+        const auto& album = *albums->Children()[std::size_t(index)];
         TavuSyncItem item{.rootTitle = album.GetTitle(),
                           .title = album.GetTitle(),
                           .metadataType = TavuSyncItemMetadataType::Track,
@@ -127,10 +127,12 @@ TEST_F(SyncStatusTest, AsksWhatIsConvertedOnlyWhileSomebodyLooks) {
 }
 
 TEST_F(SyncStatusTest, LeadsToEachOfItAndToItsEnd) {
+    Want(1, 1);
+    const QString other = title;
     Want(2);
     OpenStatus();
     Press("Sync now");
-    ASSERT_TRUE(Shows("Sync complete"));
+    ASSERT_TRUE(Shows("Idle"));
     Press(title);
     ASSERT_TRUE(Shows("Synced 2 items"));
     TakeFinishedPicture("sync-item-details");
@@ -140,6 +142,12 @@ TEST_F(SyncStatusTest, LeadsToEachOfItAndToItsEnd) {
     ASSERT_TRUE(copy);
     EXPECT_TRUE(copy->Address().startsWith("/sync/")) << "it is here";
 
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Press("Delete");
+    Press("Yes");
+    ASSERT_TRUE(Shows(other));
+    EXPECT_TRUE(Eventually([&] { return !IsShown(title); })) << "though its server is away";
+    Press(other);
     Press("Delete");
     Press("Yes");
     EXPECT_TRUE(Shows("Nothing synced yet")) << "there is nothing left to show";

@@ -1,5 +1,6 @@
 #include "MoviePageDataSource.h"
 
+#include <App/Model/Items/FriendlyTexts.h>
 #include <App/Model/Lists/ItemRows.h>
 #include <App/Pages/PageBase.h>
 #include <Net/Http/Paths.h>
@@ -14,10 +15,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 
-QString ExtraDataSource::Subtitle() const {
-    const auto relation = Item()->GetEnum<TavuMetadataRelation>("extraType");
-    return relation == TavuMetadataRelation::Unknown ? QString() : ToMetadataRelationString(relation);
-}
+QString ExtraDataSource::Subtitle() const { return ToRelationString(*Item()); }
 
 QString ExtraDataSource::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
 
