@@ -12,6 +12,10 @@ namespace {
 
 using StreamPointer = std::shared_ptr<TavuStream>;
 
+/// Films have a few dozen. The menu for thousands, which a server can tell in a few bytes, would hold the window up for
+/// minutes.
+constexpr std::size_t mostLines = 500;
+
 std::vector<StreamPointer> StreamsOfType(const TavuPart& part, TavuStreamType type) {
     std::vector<StreamPointer> streams;
     std::ranges::copy_if(part.Streams(), std::back_inserter(streams),
@@ -79,6 +83,7 @@ std::vector<std::shared_ptr<StreamDataSource>> GetStreamDataSources(const TavuMe
     std::vector<StreamPointer> streams;
     if (MayChoose(media)) streams = GetStreams(media, type);
     else if (const auto selected = GetSelectedStream(media, type)) streams.push_back(selected);
+    if (streams.size() > mostLines) streams.resize(mostLines);
 
     std::vector<std::shared_ptr<StreamDataSource>> lines;
     if (type == TavuStreamType::Audio) {

@@ -104,6 +104,9 @@ TEST(Streams, OffersWhatPeopleMayChoose) {
               QStringList("English (AC-3 5.1)"));
     EXPECT_EQ(Titles(GetStreamDataSources(*shared->Media().at(0), TavuStreamType::Subtitle)),
               QStringList("Unknown (ASS)"));
+    const auto endless = FilmWithMedia("<Media>" + Part(QList<QByteArray>(20'000, "English 2 aac")) + "</Media>",
+                                       {.type = TavuConnectionType::Local});
+    EXPECT_EQ(GetStreamDataSources(*endless->Media().at(0), TavuStreamType::Audio).size(), 500u);
     const auto silent = FilmWithMedia("<Media><Part/></Media>");
     EXPECT_EQ(Titles(GetStreamDataSources(*silent->Media().at(0), TavuStreamType::Subtitle)), QStringList("None"));
 }
