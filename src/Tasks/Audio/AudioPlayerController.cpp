@@ -127,8 +127,16 @@ QString AudioPlayerController::PlayQueueXml() const {
 
 Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QString xml) {
     const auto definition = ReadDefinition(xml);
-    if (!definition) co_return false;
-    co_return co_await LoadAsync(*definition, load_.Begin());
+    if (!definition || !co_await LoadAsync(*definition, load_.Begin())) co_return false;
+    // When what paused was taken out of the list, the window shows another one, which is to be heard next.
+    const auto shown = playlist_->GetCurrentTrack();
+    if (current_ && shown && current_->tag != shown->tag && !player_.Status().IsPlaying()) {
+        play_.End();
+        current_.reset();
+        player_.Stop();
+        ShowOnDesktop();
+    }
+    co_return true;
 }
 
 Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {

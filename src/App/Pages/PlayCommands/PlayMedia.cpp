@@ -186,6 +186,9 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
                                                : NavigationPage::VideoPlayerPage;
     const bool isThisPage = page.Kind() == kind && page.IsRemoteControlPage() == (SelectedPlayer() != nullptr);
     const auto player = isThisPage && CanPlayOther(page) ? page.GetFacet<IMediaPlayerFacet>() : nullptr;
+    // Who has seen the video of a song comes back to the music.
+    if (kind == NavigationPage::VideoPlayerPage && page.IsMusicPlayerPage() && !page.IsRemoteControlPage())
+        co_return co_await page.NavigateSafelyAsync(kind, start);
     if (!player) co_return co_await OpenInPlaceOfPlayerAsync(page, kind, start);
     LogExceptionIfFaulted(player->ChangeCurrentItemAsync(start));
     co_return true;
@@ -210,9 +213,9 @@ Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationPara
 
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter) {
     IPageBase* origin = &page;
-    if (page.IsMediaPlayerPage() || page.IsRemoteControlPage()) {
-        page.GoBack();
-        if (auto* below = PageNavigation::Current()) origin = below;
+    for (int i = 0; i < 2 && (origin->IsMediaPlayerPage() || origin->IsRemoteControlPage()); ++i) {
+        origin->GoBack();
+        if (auto* below = PageNavigation::Current()) origin = below;  // a video may have been opened from the music
     }
     co_return co_await origin->NavigateSafelyAsync(kind, std::move(parameter));
 }

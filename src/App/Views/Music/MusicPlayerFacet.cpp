@@ -161,6 +161,9 @@ void MusicPlayerFacet::OnQueueChanged() {
     }
     dataSource_->ShowQueue(queue);
     dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
+    // It goes on elsewhere. The window could not even stop what the desktop's media controls would begin here.
+    const auto* players = PlayerSubscriptionManager::Current();
+    if (before && !queue && players && players->Player()) Shutdown();
     if (!isSame) {
         dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
@@ -168,10 +171,13 @@ void MusicPlayerFacet::OnQueueChanged() {
     }
     if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // it was the last one
     if (isGone && IsPlaying()) return LogExceptionIfFaulted(PlayFromAsync(0ms));
-    const auto definition = CreateDefinition(Position());
+    // Who took it out while it paused goes on with the beginning of the next one.
+    const Time position = isGone ? 0ms : Position();
+    if (isGone) dataSource_->SetProgress(position, dataSource_->NowPlayingItem()->Duration());
+    const auto definition = CreateDefinition(position);
     const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
-        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", Position(), Start::Never));
+        LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", position, Start::Never));
 }
 
 bool MusicPlayerFacet::Select(int playQueueItemId) {

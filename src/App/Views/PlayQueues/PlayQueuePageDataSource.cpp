@@ -103,8 +103,16 @@ void PlayQueuePageDataSource::Renumber() {
     for (int i = 0; i < Items().Count(); ++i) Items()[i]->SetNumber(i);
 }
 
+void PlayQueuePageDataSource::Follow(std::optional<int> playing) {
+    playing_ = playing;
+    if (!queue_ || IsPlaylist()) return;
+    const Queue queue = PlayQueueManager::Get()->GetPlayQueue(type_);
+    if (queue && queue != queue_ && !unsettled_) Show(queue);
+    else ShowSelected();
+}
+
 void PlayQueuePageDataSource::ShowSelected() {
-    const auto selected = queue_ ? queue_->SelectedItemId() : std::nullopt;
+    const auto selected = playing_ ? playing_ : queue_ ? queue_->SelectedItemId() : std::nullopt;
     for (const auto& row : Items())
         row->SetCurrentPlayQueueItem(selected && row->PlayQueueOrPlaylistItemId() == selected);
 }

@@ -45,6 +45,9 @@ public:
 
     /// The line that plays; -1 when it is none of them.
     int CurrentRow() const;
+    /// Something else may play by now. Whoever plays names the entry, which may have been taken out; without that the
+    /// selected one counts.
+    void Follow(std::optional<int> playing = {});
     /// It can be heard just now. Whoever plays it says so.
     bool IsSounding() const { return isSounding_; }
     void SetSounding(bool isSounding) {
@@ -121,6 +124,7 @@ private:
 
     const TavuNet::MediaType type_;
     Queue queue_;
+    std::optional<int> playing_;  ///< see `Follow`
     bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
     Async::Lock edits_;  ///< the server hears of them in their order

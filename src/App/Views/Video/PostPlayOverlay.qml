@@ -64,6 +64,7 @@ FocusScope {
         anchors { fill: parent; topMargin: Theme.titleBar }
         contentHeight: Math.max(height, choice.height + related.height + 2 * Theme.s6)
         interactive: contentHeight > height
+        clip: interactive                      // else it would go on below the buttons of the title bar
 
         Grid {
             id: choice

@@ -70,6 +70,8 @@ void RemoteVideoPlayerPage::OpenPlayQueue(QPointF place) {
     popup->buttonOriginPoint = place;
     popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
+    connect(controls_.get(), &RemoteVideoPlayerInteractiveViewModel::propertiesChanged, popup.get(),
+            [list = popup->List()] { list->Follow(); });
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));
 }
 

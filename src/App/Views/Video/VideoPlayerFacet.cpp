@@ -97,7 +97,9 @@ void VideoPlayerFacet::OnNavigatedTo(NavigationMode, IPageBase& page) {
             &VideoPlayerFacet::OnServerAnswered, Qt::UniqueConnection);
     connect(ApplicationPlayQueueManager::Current(), &PlayQueueManager::playQueueChanged, page.PageScope().Context(),
             [this, data = data.get()](MediaType type) {
-                if (playback_ && type == data->ContextualMediaType()) emit changed();
+                if (type != data->ContextualMediaType()) return;
+                data->OnPlayQueueChanged(ApplicationPlayQueueManager::Current()->GetPlayQueue(type));
+                if (playback_) emit changed();
             });
     Start();
 }

@@ -24,16 +24,35 @@ constexpr auto ShortestWithPostPlay = 5min;
 
 using Item = std::shared_ptr<TavuItem>;
 
-/// The one at `distance` from the selected item, or the last before that; null when there is none.
-Item GetNeighbour(const PlayQueue& queue, int distance) {
+std::optional<int> IdOf(const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); }
+
+/// The places before and behind what plays. It goes on when somebody takes it out of the queue, whose selection is then
+/// what comes next.
+std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> GetPlacesAround(const VideoPlayerPageDataSource& data,
+                                                                         const PlayQueue& queue) {
     const auto& items = queue.GetContainer()->Children();
+    const auto find = [&](std::optional<int> id) { return std::ranges::find(items, id, IdOf) - items.begin(); };
+    const auto playing = IdOf(data.GetItem());
+    const auto& known = data.GetPlayQueue();
+    if (playing && known && known->IsSameAs(queue) && find(playing) == std::ssize(items)) {
+        std::ptrdiff_t before = -1;
+        for (const Item& item : known->GetContainer()->Children()) {
+            if (IdOf(item) == playing) return std::pair(before, before + 1);
+            if (const auto place = find(IdOf(item)); place < std::ssize(items)) before = place;
+        }
+    }
     const auto id = queue.SelectedItemId();
-    if (!id) return nullptr;  // nobody could tell the entries apart
-    const auto selected =
-        std::ranges::find(items, id, [](const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); });
-    if (selected == items.end()) return nullptr;
-    const auto place = std::clamp<std::ptrdiff_t>(selected - items.begin() + distance, 0, std::ssize(items) - 1);
-    return items[std::size_t(place)] != *selected ? items[std::size_t(place)] : nullptr;
+    if (!id || find(id) == std::ssize(items)) return std::nullopt;  // nobody could tell the entries apart
+    return std::pair(find(id) - 1, find(id) + 1);
+}
+
+/// The one at `distance` from what plays, or the last before that; null when there is none.
+Item GetNeighbour(const VideoPlayerPageDataSource& data, const PlayQueue& queue, int distance) {
+    const auto& items = queue.GetContainer()->Children();
+    const auto around = GetPlacesAround(data, queue);
+    if (!around || (distance < 0 ? around->first < 0 : around->second >= std::ssize(items))) return nullptr;
+    const auto place = distance < 0 ? around->first + distance + 1 : around->second + distance - 1;
+    return items[std::size_t(std::clamp<std::ptrdiff_t>(place, 0, std::ssize(items) - 1))];
 }
 
 std::shared_ptr<PlayQueue> GetQueue(const VideoPlayerPageDataSource& data) {
@@ -136,7 +155,7 @@ bool VideoPlayerFacet::CanSkipNext() const {
     if (!data) return false;
     if (const auto& skip = data->Options().skipNext) return skip->isPossible();
     const auto queue = GetQueue(*data);
-    return queue && GetNeighbour(*queue, 1);
+    return queue && GetNeighbour(*data, *queue, 1);
 }
 
 bool VideoPlayerFacet::CanSkipPrevious() const {
@@ -144,7 +163,7 @@ bool VideoPlayerFacet::CanSkipPrevious() const {
     if (!data) return false;
     if (const auto& skip = data->Options().skipPrevious) return skip->isPossible();
     const auto queue = GetQueue(*data);
-    return queue && GetNeighbour(*queue, -1);
+    return queue && GetNeighbour(*data, *queue, -1);
 }
 
 void VideoPlayerFacet::SkipNext() {
@@ -179,7 +198,7 @@ Async::Task<> VideoPlayerFacet::MoveOnAsync(int distance, PostPlay postPlay, QSt
         data->ContextualMediaType(), PlayQueueClient::Related::Include);
     Async::ThrowIfCanceled(token);
     skip_ = {};
-    const Item item = queue ? GetNeighbour(*queue, distance) : nullptr;
+    const Item item = queue ? GetNeighbour(*data, *queue, distance) : nullptr;
     if (!item) co_return Page()->GoBack();
     if (postPlay == PostPlay::No || data->GetItem()->Duration() < ShortestWithPostPlay)
         co_return PlayItem(item, origin);
@@ -196,7 +215,7 @@ Async::Task<> VideoPlayerFacet::PreparePostPlayAsync() {
     const auto queue = co_await ApplicationPlayQueueManager::Current()->TryRefreshPlayQueueAsync(
         data->ContextualMediaType(), PlayQueueClient::Related::Include);
     if (!playback_ || data->IsPostPlayShowing()) co_return;
-    data->SetPostPlay(queue, queue ? GetNeighbour(*queue, 1) : nullptr);
+    data->SetPostPlay(queue, queue ? GetNeighbour(*data, *queue, 1) : nullptr);
     emit changed();
 }
 

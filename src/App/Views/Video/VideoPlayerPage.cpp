@@ -166,7 +166,11 @@ void VideoPlayerPage::OpenPlayQueue(QPointF place) {
     popup->buttonOriginPoint = place;
     popup->verticalPosition = ModalDialogBase::VerticalPosition::AboveButton;
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
-    const auto show = [list = popup->List(), controls = controls_.get()] { list->SetSounding(controls->IsSounding()); };
+    const auto show = [this, list = popup->List()] {
+        const auto& item = DataSource().GetItem();
+        list->Follow(item ? item->Get<std::optional<int>>("playQueueItemID") : std::nullopt);
+        list->SetSounding(controls_->IsSounding());
+    };
     connect(controls_.get(), &VideoPlayerInteractiveViewModel::propertiesChanged, popup.get(), show);
     show();
     LogExceptionIfFaulted(popup->ShowAsync(PageScope().Token()));

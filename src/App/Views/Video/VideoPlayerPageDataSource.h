@@ -50,8 +50,9 @@ public:
     const Media& GetMedia() const { return media_; }
     /// Which version of the item that is.
     std::optional<int> MediaIndex() const;
-    /// Null for a single item.
+    /// Null for a single item. The newest version that has what plays.
     const Queue& GetPlayQueue() const { return playQueue_; }
+    void OnPlayQueueChanged(const Queue& queue);
     const VideoPlayerOptions& Options() const { return options_; }
     TavuNet::MediaType ContextualMediaType() const { return contextualMediaType_; }
     const QString& PlaybackOrigin() const { return playbackOrigin_; }

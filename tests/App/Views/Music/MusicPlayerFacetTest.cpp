@@ -153,6 +153,22 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     Await(run);
 }
 
+TEST_F(MusicPlayerFacetTest, GoesOnBehindASongThatWasTakenOutWhileItPaused) {
+    Play(2);
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    player->SeekTo(60s);
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    data.Delete(data.Items()[2].get());
+    ASSERT_TRUE(Eventually([&] { return data.NowPlaying()->Title() == "Tin Roof" && !data.CanSeek(); }));
+    EXPECT_EQ(data.NowPlayingProgress(), 0s);
+    EXPECT_FALSE(player->IsPlaying());
+    player->Play();
+    EXPECT_TRUE(Plays("Tin Roof"));
+    EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
+}
+
 TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     const auto songs = GetAlbum()->Children();
     const auto found = std::make_shared<TavuContainer>(TavuClient::FromServer(server.Identifier()),
@@ -225,6 +241,19 @@ TEST_F(MusicPlayerFacetTest, GoesOnHereWhenTheChosenPlayerIsLostAtOnce) {
     Await(players->DisconnectAsync());
     Await(choice);
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+}
+
+TEST_F(MusicPlayerFacetTest, KeepsNothingOfTheMusicThatGoesOnElsewhere) {
+    const StandIn::Player den;
+    const auto television = std::make_shared<TavuPlayer>(den.Identifier());
+    television->AddOrReplaceConnection(std::make_shared<TavuConnection>(den.Url()));
+    SetSelfServerPort(1);
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    Await(players->SubscribeAsync(television));
+    queues->ResetApplicationPlayQueueIfNecessary(*queues->GetPlayQueue(MediaType::Music));
+    Await(run);  // else the desktop's media controls would still play it here
 }
 
 TEST_F(MusicPlayerFacetTest, FindsTheMusicThatHasGoneOn) {

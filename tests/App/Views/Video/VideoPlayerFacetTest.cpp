@@ -254,6 +254,36 @@ TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
     EXPECT_FALSE(isNextShown);
 }
 
+TEST_F(VideoPlayerFacetTest, LeavesNoFilmOutWhenTheOneThatPlaysIsTakenOut) {
+    Open(Queue("/library/sections/1/all", 1));
+    player->Begin(97min);
+    const auto films = queues->GetPlayQueue(MediaType::Video)->GetContainer()->Children();
+    const auto remove = [&](std::size_t film) {
+        Await(queues->DeletePlayQueueItemAsync(MediaType::Video, films[film]->Get<int>("playQueueItemID")));
+    };
+    Await(queues->MovePlayQueueItemAsync(MediaType::Video, films[3]->Get<int>("playQueueItemID"),
+                                         films[1]->Get<int>("playQueueItemID")));
+    remove(1);
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+    facet->SkipNext();
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(page.data->Title(), films[3]->GetTitle());
+
+    player->Begin(97min);
+    remove(3);
+    facet->SkipPrevious();
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_EQ(page.data->Title(), films[0]->GetTitle());
+
+    player->Begin(97min);
+    for (std::size_t film = 4; film < films.size(); ++film) remove(film);
+    remove(0);
+    EXPECT_TRUE(facet->CanSkipNext());
+    EXPECT_FALSE(facet->CanSkipPrevious());
+    remove(2);
+    EXPECT_FALSE(facet->CanSkipNext());
+}
+
 TEST_F(VideoPlayerFacetTest, ExplainsAStallWhileItLasts) {
     Open(Queue(Find("After the Salt")));
     player->Begin(97min);

@@ -1,7 +1,9 @@
 #include "ScriptedPlayer.h"
 
 #include <App/Controls/Tiles/TileView.h>
+#include <App/Model/Items/NumberedEpisodeDataSource.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
@@ -171,6 +173,52 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_TRUE(Eventually([&] { return player->sources.size() == 3; }));
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
+}
+
+TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
+    Press("Play queue");
+    ASSERT_TRUE(Shows("Shuffle"));
+    const auto marked = [&] {
+        QStringList titles;
+        for (const auto* row : FindItems<QQuickItem>(*Window().contentItem())) {
+            const auto* line = row->property("item").value<NumberedEpisodeDataSource*>();
+            if (line && row->property("current").toBool()) titles << line->EpisodeTitle();
+        }
+        return titles;
+    };
+    EXPECT_TRUE(Eventually([&] { return marked() == QStringList{"(The Lower Road)"}; }))
+        << qPrintable(marked().join(", "));
+    Await(Page().SkipNextAsync({}));
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    EXPECT_TRUE(Eventually([&] { return marked() == QStringList{"(The Keeper’s Log)"}; }))
+        << qPrintable(marked().join(", "));
+
+    const auto id = Page().DataSource().GetItem()->Get<int>("playQueueItemID");
+    Await(ApplicationPlayQueueManager::Current()->DeletePlayQueueItemAsync(TavuNet::MediaType::Video, id));
+    EXPECT_TRUE(Eventually([&] { return marked().isEmpty(); })) << "it goes on, but is none of them any more";
+}
+
+TEST_F(VideoPlayerPageTest, LeadsBackToTheMusic) {
+    Page().GoBack();
+    const auto* below = PageNavigation::Current();
+    const auto openMusic = [] {
+        return OpenInPlaceOfPlayerAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()),
+                                        NavigationPage::MusicPlayerPage, {});
+    };
+    const auto openVideo = [&] {
+        const auto clip = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/metadata/91"));
+        Await(PlayMediaAsync(dynamic_cast<PageBase&>(*PageNavigation::Current()), {.container = clip, .offset = 0ms}));
+        return PageNavigation::Current()->IsVideoPlayerPage();
+    };
+    ASSERT_TRUE(Await(openMusic()));
+    ASSERT_TRUE(openVideo());
+    Page().GoBack();
+    EXPECT_EQ(PageNavigation::Current()->Kind(), NavigationPage::MusicPlayerPage);
+
+    ASSERT_TRUE(openVideo());
+    ASSERT_TRUE(Await(openMusic()));
+    PageNavigation::Current()->GoBack();
+    EXPECT_EQ(PageNavigation::Current(), below) << "there is one page of music";
 }
 
 TEST_F(VideoPlayerPageTest, LetsPeopleChooseAgainWhenWhatTheyWantIsGone) {
