@@ -47,6 +47,9 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) GiveWay();
     });
+    preferences.SyncWhenItemsReadyOnServer.Follow(this, [this] {
+        if (!preferences_.SyncWhenItemsReadyOnServer()) waiting_.End();
+    });
 }
 
 SyncOperationManager::~SyncOperationManager() { CancelSync(); }
@@ -158,9 +161,10 @@ Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Def
 
 // By itself, when a server has converted something.
 
-/// The network and the servers may come back later than the machine, and a film has the way for itself.
+/// The network and the servers may come back later than the machine, and a film has the way for itself. The first look
+/// comes when an answer from before the sleep does not count any more.
 Async::Task<> SyncOperationManager::StartWhenPossibleAsync(std::stop_token token) {
-    for (std::chrono::seconds pause(5);; pause = std::min(pause * 2, std::chrono::seconds(60))) {
+    for (std::chrono::seconds pause(10);; pause = std::min(pause * 2, std::chrono::seconds(60))) {
         co_await Async::Clock::Current().DelayAsync(pause, token);
         const auto* page = PageNavigation::Current();
         const bool isWatching = page && page->IsVideoPlayerPage();
