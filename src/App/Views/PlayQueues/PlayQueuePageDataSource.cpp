@@ -7,6 +7,7 @@
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -141,14 +142,18 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
     if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
 }
 
-/// Afterwards the list is as the server has it, also when that said no. Takes no token: whoever closes the list at once
-/// has changed it all the same.
+/// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once has changed it
+/// all the same, but not for the next user, nor a queue that has taken its place.
 Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
     ++unsettled_;
     const auto settle = qScopeGuard([this] {
         if (--unsettled_ == 0) Show(queue_);
     });
-    const auto turn = co_await edits_.Obtain();
+    const auto present = [this] { return IsPlaylist() ? nullptr : PlayQueueManager::Get()->GetPlayQueue(type_); };
+    const Queue meant = present();
+    const auto turn = co_await edits_.Obtain(TavuServerManager::Current()->AccountToken());
+    const Queue now = present();
+    if (meant && meant->IsOnServer() && !(now && now->IsSameAs(*meant))) co_return;
     if (const Queue edited = co_await edit()) queue_ = edited;
 }
 

@@ -137,6 +137,32 @@ TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
     EXPECT_TRUE(Eventually([&] { return server.Log("DELETE /playlists/*/items/*").size() == 3; }));
 }
 
+TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
+    Queue();
+    OpenPage();
+    server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (int i = 0; i < 2; ++i) List().Delete(List().Items()[0].get());
+    const auto requests = [&] { return server.Log("DELETE /playQueues/**").size(); };
+    ASSERT_TRUE(Eventually([&] { return requests() == 1; }));
+    Queue();
+    server.EndDisturbances();
+    server.Release();
+    const auto isAtRest = [page = dynamic_cast<PageBase*>(PageNavigation::Current())] {
+        return !page->ProgressBar()->IsBusy();
+    };
+    ASSERT_TRUE(Eventually(isAtRest));
+    EXPECT_EQ(requests(), 1u);
+
+    server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (int i = 0; i < 2; ++i) List().Delete(List().Items()[0].get());
+    ASSERT_TRUE(Eventually([&] { return requests() == 2; }));
+    Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
+    server.EndDisturbances();
+    server.Release();
+    QTest::qWait(200);  // the page has gone, so nothing tells when the other would have been sent
+    EXPECT_EQ(requests(), 2u) << "the next user wants nothing of it";
+}
+
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     Queue();
     OpenPage();
