@@ -36,6 +36,7 @@ RowsView {
 
     // When the tiles get another look or another size, what people look at stays in its place.
     property var place: null
+    onPlaceChanged: () => { if (place) Qt.callLater(settle) }
 
     function allGroups(): var {
         const groups = [single]
@@ -52,16 +53,12 @@ RowsView {
         const index = group.tiles.IndexInSight()
         return { group, index, top: group.tiles.TileAt(index).mapToItem(view, 0, 0).y }
     }
-    function keepPlace() {
-        if (place)
-            return
-        place = findPlace()
-        if (place)
-            Qt.callLater(settle)
-    }
+    function keepPlace() { if (!place) place = findPlace() }
     function returnTo(place: var) { jumpTo(place.group.topOf(place.index) - place.top) }
     function settle() {
         const kept = place
+        if (!kept)                                         // who came back was settled at once
+            return
         place = null
         allGroups().forEach(group => group.tiles.TopOf(0))
         arrange()
