@@ -99,7 +99,8 @@ Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInf
     : role(role), display(std::move(screen)) {
     // The order counts: each step leans on those before.
     Platform::KeepOpenSslToTheEnd();
-    std::setlocale(LC_NUMERIC, "C");  // with a decimal comma libmpv refuses to play
+    std::setlocale(LC_NUMERIC, "C");   // with a decimal comma libmpv refuses to play
+    std::setlocale(LC_MESSAGES, "C");  // what the system says of an error stands among our own texts
     if (!Async::Home::IsDeclared()) Async::Home::Declare();
     ReadReleaseInformation();
     const auto installation = Platform::InstallationSettings::Read();

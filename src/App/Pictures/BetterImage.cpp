@@ -107,7 +107,8 @@ void BetterImage::Load(QSizeF size) {
 }
 
 void BetterImage::GiveUp() {
-    if (std::exchange(isWaiting_, false)) PictureStore::Current()->GiveUp(request_, *this);
+    auto* store = PictureStore::Current();  // goes with the window, maybe before the last page
+    if (std::exchange(isWaiting_, false) && store) store->GiveUp(request_, *this);
 }
 
 void BetterImage::Show(const QImage& picture) {

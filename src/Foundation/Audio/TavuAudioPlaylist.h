@@ -49,7 +49,7 @@ struct TavuAudioTrack {
     QString Title() const;
     QString Artist() const;
     /// Of the entry in the queue; none in one that only this device has.
-    std::optional<int> Id() const { return item->Get<std::optional<int>>("playQueueItemID"); }
+    std::optional<int> Id() const { return item->PlayQueueItemId(); }
     /// The same entry: a song may be in the queue twice.
     bool operator==(const TavuAudioTrack& other) const { return tag == other.tag && Id() == other.Id(); }
 

@@ -111,9 +111,8 @@ std::shared_ptr<TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginn
 
 std::shared_ptr<TavuContainer> DeleteFromLocalPlayQueue(const TavuContainer& queue, int playQueueItemId) {
     auto items = queue.Children();
-    const auto entry = std::ranges::find_if(items, [&](const auto& item) {
-        return item->template Get<std::optional<int>>("playQueueItemID") == playQueueItemId;
-    });
+    const auto entry =
+        std::ranges::find_if(items, [&](const auto& item) { return item->PlayQueueItemId() == playQueueItemId; });
     if (entry == items.end()) return std::make_shared<TavuContainer>(queue, std::move(items));
     const auto behind = items.erase(entry);
     const auto heir = behind != items.end() ? *behind : items.empty() ? nullptr : items.back();

@@ -28,9 +28,7 @@ bool PlayQueue::IsSameAs(const PlayQueue& other) const {
 
 void PlayQueue::SetSelectedItemId(std::optional<int> playQueueItemId) {
     if (!playQueueItemId) return void(container_->Delete("playQueueSelectedItemID"));
-    const auto isIt = [&](const Item& item) {
-        return item->Get<std::optional<int>>("playQueueItemID") == playQueueItemId;
-    };
+    const auto isIt = [&](const Item& item) { return item->PlayQueueItemId() == playQueueItemId; };
     if (std::ranges::any_of(container_->Children(), isIt)) container_->Set("playQueueSelectedItemID", *playQueueItemId);
 }
 
@@ -38,7 +36,7 @@ PlayQueue::Item PlayQueue::SelectedItem() const {
     const auto& items = container_->Children();
     if (const auto selected = SelectedItemId())
         for (const Item& item : items)
-            if (item->Get<std::optional<int>>("playQueueItemID") == selected) return item;
+            if (item->PlayQueueItemId() == selected) return item;
     return items.empty() ? nullptr : items.front();
 }
 

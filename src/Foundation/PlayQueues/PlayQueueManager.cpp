@@ -271,7 +271,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
     const auto beginning =
         co_await PlayQueueClient(ClientOf(*queue)).GetPlayQueueAsync(*queue->Id(), {}, related, Token());
     if (beginning->Children().empty()) co_return nullptr;
-    const auto first = beginning->Children().front()->Get<std::optional<int>>("playQueueItemID");
+    const auto first = beginning->Children().front()->PlayQueueItemId();
     if (!first) co_return nullptr;
     co_return co_await CenterPlayQueueAsync(type, *first, related);
 }

@@ -37,7 +37,7 @@ PlayQueue::Item FindItem(const TavuContainer& container, const TimelineData& tim
     PlayQueue::Item found;
     for (const auto& item : container.Children()) {
         if (item->Get("key") != timeline.key) continue;
-        if (item->Get<std::optional<int>>("playQueueItemID") == timeline.playQueueItemId) return item;
+        if (item->PlayQueueItemId() == timeline.playQueueItemId) return item;
         if (!found) found = item;
     }
     return found;
@@ -126,7 +126,7 @@ Async::Task<> RemotePlayQueueManager::RefreshFromTimelineAsync(Timeline timeline
     if (difference == Difference::AnotherItem && queue->IsLocal()) {
         const Item item = FindItem(*queue->GetContainer(), timeline);
         if (!item) co_return;
-        queue->SetSelectedItemId(item->Get<std::optional<int>>("playQueueItemID"));
+        queue->SetSelectedItemId(item->PlayQueueItemId());
         co_return SetCurrentPlayQueue(queue);
     }
 
@@ -186,8 +186,7 @@ Async::Task<PlayQueueManager::Queue> RemotePlayQueueManager::CreatePlayQueueFrom
                                          Async::Clock::Current());
     else SetQueueAttributes(*container, timeline);
     const auto queue = std::make_shared<PlayQueue>(container, *timeline.type, PlayQueue::Origin{.isLocal = isLocal});
-    if (const auto id = selected->Get<std::optional<int>>("playQueueItemID"); id && !isLocal)
-        queue->SetSelectedItemId(id);
+    if (const auto id = selected->PlayQueueItemId(); id && !isLocal) queue->SetSelectedItemId(id);
     SetCurrentPlayQueue(queue);
     co_return queue;
 }

@@ -97,6 +97,8 @@ public:
     // What its attributes say.
     QString GetTitle() const override;
     std::optional<int> MetadataId() const { return Get<std::optional<int>>("ratingKey"); }
+    /// None for what is no entry of a play queue.
+    std::optional<int> PlayQueueItemId() const { return Get<std::optional<int>>("playQueueItemID"); }
     bool IsRecommendedItem() const { return !Get("recommender").isEmpty(); }
     bool IsPaged() const { return GetBoolean("paging"); }
     bool IsDeferred() const { return Get<int>("deferred") == 1; }

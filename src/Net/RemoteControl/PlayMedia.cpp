@@ -61,8 +61,7 @@ Async::Task<QueryStringBuilder> SetServerParametersAsync(QueryStringBuilder para
 /// For players that know no play queues: a part of the queue as a simple list.
 QString WithPlayQueueWindow(const QString& address, const TavuPlayer& player, const TavuItem* item) {
     QueryStringBuilder window{{"own", "1"}, {"owner", player.id}, {"window", playQueueWindow}};
-    if (const auto id = item ? item->Get<std::optional<int>>("playQueueItemID") : std::nullopt)
-        window.Set("center", QString::number(*id));
+    if (const auto id = item ? item->PlayQueueItemId() : std::nullopt) window.Set("center", QString::number(*id));
     return ToFullUrl(address, window);
 }
 

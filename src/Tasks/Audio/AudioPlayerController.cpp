@@ -253,7 +253,7 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsy
 }
 
 Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token) {
-    const auto center = track.item->Get<std::optional<int>>("playQueueItemID");
+    const auto center = track.item->PlayQueueItemId();
     const Definition& definition = playlist->Definition();
     if (!center || definition.isLocalPlayQueue) co_return;
     try {
@@ -348,7 +348,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
                      track.Title(), position.count(), playable->source);
     player_.Open(playable->source, position);
-    process_.preferences->MusicPlayQueueSelectedItemId.Set(track.item->Get<std::optional<int>>("playQueueItemID"));
+    process_.preferences->MusicPlayQueueSelectedItemId.Set(track.item->PlayQueueItemId());
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
     LogExceptionIfFaulted(CenterWindowAsync(playlist_, track, window_.Begin()));
 }

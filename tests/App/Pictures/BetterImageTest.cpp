@@ -13,7 +13,7 @@ protected:
         Async::Home::Settle();
     }
 
-    const std::shared_ptr<Tavu::PictureStore> store = MakeStore();
+    std::shared_ptr<Tavu::PictureStore> store = MakeStore();
 };
 
 TEST_F(BetterImageTest, AsksForItsExactSizeAndForMoreWhenItGrewByHalf) {
@@ -141,4 +141,13 @@ TEST_F(BetterImageTest, FillAWallOfFiveHundred) {
 
     scroll(2700, 0, -300);
     EXPECT_EQ(Asked().size(), 500) << "none after scrolling back";
+}
+
+TEST_F(BetterImageTest, MayWaitWhenTheApplicationEnds) {
+    server.On("/photo/:/transcode", {.status = 503});
+    std::optional<PictureWindow> image("BetterImage { width: 40; height: 60 }");
+    Show(*image, Key(1));
+    EXPECT_TRUE(Eventually([&] { return (*image)->property("hasFailed").toBool(); }));
+    store.reset();
+    image.reset();
 }

@@ -173,7 +173,7 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
 
     auto* manager = PlayQueueManager::Get();
     manager->SetCurrentPlayQueue(queue);
-    const auto id = selectedItem ? selectedItem->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
+    const auto id = selectedItem ? selectedItem->PlayQueueItemId() : std::nullopt;
     if (id) manager->SetSelectedItem(queue->Type(), *id);
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Info, "[{0}] - Start playing {1} PQ ({2} items)",
                                        page.ClassName(), EnumName(queue->Type()), queue->ItemCount());

@@ -206,6 +206,7 @@ QStringList CameraUploadPreferencesDataSource::Libraries() const {
 
 void CameraUploadPreferencesDataSource::SelectLibrary(int index) {
     if (index < 0 || index >= int(libraries_.size()) || index == selectedLibrary_) return OnPropertiesChanged();
+    ++choices_;
     selectedLibrary_ = index;
     const auto& library = libraries_[std::size_t(index)];
     if (!library.server->id.isEmpty()) Store(library);  // else it is the one that was chosen already
@@ -246,17 +247,14 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(std::stop_to
 /// Takes no token: who closes the settings at once wants it all the same.
 Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server server, QString name,
                                                                     bool enablePhotoAutoTags) {
-    const auto choice = [this] {
-        return std::pair(preferences_.CameraUploadServerUuid(), preferences_.CameraUploadSectionTitle());
-    };
-    const auto before = choice();
+    const int choice = ++choices_;
     QString problem;
     try {
         const auto library =
             co_await CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
         if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
         libraries_.push_back(library);
-        if (choice() != before) co_return OnPropertiesChanged();  // he has chosen another since
+        if (choice != choices_) co_return OnPropertiesChanged();  // he has chosen another since
         SelectLibrary(int(libraries_.size()) - 1);
     } catch (const TavuException& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;

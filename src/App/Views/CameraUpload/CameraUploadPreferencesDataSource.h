@@ -87,7 +87,8 @@ private:
     Preferences& preferences_;
     std::vector<CameraUploadSection> libraries_;
     int selectedLibrary_ = -1;
-    QStringList albums_;  ///< that the chosen library has
+    static inline int choices_ = 0;  ///< of the user; a library that is made late takes the place of none since then
+    QStringList albums_;             ///< that the chosen library has
     bool isLoading_ = false;
     std::optional<Async::Scope> visit_;  ///< while the panel is open
     Async::Latest albumLoad_{Token()};

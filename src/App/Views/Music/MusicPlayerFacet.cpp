@@ -36,9 +36,7 @@ constexpr auto musicTag = "MusicPlayerFacet";
 constexpr auto ProgressInterval = 250ms;
 constexpr auto ShortestSession = 30s;
 
-std::optional<int> IdOf(const PlayQueue::Item& track) {
-    return track ? track->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
-}
+std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
 
 TimelineState ToTimelineState(AudioPlayerStatus::State state) {
     using enum AudioPlayerStatus::State;

@@ -27,7 +27,7 @@ void MusicPlayerPageDataSource::ShowQueue(Queue queue) {
         emit nowPlayingChanged();
     }
     if (queue == CurrentQueue()) ShowSelected();
-    else Show(std::move(queue));
+    else ShowLatest(std::move(queue));
     OnPropertiesChanged();
     UpdateDisplay();
 }

@@ -24,8 +24,7 @@ PlayQueue::Item FindEntry(const PlayQueue& queue, const TimelineData& timeline) 
     PlayQueue::Item found;
     for (const auto& entry : queue.GetContainer()->Children()) {
         if (entry->Get("key") != timeline.key) continue;
-        if (!timeline.playQueueItemId || entry->Get<std::optional<int>>("playQueueItemID") == timeline.playQueueItemId)
-            return entry;
+        if (!timeline.playQueueItemId || entry->PlayQueueItemId() == timeline.playQueueItemId) return entry;
         if (!found) found = entry;
     }
     return found;
@@ -83,7 +82,7 @@ void RemoteControlMusicPlayerFacet::ShowQueue() {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
     if (!queue) return;  // it has stopped, and can begin anew
     const auto playing = FindEntry(*queue, playback_->Timeline());
-    const auto id = playing ? playing->Get<std::optional<int>>("playQueueItemID") : std::nullopt;
+    const auto id = playing ? playing->PlayQueueItemId() : std::nullopt;
     if (id && id != queue->SelectedItemId()) queues_.SetSelectedItem(MediaType::Music, *id);
     if (queue != dataSource_->CurrentQueue() || queue->SelectedItem() != dataSource_->NowPlayingItem())
         dataSource_->ShowQueue(queue);

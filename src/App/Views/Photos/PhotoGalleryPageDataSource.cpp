@@ -27,12 +27,10 @@ constexpr auto galleryTag = "PhotoGalleryPageDataSource";
 
 using Related = PlayQueueManager::Related;
 
-std::optional<int> EntryId(const PlayQueue::Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); }
-
 /// -1 when it is not there.
 int FindEntry(const PlayQueue& queue, std::optional<int> id) {
     const auto& items = queue.GetContainer()->Children();
-    const auto entry = std::ranges::find(items, id, EntryId);
+    const auto entry = std::ranges::find(items, id, &TavuItem::PlayQueueItemId);
     return id && entry != items.end() ? int(entry - items.begin()) : -1;
 }
 
@@ -61,7 +59,7 @@ PhotoGalleryPageDataSource::Item PhotoGalleryPageDataSource::GetSelectedItem() c
 bool PhotoGalleryPageDataSource::IsVideoSelected() const { return index_ >= 0 && SelectedItem()->IsVideo(); }
 
 std::optional<int> PhotoGalleryPageDataSource::SelectedId() const {
-    return index_ < 0 ? std::nullopt : EntryId(GetSelectedItem());
+    return index_ < 0 ? std::nullopt : GetSelectedItem()->PlayQueueItemId();
 }
 
 Async::Task<> PhotoGalleryPageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
@@ -163,7 +161,7 @@ void PhotoGalleryPageDataSource::Show(Queue queue, int index) {
     index_ = index;
     const auto& items = queue_->GetContainer()->Children();
     // Whoever goes on with it elsewhere begins there. The manager may have another copy.
-    if (index >= 0) queue_->SetSelectedItemId(EntryId(items[std::size_t(index)]));
+    if (index >= 0) queue_->SetSelectedItemId(items[std::size_t(index)]->PlayQueueItemId());
     const auto begin = items.begin() + std::max(index - 1, 0);
     const auto end = index < 0 ? begin : items.begin() + std::min(index + 2, Count());
     SmartRefresh(*nearby_, std::vector(begin, end),

@@ -40,6 +40,7 @@ ItemRow {
         text: qsTr("Remove")
         visible: line.item.canEdit
         onClicked: line.list.Delete(line.item)
+        onDoubleClicked: {}                            // is one click, or it would remove the next one, too
     }
     MouseArea {
         id: handle

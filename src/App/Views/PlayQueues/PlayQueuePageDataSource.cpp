@@ -100,6 +100,12 @@ void PlayQueuePageDataSource::Show(Queue queue) {
     OnPropertiesChanged();
 }
 
+void PlayQueuePageDataSource::ShowLatest(Queue queue) {
+    if (!unsettled_ || !queue_ || !queue || !queue->IsSameAs(*queue_)) return Show(std::move(queue));
+    queue_ = std::move(queue);
+    ShowSelected();
+}
+
 void PlayQueuePageDataSource::Renumber() {
     for (int i = 0; i < Items().Count(); ++i) Items()[i]->SetNumber(i);
 }
@@ -108,7 +114,7 @@ void PlayQueuePageDataSource::Follow(std::optional<int> playing) {
     playing_ = playing;
     if (!queue_ || IsPlaylist()) return;
     const Queue queue = PlayQueueManager::Get()->GetPlayQueue(type_);
-    if (queue && queue != queue_ && !unsettled_) Show(queue);
+    if (queue && queue != queue_) ShowLatest(queue);
     else ShowSelected();
 }
 

@@ -100,6 +100,8 @@ protected:
     void SetBreadcrumbs() override;
     /// Keeps the lines that are there already.
     void Show(Queue queue);
+    /// The user's own changes stay in sight until the server has answered them.
+    void ShowLatest(Queue queue);
     /// Marks the line that plays.
     void ShowSelected();
 

@@ -24,21 +24,21 @@ constexpr auto ShortestWithPostPlay = 5min;
 
 using Item = std::shared_ptr<TavuItem>;
 
-std::optional<int> IdOf(const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); }
-
 /// The places before and behind what plays. It goes on when somebody takes it out of the queue, whose selection is then
 /// what comes next.
 std::optional<std::pair<std::ptrdiff_t, std::ptrdiff_t>> GetPlacesAround(const VideoPlayerPageDataSource& data,
                                                                          const PlayQueue& queue) {
     const auto& items = queue.GetContainer()->Children();
-    const auto find = [&](std::optional<int> id) { return std::ranges::find(items, id, IdOf) - items.begin(); };
-    const auto playing = IdOf(data.GetItem());
+    const auto find = [&](std::optional<int> id) {
+        return std::ranges::find(items, id, &TavuItem::PlayQueueItemId) - items.begin();
+    };
+    const auto playing = data.GetItem()->PlayQueueItemId();
     const auto& known = data.GetPlayQueue();
     if (playing && known && known->IsSameAs(queue) && find(playing) == std::ssize(items)) {
         std::ptrdiff_t before = -1;
         for (const Item& item : known->GetContainer()->Children()) {
-            if (IdOf(item) == playing) return std::pair(before, before + 1);
-            if (const auto place = find(IdOf(item)); place < std::ssize(items)) before = place;
+            if (item->PlayQueueItemId() == playing) return std::pair(before, before + 1);
+            if (const auto place = find(item->PlayQueueItemId()); place < std::ssize(items)) before = place;
         }
     }
     const auto id = queue.SelectedItemId();
@@ -223,7 +223,7 @@ void VideoPlayerFacet::PlayItem(Item item, const QString& origin) {
     if (!player_) return;
     auto* manager = ApplicationPlayQueueManager::Current();
     const auto type = GetData()->ContextualMediaType();
-    const auto id = item->Get<std::optional<int>>("playQueueItemID");
+    const auto id = item->PlayQueueItemId();
     const auto queue = id ? manager->SetSelectedItem(type, *id) : manager->GetPlayQueue(type);
     LogExceptionIfFaulted(ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = origin}));
 }

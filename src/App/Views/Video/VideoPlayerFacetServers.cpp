@@ -140,7 +140,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     const auto current = ApplicationPlayQueueManager::Current()->GetPlayQueue(data->ContextualMediaType());
     const auto& own = data->GetPlayQueue();
     if (const auto& queue = current && own && current->IsSameAs(*own) ? current : own) {
-        const auto entry = data->GetItem()->Get<std::optional<int>>("playQueueItemID");
+        const auto entry = data->GetItem()->PlayQueueItemId();
         timeline.containerKey = queue->OriginatingContainerAddress();
         timeline.playQueueId = queue->Id();
         timeline.playQueueItemId = entry ? entry : queue->SelectedItemId();

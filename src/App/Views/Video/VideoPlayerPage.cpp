@@ -168,7 +168,7 @@ void VideoPlayerPage::OpenPlayQueue(QPointF place) {
     popup->horizontalPosition = ModalDialogBase::HorizontalPosition::LeftOfButton;
     const auto show = [this, list = popup->List()] {
         const auto& item = DataSource().GetItem();
-        list->Follow(item ? item->Get<std::optional<int>>("playQueueItemID") : std::nullopt);
+        list->Follow(item ? item->PlayQueueItemId() : std::nullopt);
         list->SetSounding(controls_->IsSounding());
     };
     connect(controls_.get(), &VideoPlayerInteractiveViewModel::propertiesChanged, popup.get(), show);

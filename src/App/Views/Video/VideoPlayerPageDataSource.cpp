@@ -107,11 +107,10 @@ void VideoPlayerPageDataSource::ShowPlayQueue(Queue queue, std::optional<int> me
 }
 
 void VideoPlayerPageDataSource::OnPlayQueueChanged(const Queue& queue) {
-    const auto idOf = [](const Item& item) { return item->Get<std::optional<int>>("playQueueItemID"); };
-    const auto id = item_ ? idOf(item_) : std::nullopt;
+    const auto id = item_ ? item_->PlayQueueItemId() : std::nullopt;
     if (!id || !queue || !playQueue_ || !queue->IsSameAs(*playQueue_)) return;
     const auto& items = queue->GetContainer()->Children();
-    if (std::ranges::find(items, id, idOf) != items.end()) playQueue_ = queue;
+    if (std::ranges::find(items, id, &TavuItem::PlayQueueItemId) != items.end()) playQueue_ = queue;
 }
 
 Async::Task<> VideoPlayerPageDataSource::InitializeFromNavigationParameterAsync(NavigationParameter parameter,

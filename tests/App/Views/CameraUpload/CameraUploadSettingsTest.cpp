@@ -98,16 +98,25 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
         Eventually([&] { return section.Libraries().value(section.SelectedLibrary()).startsWith("Ferry on "); }));
     EXPECT_EQ(std::get<2>(Target()), "Ferry");
 
+    const auto requests = [&] {
+        return attic.Log("/library/sections/all").size() + cabin.Log("/library/sections/all").size();
+    };
     for (auto* server : {&attic, &cabin}) {
-        server->Disturb("/library/sections/all", [](HttpAnswer& answer) { answer.late = 500ms; });
+        server->Disturb("/library/sections/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         server->ClearLog();
     }
-    Press("New library");
-    ASSERT_TRUE(IsNameSelected());
-    Type("Pier");
-    Press("Create");
-    ASSERT_TRUE(Eventually(
-        [&] { return attic.Log("/library/sections/all").size() + cabin.Log("/library/sections/all").size() > 0; }));
+    for (const std::size_t wishes : {1, 2}) {
+        section.CreateLibrary();
+        ASSERT_TRUE(IsNameSelected());
+        if (wishes == 1) Type("Pier");
+        Press("Create");
+        ASSERT_TRUE(Eventually([&] { return requests() == wishes && !IsShown("Create"); }));
+    }
     Close();
-    EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Pier"; })) << "though the settings were closed";
+    for (auto* server : {&attic, &cabin}) {
+        server->EndDisturbances();
+        server->Release();
+    }
+    EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Camera Roll"; }))
+        << "though the settings were closed";
 }

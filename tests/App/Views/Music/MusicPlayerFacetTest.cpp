@@ -169,6 +169,20 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindASongThatWasTakenOutWhileItPaused) {
     EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
 }
 
+TEST_F(MusicPlayerFacetTest, ShowsNoRemovedSongAgainWhileTheServerTakesItsTime) {
+    Play(0);
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    const int rest = data.Items().Count() - 2;
+    server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = 200ms; });
+    for (int i = 0; i < 2; ++i) data.Delete(data.Items()[2].get());
+    int most = 0;
+    EXPECT_TRUE(Eventually([&] {
+        most = std::max(most, data.Items().Count());
+        return std::ssize(queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children()) == rest;
+    }));
+    EXPECT_EQ(most, rest);
+}
+
 TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     const auto songs = GetAlbum()->Children();
     const auto found = std::make_shared<TavuContainer>(TavuClient::FromServer(server.Identifier()),
