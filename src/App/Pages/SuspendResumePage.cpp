@@ -226,6 +226,11 @@ Async::Task<std::exception_ptr> SuspendResumePageBase::TryAsync(Work work, std::
     try {
         if (lastFailure && !co_await CanRetryAsync(lastFailure)) co_return lastFailure;
         const ProgressBarScope busy(this);
+        // The data ends its requests when its last owner lets go. This run keeps the page until then, so the page must
+        // not go on owning the data when nobody has the page any more.
+        const std::stop_callback letGo(Token(), [this] {
+            dataSource_ = std::shared_ptr<PageDataSource>(dataSource_->KeepAlive(), dataSource_.get());
+        });
         co_await work();
         co_return nullptr;
     } catch (...) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Pages/SuspendResumePage.h>
+#include <Async/Completion.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Model/SavedItems.h>
 
@@ -34,6 +35,7 @@ public:
     }
     Async::Task<> RefreshStateAsync(std::stop_token token) override {
         if (failure) std::rethrow_exception(std::exchange(failure, nullptr));
+        if (isPatient) co_await never_.Awaited(Token());
         const auto details = co_await item_->Client()->GetContainerAsync(item_->Address(), token);
         item_ = details->Children().at(0);
         isDetailed_ = true;
@@ -48,6 +50,7 @@ public:
     }
 
     inline static std::exception_ptr failure;  ///< of the next load
+    inline static bool isPatient = false;      ///< waits for an answer that never comes, whoever leaves the page
     inline static int scopes = 0;              ///< that have not ended
 
 private:
@@ -56,6 +59,7 @@ private:
         connect(scope.Context(), &QObject::destroyed, [] { --scopes; });
     }
 
+    const Async::Completion<> never_;
     Item item_;
     bool isDetailed_ = false;
 };

@@ -207,6 +207,16 @@ TEST_F(PagesTest, LoadAgainWhatWasCutOff) {
     EXPECT_FALSE(Page().ProgressBar()->IsBusy());
 }
 
+TEST_F(PagesTest, GoWithoutTheAnswerThatTheyWaitFor) {
+    ASSERT_TRUE(Open(0));
+    ASSERT_TRUE(Shows(0));
+    const QScopedValueRollback patience(FilmPageDataSource::isPatient, true);
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Eventually([&] { return Page().ProgressBar()->IsBusy(); }));
+    Page().GoHome();
+    EXPECT_TRUE(Eventually([&] { return FilmPage::pages == 1; })) << "or the end of Tavu waits for the server";
+}
+
 TEST_F(PagesTest, GoHomeInOneStep) {
     for (int film : {0, 1, 2, 1}) ASSERT_TRUE(Open(film));
     ASSERT_TRUE(Shows(1));

@@ -48,15 +48,15 @@ QString MediaFilterDataSource::Subtitle() const {
 
 Async::Task<> MediaFilterDataSource::LoadValuesAsync() {
     if (loadState_ == LoadState::Loaded) co_return;
-    if (!load_ || load_->IsDone()) load_ = FetchValuesAsync();
+    if (!load_ || load_->IsDone()) load_ = FetchValuesAsync(fetch_.Begin());
     co_await *load_;
 }
 
-Async::Task<> MediaFilterDataSource::FetchValuesAsync() {
+Async::Task<> MediaFilterDataSource::FetchValuesAsync(std::stop_token run) {
     SetLoadState(LoadState::Loading);
     try {
         const auto client = TavuClient::FromItem(*section_);
-        const auto container = co_await client->GetContainerAsync(filterAddress_, Token());
+        const auto container = co_await client->GetContainerAsync(filterAddress_, run);
         SmartRefresh(*values_, container->Children(),
                      Merge{
                          .key = [](const auto& value) { return value->Get("key"); },

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <App/Binding/ObservableCollection.h>
+#include <Async/Scope.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Storage/Saved.h>
 
@@ -109,12 +110,13 @@ public:
     /// Fetches them, unless they are here. What goes wrong is logged, and the next call tries again.
     Async::Task<> LoadValuesAsync();
     Q_INVOKABLE void LoadValues() { static_cast<void>(LoadValuesAsync()); }
+    void GiveUp() { fetch_.End(); }
     LoadState State() const { return loadState_; }
     /// Adds the value when it is not known, or not known yet.
     std::shared_ptr<Value> GetOrAddValue(const QString& key, const QString& title);
 
 private:
-    Async::Task<> FetchValuesAsync();
+    Async::Task<> FetchValuesAsync(std::stop_token run);
     void SetLoadState(LoadState state);
     std::shared_ptr<Value> MakeValue(const QString& key, const QString& title);
 
@@ -127,6 +129,7 @@ private:
     const std::shared_ptr<Values> values_ = Async::Make<Values>();
     LoadState loadState_ = LoadState::NotLoaded;
     std::optional<Async::Task<>> load_;  ///< the last one; none before the first
+    Async::Latest fetch_{Token()};
 };
 
 }  // namespace Tavu

@@ -73,6 +73,11 @@ Async::Task<> MediaFiltersDataSource::LoadFiltersAndSortsAsync(LibraryViewType v
     return LoadFiltersAndSortsAsync(viewType, metadataType, load_.Begin());
 }
 
+void MediaFiltersDataSource::GiveUp() {
+    StopLoading();
+    for (const auto& filter : *filters_) filter->GiveUp();
+}
+
 Async::Task<> MediaFiltersDataSource::LoadFiltersAndSortsAsync(LibraryViewType viewType, MetadataType metadataType,
                                                                std::stop_token run) {
     if (viewType != LibraryViewType::All) {

@@ -46,6 +46,8 @@ public:
     Async::Task<> LoadFiltersAndSortsAsync(LibraryViewType viewType, TavuNet::MetadataType metadataType);
     /// The call ends with a cancellation.
     void StopLoading() { load_.End(); }
+    /// The same, and nobody wants the values of the filters either.
+    void GiveUp();
     /// Only the whole list has filters. The one for the copies on this device counts in others, too, and it can be
     /// switched off there.
     void OfferSyncedFilter();

@@ -361,6 +361,8 @@ Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter param
     {
         ++filterLoads_;
         const auto end = qScopeGuard([this] { --filterLoads_; });
+        // They belong to this object, which this run keeps until they have ended.
+        const std::stop_callback giveUp(Token(), [this] { mediaFilters_->GiveUp(); });
         co_await LoadFiltersAsync(isSynced, run);
         if (isSynced) mediaFilters_->OfferSyncedFilter();
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));

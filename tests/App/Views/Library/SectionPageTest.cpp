@@ -150,6 +150,24 @@ TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
     EXPECT_FALSE(Data().MediaFilters()->HasEnabledFilters());
 }
 
+TEST_F(SectionPageTest, GoesWithoutTheAnswerThatItWaitsFor) {
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto section = Await(client->GetContainerAsync("/library/sections"))->Children().front();
+    const auto genre = Await(client->GetContainerAsync("/library/sections/1/genre"))->Children().front();
+    const NavigationParamsFilterContext drama{"genre", genre->Get("key"), genre->GetTitle()};
+    program->clock.Stop();  // no request runs out of time
+    for (const char* question : {"/library/sections/1/genre", "/library/sections/1/filters"}) {
+        server.Disturb(question, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        server.ClearLog();
+        Await(NavigateByItemAsync(*PageNavigation::Current(), section,
+                                  TavuItemPageNavigationParams{.item = section, .additionalContext = drama}));
+        ASSERT_TRUE(Eventually([&] { return !server.Log(question).empty(); }));
+        const std::weak_ptr<const void> data = Data().KeepAlive();
+        Page()->GoHome();
+        EXPECT_TRUE(Eventually([&] { return data.expired(); })) << question;
+    }
+}
+
 TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyWishes) {
     Browse(0);
     server.Disturb("/library/sections/**", [](HttpAnswer& answer) { answer.late = std::chrono::milliseconds(20); });
