@@ -174,6 +174,22 @@ TEST_F(PageFocusTest, ComesBackToTheSameTile) {
     }
 }
 
+TEST_F(PageFocusTest, KeepsTheDistanceToWhereARowBegins) {
+    auto* context = window.engine()->rootContext();
+    context->setContextProperty("edge", 16);
+    Load(R"(Flickable {
+                objectName: "view"; anchors.fill: parent; contentWidth: 2000; leftMargin: edge
+                readonly property real begin: -leftMargin
+                ActionButton { focus: true; text: "Here" }
+            })");
+    Find("view")->setProperty("contentX", 500 - 16);
+    ASSERT_TRUE(Eventually([&] { return window.activeFocusItem()->property("text") == "Here"; }));
+    focus.reset();
+    context->setContextProperty("edge", 40);  // the window is wide now
+    Open();
+    EXPECT_TRUE(Eventually([&] { return Find("view")->property("contentX") == 500 - 40; }));
+}
+
 TEST_F(PageFocusTest, ShowsTheSameTilesThoughTheirColumnsAreOthers) {
     auto* context = window.engine()->rootContext();
     context->setContextProperty("fitting", 5);

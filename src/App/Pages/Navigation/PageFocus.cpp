@@ -105,6 +105,9 @@ QQuickItem* ListAround(QQuickItem* item) {
     return list;
 }
 
+/// A row of tiles says where it begins: that changes with the width of the window, in which the user may come back.
+QPointF BeginningOf(const QQuickItem& scroller) { return {scroller.property("begin").toReal(), 0}; }
+
 ScrollPositionBackState::List ToPosition(const PageList& list, const QQuickItem& page) {
     const int row = list.CurrentIndex();
     ScrollPositionBackState::List position{.path = ItemPath(page, *list.item), .index = row};
@@ -206,8 +209,9 @@ void PageFocus::Place(const ScrollPositionBackState& position) {
     for (const auto& [path, offset, place] : position.scrollers) {
         QQuickItem* scroller = path.Find(view_);
         if (!scroller) continue;
-        scroller->setProperty("contentX", offset.x());
-        scroller->setProperty("contentY", offset.y());
+        const QPointF content = BeginningOf(*scroller) + offset;
+        scroller->setProperty("contentX", content.x());
+        scroller->setProperty("contentY", content.y());
         QMetaObject::invokeMethod(scroller, "returnToBounds");  // there may be less than there was
         if (!place.toList().isEmpty()) QMetaObject::invokeMethod(scroller, "restorePlace", Q_ARG(QVariant, place));
     }
@@ -263,10 +267,9 @@ ScrollPositionBackState PageFocus::GetPosition() const {
     for (QQuickItem* item : GetItems(view_)) {
         const PageList list(item);
         if (list && list.CurrentIndex() >= 0) position.lists.push_back(ToPosition(list, view_));
-        if (item->inherits("QQuickFlickable"))
-            position.scrollers.push_back({ItemPath(view_, *item),
-                                          {item->property("contentX").toReal(), item->property("contentY").toReal()},
-                                          SavePlace(*item)});
+        if (!item->inherits("QQuickFlickable")) continue;
+        const QPointF content(item->property("contentX").toReal(), item->property("contentY").toReal());
+        position.scrollers.push_back({ItemPath(view_, *item), content - BeginningOf(*item), SavePlace(*item)});
     }
     QQuickItem* last = LastFocused();
     if (QQuickItem* list = ListAround(last)) last = list;
