@@ -125,7 +125,8 @@ Popup {
         return part !== null
     }
 
-    onFocusChanged: if (focus && opened) forceActiveFocus(Qt.PopupFocusReason)
+    onIsPageChanged: if (isPage) panel?.TakeFocus()            // a search box may be under it now
+    onFocusChanged: if (focus && visible && dialog.isOpen) forceActiveFocus(Qt.PopupFocusReason)
     onAboutToShow: {
         focusBefore = parent.Window.activeFocusItem
         if (focus) InputMode.ShowFocusForRemoteControl()

@@ -169,6 +169,14 @@ TEST_F(SidePanels, LeaveTheKeyboardToWhoeverTypes) {
         EXPECT_TRUE(Await(again)) << (isByKey ? "by key" : "by a press");
     }
     EXPECT_EQ(menu->property("clicks"), 1) << "the page is in use as ever";
+
+    const auto last = Open(Async::Make<Panel>("Search"), {.keepFocus = true});
+    ASSERT_TRUE(IsOpen("Search"));
+    window->resize(360, 640);
+    EXPECT_TRUE(Eventually([&] { return window->activeFocusItem() == Find("All results"); }))
+        << "nobody types into what the panel covers now";
+    FlyoutContainer::CloseFlyouts();
+    EXPECT_TRUE(Await(last));
 }
 
 #include "FlyoutContainerTest.moc"
