@@ -62,11 +62,14 @@ int RunApplication(const QString& arguments) {
     std::optional<Platform::SingleInstance> instance(std::in_place);
     if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
     // Two that write the same files would undo each other's work. One that is just ending needs a moment.
-    const Platform::FileLock files(Platform::DataFolder() + "/lock", std::chrono::seconds(5));
+    const Platform::FileLock files(Platform::DataFolder() + "/lock", std::chrono::seconds(10));
     if (files.IsTaken()) {
+        // Another start may have been faster, or the first one slow, and it answers by now.
+        if (!instance->IsFirst() && instance->HandOver(arguments)) return EXIT_SUCCESS;
         instance.reset();
         return RefuseToStart();
     }
+    if (!instance->IsFirst()) instance->Succeed();
 
     WindowFiles windowFiles;
     Process process(ProcessRole::Window, LogIdentifier::Tavu, ThisDisplay());

@@ -1,6 +1,6 @@
 #include "TavuHubClient.h"
 
-#include <Net/Model/TavuContainer.h>
+#include <Net/Model/SavedItems.h>
 
 namespace TavuNet {
 
@@ -15,15 +15,20 @@ QString HubQuery(bool onlyTransient, bool includeTrailers) {
         .ToString();
 }
 
-Async::Task<std::shared_ptr<TavuContainer>> DownloadHubsAsync(TavuClient::Pointer client, QString address,
-                                                              std::stop_token token) {
-    const auto container = co_await client->GetContainerAsync(address, token);
-    for (const auto& hub : container->Children()) {
+/// What stands in a row leads to all that belongs to the row.
+void SetAddresses(const TavuContainer& hubs) {
+    for (const auto& hub : hubs.Children()) {
         const QString key = hub->Get("hubKey");
         if (key.isEmpty()) continue;
         for (const auto& entry : hub->HubItems())
             if (entry.item) entry.item->containerAddress = key;
     }
+}
+
+Async::Task<std::shared_ptr<TavuContainer>> DownloadHubsAsync(TavuClient::Pointer client, QString address,
+                                                              std::stop_token token) {
+    const auto container = co_await client->GetContainerAsync(address, token);
+    SetAddresses(*container);
     co_return container;
 }
 
@@ -45,6 +50,12 @@ Async::Task<std::shared_ptr<TavuContainer>> TavuHubClient::DownloadSectionAsync(
                                                                                 QString sectionId,
                                                                                 std::stop_token token) {
     return DownloadHubsAsync(std::move(client), GetSectionRequestUrl(sectionId), std::move(token));
+}
+
+std::shared_ptr<TavuContainer> TavuHubClient::Restore(const TavuContainerState& state) {
+    const auto container = ToContainer(state);
+    if (container) SetAddresses(*container);
+    return container;
 }
 
 }  // namespace TavuNet

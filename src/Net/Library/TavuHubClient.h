@@ -2,6 +2,10 @@
 
 #include <Net/Http/TavuClient.h>
 
+namespace TavuNet {
+struct TavuContainerState;
+}
+
 /// The rows that a server puts together for the user: what to go on with, what is new.
 namespace TavuNet::TavuHubClient {
 
@@ -14,5 +18,8 @@ Async::Task<std::shared_ptr<TavuContainer>> DownloadHomeAsync(TavuClient::Pointe
                                                               std::stop_token token);
 Async::Task<std::shared_ptr<TavuContainer>> DownloadSectionAsync(TavuClient::Pointer client, QString sectionId,
                                                                  std::stop_token token);
+
+/// What one of these has brought, from its saved state. Null when nobody knows the server any more.
+std::shared_ptr<TavuContainer> Restore(const TavuContainerState& state);
 
 }  // namespace TavuNet::TavuHubClient

@@ -16,9 +16,20 @@ const QString launchAction = QStringLiteral("launch");
 /// A bus that hangs must not keep the window back for long.
 constexpr int longestWait = 2000;
 
+// What the bus answers to who wants a name.
+constexpr uint waitForName = 0;
+constexpr uint takeNameOrGiveUp = 4;
+constexpr uint exists = 3;
+
 /// Says which start may bring its window to the front.
 const QString tokenKey = QStringLiteral("activation-token");
 constexpr const char* tokenVariable = "XDG_ACTIVATION_TOKEN";
+
+QDBusMessage AskBus(const char* method) {
+    return QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus", "org.freedesktop.DBus",
+                                          method)
+           << name;
+}
 
 }  // namespace
 
@@ -31,15 +42,20 @@ std::optional<qint64> UnlockedUser::Ask() {
 
 SingleInstance::SingleInstance() : bus_(QDBusConnection::sessionBus()) {
     if (!bus_.isConnected()) return;
-    constexpr uint doNotQueue = 4;
-    constexpr uint exists = 3;
     // Comes before the name, since whoever owns that has to answer.
     bus_.registerObject(path, this, QDBusConnection::ExportScriptableSlots);
     bus_.registerObject(userPath, &user_, QDBusConnection::ExportScriptableSlots);
-    QDBusMessage wish = QDBusMessage::createMethodCall("org.freedesktop.DBus", "/org/freedesktop/DBus",
-                                                       "org.freedesktop.DBus", "RequestName");
-    wish << name << doNotQueue;
-    isFirst_ = bus_.call(wish, QDBus::Block, longestWait).arguments().value(0).toUInt() != exists;
+    const QDBusMessage answer = bus_.call(AskBus("RequestName") << takeNameOrGiveUp, QDBus::Block, longestWait);
+    isFirst_ = answer.arguments().value(0).toUInt() != exists;
+}
+
+SingleInstance::~SingleInstance() {
+    // The process may live on for a while, and would keep the name from the next one.
+    if (bus_.isConnected()) bus_.send(AskBus("ReleaseName"));
+}
+
+void SingleInstance::Succeed() {
+    if (bus_.isConnected()) bus_.send(AskBus("RequestName") << waitForName);
 }
 
 bool SingleInstance::HandOver(const QString& argument) {
@@ -51,6 +67,7 @@ bool SingleInstance::HandOver(const QString& argument) {
     QDBusMessage call;
     if (argument.isEmpty()) call = message("Activate") << platformData;
     else call = message("ActivateAction") << launchAction << QVariant(QVariantList{argument}) << platformData;
+    call.setAutoStartService(false);  // when it has just ended, this start goes on
     return bus_.call(call, QDBus::Block, longestWait).type() == QDBusMessage::ReplyMessage;
 }
 

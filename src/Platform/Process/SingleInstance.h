@@ -40,10 +40,13 @@ class SingleInstance : public QObject {
 public:
     /// Asks the bus, which takes some milliseconds. Comes before the window.
     SingleInstance();
+    ~SingleInstance() override;
 
     bool IsFirst() const { return isFirst_; }
     /// Gives what this start was for to the one that runs; false when it does not answer.
     bool HandOver(const QString& argument);
+    /// For a start that goes on although another was there: later ones reach it as soon as that has gone.
+    void Succeed();
     UnlockedUser& User() { return user_; }
 
 signals:

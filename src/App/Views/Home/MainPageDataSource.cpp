@@ -26,7 +26,7 @@ MainPageState MainPageDataSource::SaveState() const {
 
 /// Also without anything to show: it is the page below all others.
 bool MainPageDataSource::RestoreState(const State& state) {
-    if (const auto container = ToContainer(state.hubs)) Show(container);
+    if (const auto container = TavuHubClient::Restore(state.hubs)) Show(container);
     return true;
 }
 

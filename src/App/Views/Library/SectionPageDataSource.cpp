@@ -114,7 +114,7 @@ bool SectionPageDataSource::RestoreState(const State& state) {
     // With the copies alone the server may not have been there to say what else there is to choose.
     filteredView_ = mediaFilters_->IsSyncFilterEnabled() ? -1 : view_;
     activePivot_ = state.activePivot;
-    hubContainer_ = ToContainer(state.hubs);
+    hubContainer_ = TavuHubClient::Restore(state.hubs);
     if (hubContainer_) SmartRefresh(*hubs_, *hubContainer_);
     const QString address = mediaFilters_->GetLibraryItemAddress(ViewType(), MetadataType());
     if (mediaFilters_->IsSyncFilterEnabled()) {

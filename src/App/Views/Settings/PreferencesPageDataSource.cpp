@@ -3,6 +3,8 @@
 #include "SettingsSections.h"
 
 #include <App/Popups/FlyoutContainer.h>
+#include <App/Popups/Toast.h>
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/TavuServerManager.h>
@@ -24,7 +26,25 @@ PreferencesPageDataSource* PreferencesPageDataSource::Shown() {
     return panel ? qobject_cast<PreferencesPageDataSource*>(panel->DataSource()) : nullptr;
 }
 
-PreferencesPageDataSource::PreferencesPageDataSource() { sections_->Append(MakeSettingsSections()); }
+PreferencesPageDataSource::PreferencesPageDataSource() {
+    sections_->Append(MakeSettingsSections());
+    connect(EventManager::Current(), &EventManager::preferenceChanged, this,
+            [this] { TavuNet::LogExceptionIfFaulted(TellIfUnsavedAsync()); });
+}
+
+/// Once, until a change reaches the disk again.
+Async::Task<> PreferencesPageDataSource::TellIfUnsavedAsync() {
+    try {
+        co_await Preferences::Current()->SavedAsync();
+        isUnsaved_ = false;
+    } catch (const std::runtime_error&) {  // the preferences log it
+        if (std::exchange(isUnsaved_, true)) co_return;
+        Toast::Show({.type = MessageType::Error,
+                     .title = GetHeader(),
+                     .content = tr("Your changes could not be saved. They will be lost when Tavu closes, unless there "
+                                   "is room on the disk by then.")});
+    }
+}
 
 QString PreferencesPageDataSource::GetHeader() const {
     return Resources::GetString("PreferencesPageDataSource_GetHeader_Settings");

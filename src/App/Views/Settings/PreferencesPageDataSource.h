@@ -38,11 +38,13 @@ signals:
 private:
     ListModel* SectionsData() const { return sections_.get(); }
     void LoadSelected();
+    Async::Task<> TellIfUnsavedAsync();
 
     const std::shared_ptr<ObservableCollection<SettingsFlyoutDataSourceBase>> sections_ =
         Async::Make<ObservableCollection<SettingsFlyoutDataSourceBase>>();
     int selected_ = 0;
     std::vector<SettingsFlyoutDataSourceBase*> loaded_;  ///< which people have looked at; empty while it is closed
+    bool isUnsaved_ = false;                             ///< something is not on the disk, which people know
 };
 
 }  // namespace Tavu

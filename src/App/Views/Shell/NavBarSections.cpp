@@ -98,6 +98,12 @@ bool NavBarSectionsDataSource::HasSections() const {
     return client && client->DeviceId() == TavuServerManager::Current()->PrimaryServerId();
 }
 
+bool NavBarSectionsDataSource::HasSection(const QString& key) const {
+    return std::ranges::any_of(Libraries().Entries(), [&](const auto& entry) {
+        return entry->Section() && entry->Section()->Get("key") == key;
+    });
+}
+
 TavuContainerState NavBarSectionsDataSource::SaveSections() const {
     return library_.Get() ? ToState(*library_.Get()) : TavuContainerState();
 }

@@ -86,6 +86,7 @@ public:
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// Of the primary server's library. What the last run has left may be of another one.
     bool HasSections() const;
+    bool HasSection(const QString& key) const;
     /// Takes away at once what another server or user had, also what is still on its way.
     void RemoveSections();
     // For the next start, which may have no network.

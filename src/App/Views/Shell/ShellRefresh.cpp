@@ -8,6 +8,7 @@
 #include <Foundation/Account/AccountFollower.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Devices/Relays.h>
@@ -87,6 +88,11 @@ void ShellRefresh::Follow(Async::Scope& scope) {
         connect(runs, &SyncOperationManager::idle, context, refreshOwnLibrary);
     connect(SyncStorage::Current(), &SyncStorage::changeEnded, context, refreshOwnLibrary);
     const auto* events = EventManager::Current();
+    const auto& preferences = *Preferences::Current();
+    connect(events, &EventManager::preferenceChanged, context, [this, &preferences](const QString& name) {
+        if (name == preferences.CameraUploadServerUuid.key || name == preferences.CameraUploadSectionId.key)
+            ShowLibraryOfCameraUpload();
+    });
     const auto switchAccount = [refresh] { refresh(PageRefreshReason::AccountSwitch); };
     // Queued: `ForgetUser` hears of it later, and would take away what the refresh is loading.
     connect(events, &EventManager::myTavuSignIn, context, switchAccount, Qt::QueuedConnection);
@@ -100,6 +106,14 @@ void ShellRefresh::ForgetUser() {
     if (page && page->Frame()) page->Frame()->BeginAnew();
     menu_->RemoveSections();
     if (auto* home = HomeOnShow()) home->Clear();
+}
+
+/// The settings or the first upload, which may run in a process of its own, have just made it.
+void ShellRefresh::ShowLibraryOfCameraUpload() {
+    const auto& preferences = *Preferences::Current();
+    const QString section = preferences.CameraUploadSectionId();
+    const bool isHere = !section.isEmpty() && preferences.CameraUploadServerUuid() == manager_.PrimaryServerId();
+    if (isHere && !menu_->HasSection(section)) LogExceptionIfFaulted(menu_->RefreshStateAsync(Token()));
 }
 
 void ShellRefresh::OnServerAvailable() {

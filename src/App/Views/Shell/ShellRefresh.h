@@ -62,6 +62,7 @@ private:
     Async::Task<> ShowUsersAsync(Async::Task<News> news);
     void ForgetUser();
     void OnServerAvailable();
+    void ShowLibraryOfCameraUpload();
     /// The search can find nothing better than a server that waits for the user's consent.
     bool IsConsentNeeded() const;
     Async::Task<> WaitForServerAsync(std::stop_token lifetime);

@@ -1,7 +1,9 @@
 #include <App/Views/CameraUpload/CameraUploadPreferencesDataSource.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Net/Account/MyTavuSession.h>
+#include <Net/Http/TavuClient.h>
 #include <StandIn/AccountService.h>
 #include <Support/CameraFolder.h>
 
@@ -42,6 +44,13 @@ protected:
     void Close() {
         QTest::keyClick(&Window(), Qt::Key_Escape);
         ASSERT_TRUE(Eventually([] { return !PreferencesPageDataSource::Shown(); }));
+    }
+    NavBarSectionsDataSource& Menu() {
+        return dynamic_cast<TavuShell&>(*Interface().RootFrame().CurrentPage()).DataSource().Menu();
+    }
+    bool MenuHas(const QString& library) {
+        return std::ranges::any_of(Menu().Libraries().Entries(),
+                                   [&](const auto& entry) { return entry->Title() == library; });
     }
     auto Target() {
         const auto& preferences = *program->process.preferences;
@@ -87,6 +96,9 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
 }
 
 TEST_F(CameraUploadSettings, MakeALibrary) {
+    const auto server = GetServersForCameraUpload(Manager()).front();
+    Manager().SetPrimaryServer(server);
+    ASSERT_TRUE(Eventually([&] { return Menu().HasSections(); }));
     auto& section = Open();
     section.SetEnabled(true);
     Press("New library");
@@ -97,6 +109,15 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
     EXPECT_TRUE(
         Eventually([&] { return section.Libraries().value(section.SelectedLibrary()).startsWith("Ferry on "); }));
     EXPECT_EQ(std::get<2>(Target()), "Ferry");
+    ASSERT_EQ(std::get<0>(Target()), server->id);
+    EXPECT_TRUE(Eventually([&] { return MenuHas("Ferry"); }));
+
+    // As the program does that uploads by itself.
+    const auto made = Await(TavuClient::FromPrimaryServer()->PostContainerAsync(
+        "/library/sections?name=Quay&type=photo&agent=com.tavuapp.agents.none", {}, {}));
+    Platform::SettingsStore(Platform::ConfigFolder() + "/settings.db")
+        .Set("Local", program->process.preferences->CameraUploadSectionId.key, made->Children().front()->Get("key"));
+    EXPECT_TRUE(Eventually([&] { return MenuHas("Quay"); }));
 
     const auto requests = [&] {
         return attic.Log("/library/sections/all").size() + cabin.Log("/library/sections/all").size();

@@ -117,6 +117,14 @@ TEST_F(SectionPageTest, OpensAsItWasLeft) {
     EXPECT_TRUE(Eventually(isAsItWasLeft)) << "and a new one is the same";
 }
 
+TEST_F(SectionPageTest, LeadsToThePhotosOfARowAlsoAfterARestart) {
+    Open(3);
+    ASSERT_FALSE(Data().IsInBrowseMode());
+    Begin();
+    Press("Moon");
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::PhotoGalleryPage; }));
+}
+
 TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
     Browse(0);
     const int films = Count();

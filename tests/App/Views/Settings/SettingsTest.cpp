@@ -6,6 +6,11 @@
 #include <App/WindowTest.h>
 #include <StandIn/AccountService.h>
 
+#include <QScopeGuard>
+
+#include <sys/resource.h>
+#include <csignal>
+
 using namespace Tavu;
 using enum PreferencesPageSection;
 
@@ -87,6 +92,31 @@ TEST_F(Settings, KeepWhatPeopleChoose) {
     EXPECT_EQ(program->process.preferences->DeviceName(), "Den");
     EXPECT_EQ(program->process.preferences->VideoQuality(), VideoQualitySetting::Q30Mbps4k) << "the second choice";
     EXPECT_FALSE(program->process.networkLogging->Value());
+}
+
+TEST_F(Settings, SayOnceThatAFullDiskDoesNotTakeThem) {
+    Open(General);
+    ASSERT_TRUE(Eventually([&] { return Control("Keep the display on"); }));
+    const auto messages = [] { return Toast::Current()->Messages()->rowCount(); };
+    Click(*Control("Keep the display on"));
+    Await(program->process.preferences->SavedAsync());
+    EXPECT_EQ(messages(), 0);
+
+    std::signal(SIGXFSZ, SIG_IGN);
+    const auto limitFiles = [](rlim_t size) {
+        const rlimit limit{size, RLIM_INFINITY};
+        ASSERT_EQ(::setrlimit(RLIMIT_FSIZE, &limit), 0);
+    };
+    {
+        limitFiles(1);
+        const auto room = qScopeGuard([&] { limitFiles(RLIM_INFINITY); });
+        Click(*Control("Other devices may control it"));
+        EXPECT_TRUE(Eventually([&] { return messages() == 1; }));
+        Click(*Control("Offer its media to others in the network"));
+        EXPECT_THROW(Await(program->process.preferences->SavedAsync()), std::runtime_error);
+    }
+    TakeFinishedPicture("settings-full-disk");
+    EXPECT_EQ(messages(), 1);
 }
 
 TEST_F(Settings, AreThereAtOnceAndWriteNothing) {
