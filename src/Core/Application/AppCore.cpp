@@ -7,6 +7,7 @@
 #include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/Metrics/TavuMetricsClient.h>
 #include <Foundation/PlayQueues/LaunchArguments.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Servers/ServerFinder.h>
@@ -59,6 +60,13 @@ private:
 
     const std::weak_ptr<SyncOperationManager> sync_;
 };
+
+/// Servers hear what somebody has changed in a list before he closed the window, unless they take too long.
+Async::Task<> WaitForEditsAsync(Async::Clock* clock, std::stop_token token) {
+    Async::Scope wait(token);
+    wait.EndAfter(std::chrono::seconds(5), *clock);
+    co_await AllEditsAsync(wait.Token()).Ended();
+}
 
 }  // namespace
 
@@ -282,6 +290,7 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
         co_return false;
     }
     if (hasPages_) co_await SaveSessionAsync();
+    if (reason != SuspensionReason::MachineSleeps) co_await WaitForEditsAsync(&around_.clock, Token());
     for (const auto& task : std::exchange(initializationTasks_, {})) co_await task.Ended();
     if (!IsSuspending()) co_return false;  // the machine woke up meanwhile
     process_.lifetime.OnSuspendingAfterExtendedExecution();

@@ -293,7 +293,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
 PlayQueueManager::Queue PlayQueueManager::ReplaceEdited(const PlayQueue& queue, Container next,
                                                         PlayQueue::Origin origin) {
     const Queue edited = Replace(queue, std::move(next), std::move(origin));
-    if (edited) OnEdited(edited);
+    if (edited && edited->IsSameAs(queue)) OnEdited(edited);
     return edited;
 }
 
@@ -338,9 +338,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(TavuClient::Poin
     co_return ReplaceEdited(*queue, answer, {.hasBeenEdited = true});
 }
 
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(MediaType type, int playQueueItemId,
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Queue queue, int playQueueItemId,
                                                                               std::optional<int> afterItemId) {
-    const Queue queue = GetPlayQueue(type);
     Invariant::Assert(!queue || queue->IsOnServer(), "only servers move entries");
     if (!queue || !queue->IsOnServer()) co_return queue;
     const auto answer = co_await PlayQueueClient(ClientOf(*queue))
@@ -349,8 +348,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Me
                             {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
 
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(MediaType type, int playQueueItemId) {
-    const Queue queue = GetPlayQueue(type);
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(Queue queue, int playQueueItemId) {
     if (!CanBeEdited(queue)) co_return queue;
     PlayQueue::Origin origin = queue->GetOrigin();
     origin.hasBeenEdited = true;
@@ -367,14 +365,13 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
     co_return ReplaceEdited(*queue, answer, origin);
 }
 
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(MediaType type, bool shuffle) {
-    const Queue queue = GetPlayQueue(type);
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(Queue queue, bool shuffle) {
     if (!CanBeEdited(queue)) co_return queue;
     if (queue->IsLocal())
         co_return ReplaceEdited(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
                                 queue->GetOrigin());
     const auto answer =
-        co_await PlayQueueClient(ClientOf(*queue)).ShufflePlayQueueAsync(*queue->Id(), shuffle, type, Token());
+        co_await PlayQueueClient(ClientOf(*queue)).ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token());
     answer->Set("playQueueShuffled", shuffle);  // not every server says so
     co_return ReplaceEdited(*queue, answer, queue->GetOrigin());
 }

@@ -58,7 +58,7 @@ public:
                                             std::stop_token token = {});
     Async::Task<Queue> ResetPlayQueueToBeginningAsync(MediaType type, Related related);
 
-    // Edits. They return the new queue.
+    // Edits. They return what plays then: the new queue, mostly.
 
     /// Whether `AddToPlayQueueAsync` would take this container.
     bool CanAddToUpNext(const Container& container, std::optional<MediaType> type) const;
@@ -66,10 +66,13 @@ public:
     /// With an address, what the server lists there is added: what goes with the item, but not the item.
     Async::Task<Queue> AddToPlayQueueAsync(Item item, MediaType type, bool unwatched, Place place,
                                            QString directoryAddress = {});
+
+    // These reach their queue though something else plays by now, or the player is not controlled any more.
+
     /// To the beginning when there is no entry to come after.
-    Async::Task<Queue> MovePlayQueueItemAsync(MediaType type, int playQueueItemId, std::optional<int> afterItemId);
-    Async::Task<Queue> DeletePlayQueueItemAsync(MediaType type, int playQueueItemId);
-    Async::Task<Queue> ShufflePlayQueueAsync(MediaType type, bool shuffle);
+    Async::Task<Queue> MovePlayQueueItemAsync(Queue queue, int playQueueItemId, std::optional<int> afterItemId);
+    Async::Task<Queue> DeletePlayQueueItemAsync(Queue queue, int playQueueItemId);
+    Async::Task<Queue> ShufflePlayQueueAsync(Queue queue, bool shuffle);
     /// Another player plays the queue from now on. Logs what goes wrong.
     Async::Task<bool> TrySetPlayQueueOwnershipAsync(Queue queue, QString ownerId);
 

@@ -107,8 +107,8 @@ TEST_F(PlayQueueManagerTest, IsRestoredOnceHoweverManyAsk) {
     });
     const auto late = queues->RefreshPlayQueueAsync(MediaType::Video, Related::Include);
     ASSERT_TRUE(Eventually([&] { return !isFirst; }));
-    Await(queues->RefreshPlayQueueAsync(MediaType::Video, Related::Include));
-    const Queue edited = Await(queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2)));
+    const Queue restored = Await(queues->RefreshPlayQueueAsync(MediaType::Video, Related::Include));
+    const Queue edited = Await(queues->DeletePlayQueueItemAsync(restored, IdAt(queue, 2)));
     server.Release();
     EXPECT_EQ(Await(late), edited);
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), edited);
@@ -143,12 +143,12 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     const QStringList titles = Titles(queue);
     EXPECT_FALSE(queue->HasBeenEdited());
 
-    Queue edited = Await(queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2)));
+    Queue edited = Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 2)));
     EXPECT_EQ(Titles(edited), QStringList(titles).filter(QRegularExpression("^(?!A Lamp in the Trees)")));
     EXPECT_EQ(Titles(edited), TitlesOnServer(queue));
     EXPECT_EQ(Titles(queue), titles) << "who shows the old queue still may";
 
-    edited = Await(queues->MovePlayQueueItemAsync(MediaType::Video, IdAt(edited, 4), IdAt(edited, 0)));
+    edited = Await(queues->MovePlayQueueItemAsync(edited, IdAt(edited, 4), IdAt(edited, 0)));
     EXPECT_EQ(Titles(edited).at(1), "Lowtown");
     EXPECT_EQ(edited->OriginatingContainerAddress(), QStringLiteral("/playQueues/%1").arg(*queue->Id()));
 
@@ -158,7 +158,7 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     EXPECT_EQ(Titles(edited), TitlesOnServer(queue));
     EXPECT_TRUE(queues->CanAddToUpNext(Season(2), MediaType::Video));
 
-    const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Video, true));
+    const Queue shuffled = Await(queues->ShufflePlayQueueAsync(edited, true));
     EXPECT_NE(Titles(shuffled), Titles(edited));
     EXPECT_EQ(Titles(shuffled), TitlesOnServer(queue));
     EXPECT_EQ(Selected(shuffled), titles.first());
@@ -168,7 +168,7 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
 
     for (const HttpAnswer& useless : {HttpAnswer{.status = 500}, HttpAnswer::Xml("<MediaContainer size=\"0\"/>")}) {
         server.Disturb("/playQueues/**", [=](HttpAnswer& answer) { answer = useless; });
-        EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(MediaType::Video, false)), TavuException);
+        EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(shuffled, false)), TavuException);
         EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), shuffled);
     }
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Exclude)), shuffled);
@@ -178,7 +178,7 @@ TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
     Open(server);
     const Queue queue = Play(Season(1), 0);
     server.Disturb("DELETE /**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const auto edit = queues->DeletePlayQueueItemAsync(MediaType::Video, IdAt(queue, 2));
+    const auto edit = queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 2));
     const Queue other = Play(Season(2), 0);
     server.Release();
     EXPECT_EQ(Await(edit), other);
@@ -358,12 +358,13 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     EXPECT_EQ(queue->ItemCount(), 2000);
     EXPECT_FALSE(tracks->Children()[4]->Has("playQueueItemID")) << "others show these items";
 
-    const Queue shuffled = Await(queues->ShufflePlayQueueAsync(MediaType::Music, true));
+    const Queue shuffled = Await(queues->ShufflePlayQueueAsync(queue, true));
     EXPECT_NE(Titles(shuffled), Titles(queue));
     EXPECT_EQ(Selected(shuffled), "5");
-    EXPECT_EQ(Titles(Await(queues->ShufflePlayQueueAsync(MediaType::Music, false))), Titles(queue));
+    const Queue ordered = Await(queues->ShufflePlayQueueAsync(shuffled, false));
+    EXPECT_EQ(Titles(ordered), Titles(queue));
 
-    const Queue shorter = Await(queues->DeletePlayQueueItemAsync(MediaType::Music, 5));
+    const Queue shorter = Await(queues->DeletePlayQueueItemAsync(ordered, 5));
     EXPECT_EQ(shorter->ItemCount(), 1999);
     EXPECT_EQ(Selected(shorter), "6") << "not the first one again";
     EXPECT_EQ(shorter->Version(), 4);

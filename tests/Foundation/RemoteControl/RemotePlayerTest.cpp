@@ -108,7 +108,7 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     const auto isTold = [&](std::size_t times) {
         return Eventually([&] { return den->Log("/player/playback/refreshPlayQueue").size() == times; });
     };
-    Await(mirror->DeletePlayQueueItemAsync(MediaType::Video, next + 1));
+    Await(mirror->DeletePlayQueueItemAsync(queue, next + 1));
     EXPECT_TRUE(isTold(1));
     Await(mirror->AddToPlayQueueAsync(queue->SelectedItem(), MediaType::Video, false, PlayQueueClient::Place::Next));
     EXPECT_TRUE(isTold(2));

@@ -7,6 +7,7 @@
 #include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
@@ -54,12 +55,14 @@ std::shared_ptr<ReferenceCountedProgressBar> PlayQueuePageDataSource::ProgressBa
 
 void PlayQueuePageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Title())}); }
 
-// The list as the server has it.
+// The list as the server has it, once it has heard of all that was changed: maybe in a list that was closed since.
 
 Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parameter, std::stop_token token) {
     const ProgressBarScope busy(ProgressBar());
-    if (const Item playlist = GetItem(parameter)) Show(co_await LoadPlaylistAsync(playlist, token));
-    else co_await LoadActivePlayQueueAsync();
+    const Item playlist = GetItem(parameter);
+    if (!playlist) co_return co_await LoadActivePlayQueueAsync();
+    co_await EditsOf(*playlist).Obtain(token);
+    ShowLatest(co_await LoadPlaylistAsync(playlist, token));
 }
 
 Async::Task<> PlayQueuePageDataSource::RefreshStateAsync(std::stop_token token) {
@@ -71,10 +74,10 @@ void PlayQueuePageDataSource::OnResumedState() {
 }
 
 Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
-    auto* manager = PlayQueueManager::Get();
-    const Queue queue = manager->GetPlayQueue(type_);
-    const bool isHere = queue && queue->IsLocal();
-    Show(isHere ? queue : co_await manager->RefreshPlayQueueAsync(type_, PlayQueueManager::Related::Exclude));
+    const Queue queue = PlayQueueManager::Get()->GetPlayQueue(type_);
+    if (queue && queue->IsLocal()) co_return Show(queue);
+    if (queue) co_await EditsOf(*queue).Obtain(Token());
+    ShowLatest(co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(type_, PlayQueueManager::Related::Exclude));
 }
 
 void PlayQueuePageDataSource::Show(Queue queue) {
@@ -148,19 +151,20 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
     if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
 }
 
-/// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once has changed it
-/// all the same, but not for the next user, nor a queue that has taken its place.
+/// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, or leaves the
+/// player, has changed it all the same, but not for the next user.
 Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
     ++unsettled_;
     const auto settle = qScopeGuard([this] {
         if (--unsettled_ == 0) Show(queue_);
     });
-    const auto present = [this] { return IsPlaylist() ? nullptr : PlayQueueManager::Get()->GetPlayQueue(type_); };
-    const Queue meant = present();
-    const auto turn = co_await edits_.Obtain(TavuServerManager::Current()->AccountToken());
-    const Queue now = present();
-    if (meant && meant->IsOnServer() && !(now && now->IsSameAs(*meant))) co_return;
-    if (const Queue edited = co_await edit()) queue_ = edited;
+    const Queue meant = queue_;
+    const auto end = PlayQueueManager::Get()->Token();
+    const auto turn = co_await EditsOf(*meant).Obtain(TavuServerManager::Current()->AccountToken());
+    Async::ThrowIfCanceled(end);
+    const Queue latest = queue_ && queue_->IsSameAs(*meant) ? queue_ : meant;
+    const Queue edited = co_await edit(latest);
+    if (edited && edited->IsSameAs(*meant)) queue_ = edited;
 }
 
 void PlayQueuePageDataSource::Move(Row* row, int place) {
@@ -182,15 +186,15 @@ void PlayQueuePageDataSource::Drop(Row* row) {
         const auto above = place ? std::optional(Items()[place - 1]->PlayQueueOrPlaylistItemId()) : std::nullopt;
         Begin("moving play queue item",
               IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
-              [=, this] { return EditAsync([=, this] { return MoveAsync(id, above); }); });
+              [=, this] { return EditAsync([=, this](Queue queue) { return MoveAsync(queue, id, above); }); });
     }
     if (--unsettled_ == 0) Show(queue_);
 }
 
-Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(int id, std::optional<int> afterId) {
+Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(Queue queue, int id, std::optional<int> afterId) {
     auto* manager = PlayQueueManager::Get();
-    if (!IsPlaylist()) co_return co_await manager->MovePlayQueueItemAsync(type_, id, afterId);
-    co_return co_await LoadChangedPlaylistAsync(co_await manager->MovePlaylistItemAsync(queue_, id, afterId), Token());
+    if (!queue->IsPlaylist()) co_return co_await manager->MovePlayQueueItemAsync(queue, id, afterId);
+    co_return co_await LoadChangedPlaylistAsync(co_await manager->MovePlaylistItemAsync(queue, id, afterId), Token());
 }
 
 void PlayQueuePageDataSource::Delete(Row* row) {
@@ -204,7 +208,7 @@ void PlayQueuePageDataSource::Delete(Row* row) {
 /// The keyboard has gone on to the next line. Who tries again after a failure means the same one as before.
 Async::Task<> PlayQueuePageDataSource::RemoveAsync(int id) {
     try {
-        co_await EditAsync([=, this] { return DeleteAsync(id); });
+        co_await EditAsync([=, this](Queue queue) { return DeleteAsync(queue, id); });
     } catch (const TavuException&) {
         const auto row =
             std::ranges::find(Items(), id, [](const auto& each) { return each->PlayQueueOrPlaylistItemId(); });
@@ -213,10 +217,10 @@ Async::Task<> PlayQueuePageDataSource::RemoveAsync(int id) {
     }
 }
 
-Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(int id) {
+Async::Task<Queue> PlayQueuePageDataSource::DeleteAsync(Queue queue, int id) {
     auto* manager = PlayQueueManager::Get();
-    if (!IsPlaylist()) co_return co_await manager->DeletePlayQueueItemAsync(type_, id);
-    co_return co_await LoadChangedPlaylistAsync(co_await manager->DeletePlaylistItemAsync(queue_, id), Token());
+    if (!queue->IsPlaylist()) co_return co_await manager->DeletePlayQueueItemAsync(queue, id);
+    co_return co_await LoadChangedPlaylistAsync(co_await manager->DeletePlaylistItemAsync(queue, id), Token());
 }
 
 void PlayQueuePageDataSource::PlayMusicVideo(Row* row) {
@@ -227,23 +231,27 @@ void PlayQueuePageDataSource::PlayMusicVideo(Row* row) {
 void PlayQueuePageDataSource::PlayRelatedNext(Row* row, int list) {
     const Item song = row->Item();
     const QString key = GetPlayableDirectories(*song).at(std::size_t(list)).Key();
-    Begin("adding related music", tr("Unable to add it"), [=, this] {
-        return EditAsync([=, this] {
-            return PlayQueueManager::Get()->AddToPlayQueueAsync(song, type_, false, PlayQueueManager::Place::Next, key);
-        });
-    });
+    Begin("adding related music", tr("Unable to add it"),
+          [=, this] { return EditAsync([=, this](Queue queue) { return AddNextAsync(queue, song, key); }); });
+}
+
+Async::Task<Queue> PlayQueuePageDataSource::AddNextAsync(Queue queue, Item song, QString directoryKey) {
+    auto* manager = PlayQueueManager::Get();
+    const Queue now = manager->GetPlayQueue(type_);
+    if (!now || !now->IsSameAs(*queue)) co_return nullptr;  // it would not come after what he heard
+    co_return co_await manager->AddToPlayQueueAsync(song, type_, false, PlayQueueManager::Place::Next, directoryKey);
 }
 
 void PlayQueuePageDataSource::Shuffle() {
     if (!queue_) return;
     Begin("shuffling play queue item", tr("Error shuffling Play Queue"), [this] {
-        return IsPlaylist() ? PlayPlaylistAsync(nullptr, true) : EditAsync([this] { return ShuffleAsync(); });
+        if (IsPlaylist()) return PlayPlaylistAsync(nullptr, true);
+        // People see which of the two they have where they can go back.
+        return EditAsync([this](Queue queue) {
+            const bool shuffle = type_ == MediaType::Video || !queue->IsShuffled();
+            return PlayQueueManager::Get()->ShufflePlayQueueAsync(queue, shuffle);
+        });
     });
-}
-
-Async::Task<Queue> PlayQueuePageDataSource::ShuffleAsync() {
-    // People see which of the two they have where they can go back.
-    return PlayQueueManager::Get()->ShufflePlayQueueAsync(type_, type_ == MediaType::Video || !queue_->IsShuffled());
 }
 
 void PlayQueuePageDataSource::DeletePlaylist() {

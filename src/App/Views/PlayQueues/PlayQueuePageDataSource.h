@@ -3,7 +3,6 @@
 #include <App/Binding/ProgressBarScope.h>
 #include <App/Model/Items/NumberedEpisodeDataSource.h>
 #include <App/Pages/Lists/ListDataSource.h>
-#include <Async/Lock.h>
 #include <Foundation/PlayQueues/PlayQueueManager.h>
 
 namespace Tavu {
@@ -107,7 +106,8 @@ protected:
 
 private:
     using Work = std::function<Async::Task<>()>;
-    using Edit = std::function<Async::Task<Queue>()>;
+    /// Gets the queue that the user changed, as the edit before has left it.
+    using Edit = std::function<Async::Task<Queue>(Queue)>;
 
     Async::Task<> LoadActivePlayQueueAsync();
     void Renumber();
@@ -116,10 +116,10 @@ private:
     void Begin(const char* what, QString failureTitle, Work work);
     Async::Task<> RunAsync(const char* what, QString failureTitle, Work work);
     Async::Task<> EditAsync(Edit edit);
-    Async::Task<Queue> MoveAsync(int id, std::optional<int> afterId);
+    Async::Task<Queue> MoveAsync(Queue queue, int id, std::optional<int> afterId);
     Async::Task<> RemoveAsync(int id);
-    Async::Task<Queue> DeleteAsync(int id);
-    Async::Task<Queue> ShuffleAsync();
+    Async::Task<Queue> DeleteAsync(Queue queue, int id);
+    Async::Task<Queue> AddNextAsync(Queue queue, PlayQueue::Item song, QString directoryKey);
     Async::Task<> DeletePlaylistAsync();
     Async::Task<> PlayQueueAsync(int playQueueItemId);
     Async::Task<> PlayPlaylistAsync(PlayQueue::Item first, bool shuffle);
@@ -129,7 +129,6 @@ private:
     std::optional<int> playing_;  ///< see `Follow`
     bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
-    Async::Lock edits_;  ///< the server hears of them in their order
     int unsettled_ = 0;  ///< edits that it has yet to answer, and lines that the user holds
 };
 

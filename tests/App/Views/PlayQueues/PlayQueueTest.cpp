@@ -34,6 +34,17 @@ protected:
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
         ASSERT_TRUE(Eventually([] { return !List().Items().IsEmpty(); }));
     }
+    PlayQueuePageDataSource& OpenPlaylist() {
+        const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
+        const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
+        EXPECT_FALSE(Await(NavigateByItemAsync(*PageNavigation::Current(), playlist))) << "it has no page";
+        EXPECT_TRUE(Shows("Delete playlist"));
+        return *PopupHost::Current()->Find<PlayQueuePopup>()->List();
+    }
+    void ClosePlaylist() {
+        PopupHost::Current()->Find<PlayQueuePopup>()->Close();
+        ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    }
     static PlayQueuePageDataSource& List() {
         return dynamic_cast<VideoPlayQueuePage&>(*PageNavigation::Current()).DataSource();
     }
@@ -92,10 +103,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
 }
 
 TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
-    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
-    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
-    EXPECT_FALSE(Await(NavigateByItemAsync(*PageNavigation::Current(), playlist))) << "it has no page";
-    ASSERT_TRUE(Shows("Delete playlist"));
+    OpenPlaylist();
     auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
     QTest::qWait(250);  // until it has come to rest, for people to look at
     TakePicture(Window(), "playlist-popup");
@@ -125,16 +133,37 @@ TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
 }
 
 TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
-    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
-    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
-    Await(NavigateByItemAsync(*PageNavigation::Current(), playlist));
-    ASSERT_TRUE(Shows("Delete playlist"));
+    const auto requests = [&] { return server.Log("DELETE /playlists/*/items/*").size(); };
+    PlayQueuePageDataSource& list = OpenPlaylist();
     server.Disturb("/playlists/**", [](HttpAnswer& answer) { answer.late = 50ms; });
-    auto* popup = PopupHost::Current()->Find<PlayQueuePopup>();
-    for (int i = 0; i < 3; ++i) popup->List()->Delete(popup->List()->Items()[0].get());
-    popup->Close();
-    ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
-    EXPECT_TRUE(Eventually([&] { return server.Log("DELETE /playlists/*/items/*").size() == 3; }));
+    const QStringList rest = Lines(list).mid(2);
+    for (int i = 0; i < 2; ++i) list.Delete(list.Items()[0].get());
+    ClosePlaylist();
+    PlayQueuePageDataSource& again = OpenPlaylist();
+    ASSERT_TRUE(Eventually([&] { return !again.Items().IsEmpty(); }));
+    EXPECT_EQ(Lines(again), rest);
+    EXPECT_EQ(requests(), 2u);
+
+    server.Disturb("/playlists/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (int i = 0; i < 2; ++i) again.Delete(again.Items()[0].get());
+    program->clock.Stop();  // a busy machine answers late
+    Window().close();
+    QTest::qWait(1000);
+    EXPECT_FALSE(program->hasEnded);
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
+    EXPECT_EQ(requests(), 4u);
+}
+
+TEST_F(PlayQueueTest, DoesNotKeepTheProgramAliveForADeadServer) {
+    PlayQueuePageDataSource& list = OpenPlaylist();
+    server.Disturb("DELETE /**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (int i = 0; i < 2; ++i) list.Delete(list.Items()[0].get());
+    const auto closed = program->clock.Now();
+    Window().close();
+    EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
+    EXPECT_LT(program->clock.Now() - closed, 15s);
 }
 
 TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
@@ -144,23 +173,28 @@ TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
     for (int i = 0; i < 2; ++i) List().Delete(List().Items()[0].get());
     const auto requests = [&] { return server.Log("DELETE /playQueues/**").size(); };
     ASSERT_TRUE(Eventually([&] { return requests() == 1; }));
+    const QString shown = Queues().GetPlayQueue(MediaType::Video)->OriginatingContainerAddress();
     Queue();
+    const QStringList next = Queued();
     server.EndDisturbances();
     server.Release();
     const auto isAtRest = [page = dynamic_cast<PageBase*>(PageNavigation::Current())] {
         return !page->ProgressBar()->IsBusy();
     };
     ASSERT_TRUE(Eventually(isAtRest));
-    EXPECT_EQ(requests(), 1u);
+    EXPECT_EQ(requests(), 2u);
+    for (const auto& request : server.Log("DELETE /playQueues/**"))
+        EXPECT_TRUE(request.Path().startsWith(shown.toUtf8() + '/')) << request.Path().toStdString();
+    EXPECT_EQ(Queued(), next);
 
     server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     for (int i = 0; i < 2; ++i) List().Delete(List().Items()[0].get());
-    ASSERT_TRUE(Eventually([&] { return requests() == 2; }));
+    ASSERT_TRUE(Eventually([&] { return requests() == 3; }));
     Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
     server.EndDisturbances();
     server.Release();
     QTest::qWait(200);  // the page has gone, so nothing tells when the other would have been sent
-    EXPECT_EQ(requests(), 2u) << "the next user wants nothing of it";
+    EXPECT_EQ(requests(), 3u) << "the next user wants nothing of it";
 }
 
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {

@@ -136,6 +136,27 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Eventually([&] { return data.Volume() == 30; }));
 }
 
+TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
+    program->clock.Stop();  // a player that answers late would be left
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.Items().Count() > 3; }));
+    const QByteArray address = data.CurrentQueue()->OriginatingContainerAddress().toUtf8();
+    attic.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (int i = 0; i < 2; ++i) data.Delete(data.Items()[2].get());
+    const auto requests = [&] { return attic.Log("DELETE " + address + "/items/*").size(); };
+    ASSERT_TRUE(Eventually([&] { return requests() == 1; }));
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Disconnect from Den"));
+    Press("No");
+    ASSERT_TRUE(Eventually([] { return !PageAs<MusicPlayerPage>(); }));
+    attic.EndDisturbances();
+    attic.Release();
+    EXPECT_TRUE(Eventually([&] { return requests() == 2; }));
+}
+
 TEST_F(PlayThereTest, TroubleIsForgottenWhenItIsOver) {
     Await(Players().SubscribeAsync(player));
     Play(AlbumOf("Night Bus"), 0);

@@ -244,24 +244,26 @@ TEST_F(VideoPlayerFacetTest, SeesThatNothingFollowsAnyMore) {
     Open(Queue("/library/sections/1/all", 0));
     player->Begin(97min);
     ASSERT_TRUE(Eventually([&] { return page.data->PostPlay() != nullptr; }));
-    const auto films = queues->GetPlayQueue(MediaType::Video)->GetContainer()->Children();
+    const auto queue = queues->GetPlayQueue(MediaType::Video);
+    const auto films = queue->GetContainer()->Children();
     ASSERT_TRUE(facet->CanSkipNext());
     bool isNextShown = true;
     const QObject button;
     QObject::connect(facet.get(), &VideoPlayerFacet::changed, &button, [&] { isNextShown = facet->CanSkipNext(); });
     for (const auto& film : films | std::views::drop(1))
-        Await(queues->DeletePlayQueueItemAsync(MediaType::Video, film->Get<int>("playQueueItemID")));
+        Await(queues->DeletePlayQueueItemAsync(queue, film->Get<int>("playQueueItemID")));
     EXPECT_FALSE(isNextShown);
 }
 
 TEST_F(VideoPlayerFacetTest, LeavesNoFilmOutWhenTheOneThatPlaysIsTakenOut) {
     Open(Queue("/library/sections/1/all", 1));
     player->Begin(97min);
-    const auto films = queues->GetPlayQueue(MediaType::Video)->GetContainer()->Children();
+    const auto queue = queues->GetPlayQueue(MediaType::Video);
+    const auto films = queue->GetContainer()->Children();
     const auto remove = [&](std::size_t film) {
-        Await(queues->DeletePlayQueueItemAsync(MediaType::Video, films[film]->Get<int>("playQueueItemID")));
+        Await(queues->DeletePlayQueueItemAsync(queue, films[film]->Get<int>("playQueueItemID")));
     };
-    Await(queues->MovePlayQueueItemAsync(MediaType::Video, films[3]->Get<int>("playQueueItemID"),
+    Await(queues->MovePlayQueueItemAsync(queue, films[3]->Get<int>("playQueueItemID"),
                                          films[1]->Get<int>("playQueueItemID")));
     remove(1);
     EXPECT_EQ(player->State(), PlayerState::Playing);

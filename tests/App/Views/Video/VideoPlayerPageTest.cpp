@@ -194,7 +194,8 @@ TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
         << qPrintable(marked().join(", "));
 
     const auto id = Page().DataSource().GetItem()->Get<int>("playQueueItemID");
-    Await(ApplicationPlayQueueManager::Current()->DeletePlayQueueItemAsync(TavuNet::MediaType::Video, id));
+    auto& queues = *ApplicationPlayQueueManager::Current();
+    Await(queues.DeletePlayQueueItemAsync(queues.GetPlayQueue(TavuNet::MediaType::Video), id));
     EXPECT_TRUE(Eventually([&] { return marked().isEmpty(); })) << "it goes on, but is none of them any more";
 }
 
