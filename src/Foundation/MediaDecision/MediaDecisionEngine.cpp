@@ -16,6 +16,9 @@ namespace {
 
 constexpr auto engineTag = "MediaDecisionEngine";
 
+/// Of one film; a few are usual. Each is compared with all others.
+constexpr int mostVersions = 100;
+
 /// Live channels. Their videos cannot be converted, since they have no end.
 constexpr std::string_view liveContentChannels[] = {"com.tavuapp.plugins.twitchtv"};
 
@@ -95,6 +98,7 @@ Async::Task<std::vector<MediaChoice>> MediaDecisionEngine::GetCandidatesAsync() 
     }
     std::vector<MediaChoice> choices;
     for (int index = 0; const auto& media : candidates) {
+        if (index == mostVersions) break;
         if (const auto item = media->Parent()) choices.push_back({.item = item, .media = media, .mediaIndex = index});
         ++index;
     }

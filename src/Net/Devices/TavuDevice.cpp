@@ -2,6 +2,7 @@
 
 #include "Addresses.h"
 #include "ConnectionRules.h"
+#include "TavuServerManagerEdit.h"
 
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
@@ -140,6 +141,7 @@ void TavuDevice::TellActiveState(Change& change, ConnectionState previous) {
 }
 
 void TavuDevice::TellChanged(Change& change) {
+    publicationBeforeChange = TavuServerManager::PublicationNumber();
     if (std::exchange(isChangeWaiting_, true)) return;
     change.Tell([self = shared_from_this()] {
         self->isChangeWaiting_ = false;

@@ -41,12 +41,6 @@ std::uint32_t TavuServerManager::PublicationNumber() { return publicationNumber;
 
 void TavuServerManager::Publish() const { SetPublished(std::make_shared<KnownDevices>(*this)); }
 
-void TavuServerManager::ChangeTogether(const std::function<void()>& changes) {
-    Edit edit(*this);
-    changes();
-    edit.HasChanged();
-}
-
 TavuServerManagerState TavuServerManager::GetPersistenceState() const {
     TavuServerManagerState state;
     state.myTavuAccount = myTavuAccount_;
@@ -168,7 +162,10 @@ void TavuServerManager::UpdateSelfServer() {
 
 void TavuServerManager::Follow(TavuDevice& device) {
     const auto self = [&device] { return device.shared_from_this(); };
-    connect(&device, &TavuDevice::changed, this, &TavuServerManager::Publish);
+    connect(&device, &TavuDevice::changed, this, [this] {
+        // Many devices may have changed together, and each publication copies them all.
+        if (PublicationNumber() == publicationBeforeChange) Publish();
+    });
     connect(&device, &TavuDevice::activeConnectionChanged, this,
             [this, self](const Connection& activated, const Connection& deactivated) {
                 emit activeConnectionChanged(self(), activated, deactivated);

@@ -24,7 +24,18 @@ QString NamesOf(const QList<std::shared_ptr<TavuServer>>& servers) {
     return names.join(", ");
 }
 
+void TellCrashReports(const TavuServerManager& manager) {
+    CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(manager.AllServers()));
+}
+
 }  // namespace
+
+void TavuServerManager::ChangeTogether(const std::function<void()>& changes) {
+    Edit edit(*this);
+    changes();
+    edit.HasChanged();
+    TellCrashReports(*this);
+}
 
 TavuServerManager::Connection TavuServerManager::MergeConnection(const Device& device, const Connection& connection) {
     if (IsApipa(connection->address.host()) || IsSelfServer(connection->address) || IsThisApplication(device->id))
@@ -33,8 +44,7 @@ TavuServerManager::Connection TavuServerManager::MergeConnection(const Device& d
     if (std::dynamic_pointer_cast<TavuServer>(device)) known = FindServer(device->id);
     const Connection merged =
         known ? MergeWithKnownDevice(device, connection, known) : MergeWithNewDevice(device, connection);
-    if (std::dynamic_pointer_cast<TavuServer>(device))
-        CrashReportHelper::SetDefaultExtraData("Tavu Server Names", NamesOf(AllServers()));
+    if (!edits_ && std::dynamic_pointer_cast<TavuServer>(device)) TellCrashReports(*this);
     return merged;
 }
 
@@ -158,8 +168,11 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
 }
 
 void TavuServerManager::NotifyConnectionDiscovered(const Connection& connection) {
-    Edit edit(*this);
-    edit.Tell([this, connection] { emit connectionDiscovered(connection); });
+    Async::Changes::Change change(deviceChanges);  // no `Edit`: requests know it already
+    change.Tell([this, connection] {
+        emit connectionDiscovered(connection);
+        emit stateChanged();
+    });
 }
 
 TavuServerManager::Connection TavuServerManager::MergePlayer(const TavuItem& element, const QString& originServerId) {

@@ -9,23 +9,36 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 
+#include <QHash>
+
 #include <algorithm>
+#include <ranges>
 
 namespace TavuNet {
 
 namespace {
 
+/// People have a few dozen servers and players, with a handful of addresses each. All of them are tested, and each test
+/// copies what is known of its device, so thousands would hold the window up for a long time.
+constexpr std::size_t mostAddresses = 1000;
+constexpr int mostOfOneDevice = 50;
+
 /// Those that offer `provided`. A device that is listed several times is what the service saw last.
 std::vector<std::shared_ptr<TavuItem>> Select(const std::vector<std::shared_ptr<TavuItem>>& elements,
                                               TavuProvide provided) {
     std::vector<std::shared_ptr<TavuItem>> selected;
+    QHash<QString, std::size_t> places;
     for (const auto& element : elements) {
         if (!ToTavuProvidesFlags(element->Get("provides")).testFlag(provided)) continue;
-        const auto same = std::ranges::find_if(selected, [&](const auto& other) {
-            return other->Get("clientIdentifier") == element->Get("clientIdentifier");
-        });
-        if (same == selected.end()) selected.push_back(element);
-        else if (element->Get<qint64>("lastSeenAt") > (*same)->Get<qint64>("lastSeenAt")) *same = element;
+        const QString id = element->Get("clientIdentifier");
+        const auto known = places.constFind(id);
+        if (known == places.constEnd()) {
+            places.insert(id, selected.size());
+            selected.push_back(element);
+        } else if (auto& same = selected[*known];
+                   element->Get<qint64>("lastSeenAt") > same->Get<qint64>("lastSeenAt")) {
+            same = element;
+        }
     }
     return selected;
 }
@@ -113,6 +126,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
 MyTavuDiscovery::Listed MyTavuDiscovery::MergeServers(const Elements& elements) {
     Listed listed;
     for (const auto& element : elements) {
+        if (listed.size() >= mostAddresses) break;
         const auto server = element->NetworkConnections().empty() ? nullptr : CreateServer(*element);
         if (!server) continue;
         server->secureDomains = SecureDomainsOf(*element);
@@ -128,9 +142,11 @@ MyTavuDiscovery::Listed MyTavuDiscovery::MergeServers(const Elements& elements) 
 
 MyTavuDiscovery::Listed MyTavuDiscovery::MergePlayers(const Elements& elements) {
     Listed listed;
-    for (const auto& element : elements)
+    for (const auto& element : elements) {
+        if (listed.size() >= mostAddresses) break;
         if (const auto player = element->NetworkConnections().empty() ? nullptr : CreatePlayer(*element))
             MergeConnections(*element, player, manager_.PlayerDiscoverySequenceNumber(), listed);
+    }
     if (!listed.empty()) manager_.CleanPlayerConnections(IsStale(listed));
     return listed;
 }
@@ -142,7 +158,7 @@ void MyTavuDiscovery::MergeConnections(const TavuItem& element, const std::share
     if (accessToken.isEmpty() && ownership == ConnectionOwnership::Owned)
         accessToken = manager_.MyTavuAccount().accessToken;
 
-    for (const TavuNetworkConnection& way : element.NetworkConnections()) {
+    for (const TavuNetworkConnection& way : element.NetworkConnections() | std::views::take(mostOfOneDevice)) {
         for (const QUrl& address : GetNetworkConnectionUrisToTest(*device, way)) {
             const auto connection = std::make_shared<TavuConnection>(address);
             connection->accessToken = accessToken;

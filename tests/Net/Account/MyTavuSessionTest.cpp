@@ -101,6 +101,23 @@ TEST_F(MyTavuSessionTest, GivesTheUsersTokenToHisOwnServersOnly) {
     EXPECT_EQ(attic.Tokens(), Tokens()) << "the server is not the child's";
 }
 
+TEST_F(MyTavuSessionTest, IsNotFloodedByAServerWithThousandsOfAddresses) {
+    QByteArray ways;
+    for (int number = 1000; number < 6000; ++number) {
+        const QByteArray port = QByteArray::number(number);
+        ways += "<Connection protocol='http' address='127.0.0.99' port='" + port + "' uri='http://127.0.0.99:" + port +
+                "' local='1'/>";
+    }
+    service.Disturb("/tms/resources.xml",
+                    [&](HttpAnswer& answer) { answer.body.replace("</Device>", ways + "</Device>"); });
+    SignIn("jane", "harbour");
+    ASSERT_TRUE(Discover());
+    ASSERT_TRUE(Find(attic) && Find(cabin));
+    EXPECT_TRUE(Find(attic)->IsAvailable());
+    EXPECT_GT(Find(attic)->Connections().size(), 1);
+    EXPECT_LE(Find(attic)->Connections().size(), 100);
+}
+
 TEST_F(MyTavuSessionTest, FindsThePrimaryServerAgainForTheNextOfTheFamily) {
     SignIn("jane", "harbour");
     Discover();

@@ -3,6 +3,8 @@
 #include <App/Model/Lists/ItemRows.h>
 #include <Net/Model/ItemTypes.h>
 
+#include <ranges>
+
 namespace Tavu {
 
 using TavuNet::TavuHubItem, TavuNet::TavuHubItemType, TavuNet::TavuItem;
@@ -11,6 +13,9 @@ namespace {
 
 using EntryKey = std::pair<int, ItemKey>;
 using HubKey = std::pair<ItemKey, QString>;
+
+/// A large server has a few rows for each of its libraries. Pages make all of them at once.
+constexpr int mostHubs = 250;
 
 HubKey KeyOfHub(const std::shared_ptr<TavuItem>& hub) { return {KeyOf(hub), hub->Get("hubIdentifier")}; }
 
@@ -71,7 +76,7 @@ TavuHubDataSource::Look TavuHubDataSource::GetLook() const {
 }
 
 void SmartRefresh(TavuHubs& rows, const TavuNet::TavuContainer& container) {
-    SmartRefresh(rows, container.Children(),
+    SmartRefresh(rows, container.Children() | std::views::take(mostHubs),
                  Merge{
                      .key = KeyOfHub,
                      .rowKey = [](const TavuHubDataSource& row) { return KeyOfHub(row.Parent()); },

@@ -9,11 +9,16 @@
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/Invariant.h>
 
+#include <ranges>
+
 namespace Tavu {
 
 using namespace TavuNet;
 
 namespace {
+
+/// A library has a dozen filters and sorts, and its menus have a line for each.
+constexpr int mostDefinitions = 100;
 
 QString ToNumber(MetadataType type) { return QString::number(int(type)); }
 
@@ -105,7 +110,7 @@ Async::Task<MediaFiltersDataSource::FilterStates> MediaFiltersDataSource::LoadFi
     const QString address = CombinePaths(item_->Address(), GetDefinitionsPath("filters", metadataType));
     const auto definitions = co_await TavuClient::FromItem(*item_)->GetContainerAsync(address, run);
     FilterStates filters;
-    for (const auto& definition : definitions->Children()) {
+    for (const auto& definition : definitions->Children() | std::views::take(mostDefinitions)) {
         MediaFilterState filter{
             .filter = definition->Get("filter"), .key = definition->Get("key"), .title = definition->Get("title")};
         if (definition->Find("filterType") != "boolean") {
@@ -123,7 +128,7 @@ Async::Task<MediaFiltersDataSource::FilterStates> MediaFiltersDataSource::LoadFi
 Async::Task<MediaFiltersDataSource::FilterStates> MediaFiltersDataSource::LoadDirectoriesAsync(std::stop_token run) {
     const auto section = co_await TavuClient::FromItem(*item_)->GetContainerAsync(item_->Address(), run);
     FilterStates filters;
-    for (const auto& directory : section->Children())
+    for (const auto& directory : section->Children() | std::views::take(mostDefinitions))
         if (directory->GetBoolean("secondary") && !directory->Address().isEmpty())
             filters.push_back({.filterAddress = directory->Address(),
                                .key = directory->Get("key"),
@@ -138,7 +143,8 @@ Async::Task<MediaFiltersDataSource::SortFieldStates> MediaFiltersDataSource::Loa
     const QString path = GetDefinitionsPath("sorts", metadataType);
     const auto definitions =
         co_await TavuClient::FromItem(*item_)->GetContainerAsync(CombinePaths(item_->Address(), path), run);
-    for (const auto& definition : definitions->Children()) fields.push_back(ReadSortField(*definition));
+    for (const auto& definition : definitions->Children() | std::views::take(mostDefinitions))
+        fields.push_back(ReadSortField(*definition));
 
     if (fields.empty()) CrashReportHelper::LeaveBreadCrumb("[{0}] - No sort fields loaded at {1}", ClassName(), path);
     else CrashReportHelper::LeaveBreadCrumb("[{0}] - Loaded {1} sort fields", ClassName(), fields.size());

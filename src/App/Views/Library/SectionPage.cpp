@@ -142,13 +142,14 @@ void SectionPage::OpenFromHub(BindableBase* tile) {
     if (!item) return;
     const auto* entry = dynamic_cast<HubDetailedItemDataSource*>(tile);
     ReportItemClick(*item, entry ? ToTavuMetricsContext(entry->HubIdentifier()).value_or(QString()) : QString());
-    if (DataSource().LibraryType() == TavuItemType::PhotoSection)
-        LogExceptionIfFaulted(PlayPhotosOfHubAsync(item, PageScope().Token()));
+    const bool isPhoto = DataSource().LibraryType() == TavuItemType::PhotoSection;
+    if (isPhoto || item->IsMusicItem())
+        LogExceptionIfFaulted(PlayHubAsync(item, isPhoto ? MediaType::Photo : MediaType::Music, PageScope().Token()));
     else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, item));
 }
 
 /// With the others in the list that it comes from.
-Async::Task<> SectionPage::PlayPhotosOfHubAsync(std::shared_ptr<TavuItem> item, std::stop_token visit) {
+Async::Task<> SectionPage::PlayHubAsync(std::shared_ptr<TavuItem> item, MediaType type, std::stop_token visit) {
     NotePlayWish();
     std::shared_ptr<TavuContainer> container;
     QString failure;
@@ -160,8 +161,8 @@ Async::Task<> SectionPage::PlayPhotosOfHubAsync(std::shared_ptr<TavuItem> item, 
         failure = exception.what();
     }
     if (!container) co_return co_await ShowSimpleDialogAsync(tr("Error"), failure, UntilNextPlayWish());
-    co_await PlayNewPlayQueueAsync(
-        *this, {.container = container, .selectedItem = item, .origin = origin, .queueType = MediaType::Photo});
+    co_await PlayNewPlayQueueAsync(*this,
+                                   {.container = container, .selectedItem = item, .origin = origin, .queueType = type});
 }
 
 void SectionPage::Play(BindableBase* tile) {

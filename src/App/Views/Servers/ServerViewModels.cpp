@@ -110,7 +110,11 @@ TavuServerViewModelManager::TavuServerViewModelManager(TavuServerManager& manage
     const auto refresh = [this] { RefreshServersList(Places::Kept); };
     // While a search tests connections, there are many at once.
     const auto refreshSoon = Async::Sampled(std::chrono::milliseconds(500), Async::Clock::Current(), refresh);
-    connect(&manager, &TavuServerManager::deviceAdded, this, refresh);
+    connect(&manager, &TavuServerManager::deviceAdded, this, [=, this](const auto& device) {
+        // Where many came together, the first brought all of them.
+        const auto* row = Find(device->id);
+        if (std::dynamic_pointer_cast<TavuServer>(device) && (!row || row->Shown() != device)) refresh();
+    });
     connect(&manager, &TavuServerManager::deviceRemoved, this, refresh);
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, refresh);
     connect(&manager, &TavuServerManager::stateChanged, this, refreshSoon);

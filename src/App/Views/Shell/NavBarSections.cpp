@@ -11,11 +11,16 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <ranges>
+
 namespace Tavu {
 
 using namespace TavuNet;
 
 namespace {
+
+/// The menu has a line for each section, also for those out of sight.
+constexpr int mostSections = 500;
 
 /// One fixed entry for `page` at the head, or none.
 void AddOrRemoveSectionItem(NavBarSection::Items& entries, NavigationPage page, bool isAvailable, const QString& title,
@@ -76,7 +81,8 @@ void NavBarSectionsDataSource::Show(const std::shared_ptr<TavuContainer>& contai
     std::vector<std::pair<std::optional<NavigationPage>, std::shared_ptr<TavuItem>>> wanted;
     for (const auto& entry : entries)
         if (!IsSection(*entry)) wanted.emplace_back(entry->Page(), nullptr);
-    for (const auto& section : container->Children()) wanted.emplace_back(std::nullopt, section);
+    for (const auto& section : container->Children() | std::views::take(mostSections))
+        wanted.emplace_back(std::nullopt, section);
     SmartRefresh(entries, wanted,
                  Merge{
                      .key = [](const auto& entry) { return ToKey(entry.first, entry.second); },

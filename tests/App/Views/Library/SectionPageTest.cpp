@@ -125,6 +125,16 @@ TEST_F(SectionPageTest, LeadsToThePhotosOfARowAlsoAfterARestart) {
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::PhotoGalleryPage; }));
 }
 
+TEST_F(SectionPageTest, PlaysTheSongsOfARow) {
+    const auto client = TavuNet::TavuClient::FromPrimaryServer();
+    const auto song = Await(client->GetContainerAsync("/library/sections/3/all?type=10"))->Children().at(1);
+    Await(client->GetAsync("/:/scrobble?identifier=com.tavuapp.plugins.library&key=" + song->Get("ratingKey")));
+    Open(2);
+    ASSERT_FALSE(Data().IsInBrowseMode());
+    Press(song->GetTitle());
+    EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::MusicPlayerPage; }));
+}
+
 TEST_F(SectionPageTest, ShowsWhatWasSearchedFor) {
     Browse(0);
     const int films = Count();

@@ -1,6 +1,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Details/Music/AlbumPage.h>
 #include <App/Views/Music/MusicPlayerPage.h>
 #include <App/Views/Photos/PhotoGalleryPage.h>
@@ -98,6 +99,19 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Shows("Controlling Den"));
     EXPECT_TRUE(IsIdle());
     TakePicture(Window(), "remote-music");
+    Toast::Show({.content = "News"});
+    for (const QSize size : {QSize(1440, 900), QSize(360, 640)}) {
+        Window().resize(size);
+        data.setProperty("isPlaylistOpen", size.width() > 360);
+        ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
+        Window().grabWindow();  // everything gets its place with a frame
+        const auto isFree = [&] {
+            const auto *news = Find("News"), *pause = Find("Pause");
+            return news && pause && news->mapToScene({0, news->height()}).y() < pause->mapToScene({}).y();
+        };
+        EXPECT_TRUE(Eventually(isFree)) << "Nobody can pause in a window as wide as " << size.width();
+        TakePicture(Window(), "remote-music-news-" + QString::number(size.width()));
+    }
 
     const QString first = data.NowPlaying()->Title();
     den->PlayNext();

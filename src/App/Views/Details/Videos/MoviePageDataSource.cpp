@@ -15,6 +15,9 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+/// Of related films. The page makes all rows at once.
+static constexpr std::size_t mostHubs = 100;
+
 QString ExtraDataSource::Subtitle() const { return ToRelationString(*Item()); }
 
 QString ExtraDataSource::Image() const { return ToTranscodedImageSource(*Item()).Key(); }
@@ -126,7 +129,8 @@ void MoviePageDataSource::ShowVideos(const TavuItem& film) {
 void MoviePageDataSource::ShowRelated(const TavuItem& film) {
     TavuContainer::Items hubs;
     for (const TavuRelated& related : film.Related())
-        for (const TavuHub& hub : related.hubs) hubs.push_back(film.ReadItem(hub.SourceElement()));
+        for (const TavuHub& hub : related.hubs)
+            if (hubs.size() < mostHubs) hubs.push_back(film.ReadItem(hub.SourceElement()));
     const auto keyOf = [](const TavuItem& hub) { return std::pair(hub.Get("hubIdentifier"), hub.Get("title")); };
     SmartRefresh(*relatedHubs_, hubs,
                  Merge{
