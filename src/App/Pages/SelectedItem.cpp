@@ -4,11 +4,16 @@
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Tools/Cancellation.h>
 
 #include <QScopeGuard>
 
 namespace Tavu {
+
+using namespace TavuNet;
 
 namespace {
 
@@ -25,6 +30,23 @@ Async::Task<bool> PlaySelectedMediaAsync(PageBase& page, PlayQueue::Container li
     if (!item) co_return false;
     page.SetSelectedItem(tile);
     co_return co_await PlayMediaAsync(page, {.container = list, .selectedItem = item, .origin = origin});
+}
+
+Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, MediaType type, QString origin) {
+    NotePlayWish();
+    PlayQueue::Container container;
+    QString failure;
+    try {
+        const ProgressBarScope busy(&page);
+        const std::stop_token visit = page.PageScope().Token();
+        container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, visit);
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+    }
+    if (!container) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure, UntilNextPlayWish());
+    co_await PlayNewPlayQueueAsync(page,
+                                   {.container = container, .selectedItem = item, .origin = origin, .queueType = type});
 }
 
 Async::Task<> NavigateBySelectedItemAsync(PageBase& page, BindableBase* tile, NavigationParameter parameter) {

@@ -12,6 +12,9 @@ class PageBase;
 /// Plays its item, and then what follows in the list. Answers whether something plays now.
 Async::Task<bool> PlaySelectedMediaAsync(PageBase& page, PlayQueue::Container list, BindableBase* tile, QString origin);
 
+/// Plays an item of a hub, with all others that the server lists there.
+Async::Task<> PlayHubAsync(PageBase& page, PlayQueue::Item item, TavuNet::MediaType type, QString origin);
+
 /// Opens the page of its item. Until that is there, further presses are ignored.
 Async::Task<> NavigateBySelectedItemAsync(PageBase& page, BindableBase* tile, NavigationParameter parameter);
 

@@ -32,6 +32,8 @@ void MainPage::Open(BindableBase* shown, const QRectF& place) {
         SetSelectedItem(shown);
         return IPlaylistView::Current()->Open(*this, tile->Item(), place);
     }
+    if (tile->Item()->IsMusicItem())
+        return TavuNet::LogExceptionIfFaulted(PlayHubAsync(*this, tile->Item(), TavuNet::MediaType::Music, origin));
     const TavuItemPageNavigationParams parameter{tile->Item(), origin};
     TavuNet::LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, shown, parameter));
 }

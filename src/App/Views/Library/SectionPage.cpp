@@ -144,25 +144,8 @@ void SectionPage::OpenFromHub(BindableBase* tile) {
     ReportItemClick(*item, entry ? ToTavuMetricsContext(entry->HubIdentifier()).value_or(QString()) : QString());
     const bool isPhoto = DataSource().LibraryType() == TavuItemType::PhotoSection;
     if (isPhoto || item->IsMusicItem())
-        LogExceptionIfFaulted(PlayHubAsync(item, isPhoto ? MediaType::Photo : MediaType::Music, PageScope().Token()));
+        LogExceptionIfFaulted(PlayHubAsync(*this, item, isPhoto ? MediaType::Photo : MediaType::Music, origin));
     else LogExceptionIfFaulted(NavigateBySelectedItemAsync(*this, tile, item));
-}
-
-/// With the others in the list that it comes from.
-Async::Task<> SectionPage::PlayHubAsync(std::shared_ptr<TavuItem> item, MediaType type, std::stop_token visit) {
-    NotePlayWish();
-    std::shared_ptr<TavuContainer> container;
-    QString failure;
-    try {
-        const ProgressBarScope busy(this);
-        container = co_await TavuClient::FromItem(*item)->GetContainerAsync(item->containerAddress, visit);
-    } catch (const TavuException& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
-    }
-    if (!container) co_return co_await ShowSimpleDialogAsync(tr("Error"), failure, UntilNextPlayWish());
-    co_await PlayNewPlayQueueAsync(*this,
-                                   {.container = container, .selectedItem = item, .origin = origin, .queueType = type});
 }
 
 void SectionPage::Play(BindableBase* tile) {

@@ -60,7 +60,6 @@ private:
     Async::Task<> ScanAsync(std::stop_token visit);
     Async::Task<> SkipEmptySectionAsync(std::stop_token visit);
     Async::Task<> PlayListAsync(BindableBase* tile, TavuNet::MediaType type);
-    Async::Task<> PlayHubAsync(std::shared_ptr<TavuNet::TavuItem> item, TavuNet::MediaType type, std::stop_token visit);
 
     bool isZoomedOut_ = false;
     const std::shared_ptr<Command> scan_;

@@ -381,16 +381,26 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
     if (!queue) co_return;  // when it comes, it has the right selection: that was stored
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
-    const auto isMeant = [&](const auto& line) {
-        return hasNumber ? line->PlayQueueOrPlaylistItemId() == id : GetAudioTag(*line->Item()) == track.tag;
+    // Not among the lines: what the user has just taken out of those can still play.
+    const auto find = [&]() -> PlayQueue::Item {
+        const auto latest = dataSource_->CurrentQueue();
+        if (!latest) return nullptr;
+        const auto& items = latest->GetContainer()->Children();
+        const auto found = std::ranges::find_if(items, [&](const auto& item) {
+            return hasNumber ? item->PlayQueueItemId() == id : GetAudioTag(*item) == track.tag;
+        });
+        return found == items.end() ? nullptr : *found;
     };
-    const auto& lines = dataSource_->Items();
-    auto line = std::find_if(lines.begin(), lines.end(), isMeant);
+    const auto select = [this](const PlayQueue::Item& item) {
+        Select(NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(*item));
+    };
+    PlayQueue::Item item = find();
     // The server may have more, before the first and behind the last.
+    const auto& items = queue->GetContainer()->Children();
     const bool isAtEdge =
-        line != lines.end() && (line == lines.begin() || line + 1 == lines.end()) && queue->ItemCount() > lines.Count();
-    if (isAtEdge) Select((*line)->PlayQueueOrPlaylistItemId());
-    if ((line == lines.end() || isAtEdge) && hasNumber && queue->IsOnServer()) {
+        item && (item == items.front() || item == items.back()) && queue->ItemCount() > std::ssize(items);
+    if (isAtEdge) select(item);
+    if ((!item || isAtEdge) && hasNumber && queue->IsOnServer()) {
         TavuTrace::Debug("[{0}] - Shifting PlayQueue window to the current track.", musicTag);
         try {
             co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, Token());
@@ -398,10 +408,10 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
             TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
         }
-        line = std::find_if(lines.begin(), lines.end(), isMeant);
+        item = find();
     }
-    if (line == lines.end()) co_return;
-    Select((*line)->PlayQueueOrPlaylistItemId());
+    if (!item) co_return;
+    select(item);
     ShowProgress();
 }
 

@@ -104,7 +104,11 @@ void PlayQueuePageDataSource::Show(Queue queue) {
 }
 
 void PlayQueuePageDataSource::ShowLatest(Queue queue) {
-    if (!unsettled_ || !queue_ || !queue || !queue->IsSameAs(*queue_)) return Show(std::move(queue));
+    const auto selected = queue ? queue->SelectedItemId() : std::nullopt;
+    const bool isThere = !selected || std::ranges::any_of(Items(), [&](const auto& row) {
+        return row->PlayQueueOrPlaylistItemId() == selected;
+    });
+    if (!unsettled_ || !isThere || !queue_ || !queue || !queue->IsSameAs(*queue_)) return Show(std::move(queue));
     queue_ = std::move(queue);
     ShowSelected();
 }
@@ -159,9 +163,12 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
         if (--unsettled_ == 0) Show(queue_);
     });
     const Queue meant = queue_;
+    const auto user = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
+    const auto before = user();
     const auto end = PlayQueueManager::Get()->Token();
-    const auto turn = co_await EditsOf(*meant).Obtain(TavuServerManager::Current()->AccountToken());
+    const auto turn = co_await EditsOf(*meant).Obtain(end);
     Async::ThrowIfCanceled(end);
+    if (user() != before) co_return;
     const Queue latest = queue_ && queue_->IsSameAs(*meant) ? queue_ : meant;
     const Queue edited = co_await edit(latest);
     if (edited && edited->IsSameAs(*meant)) queue_ = edited;
@@ -293,6 +300,7 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
 
 /// The server makes a queue of it. The user may want to keep the one that he has.
 Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
+    co_await EditsOf(*queue_).Obtain(Token());
     if (!Page()) co_return;
     const bool isPlaying = co_await PlayNewPlayQueueAsync(*Page(), {.container = queue_->GetContainer(),
                                                                     .selectedItem = first,

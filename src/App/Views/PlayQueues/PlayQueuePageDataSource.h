@@ -99,7 +99,7 @@ protected:
     void SetBreadcrumbs() override;
     /// Keeps the lines that are there already.
     void Show(Queue queue);
-    /// The user's own changes stay in sight until the server has answered them.
+    /// The user's own changes stay in sight until the server has answered them, unless what plays would be missing.
     void ShowLatest(Queue queue);
     /// Marks the line that plays.
     void ShowSelected();

@@ -183,6 +183,18 @@ TEST_F(MusicPlayerFacetTest, ShowsNoRemovedSongAgainWhileTheServerTakesItsTime) 
     EXPECT_EQ(most, rest);
 }
 
+TEST_F(MusicPlayerFacetTest, NamesTheSongThatPlaysThoughItWasJustRemoved) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    player->DataSource()->Delete(player->DataSource()->Items()[1].get());
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Plays("Gold Dust Hour"));
+}
+
 TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     const auto songs = GetAlbum()->Children();
     const auto found = std::make_shared<TavuContainer>(TavuClient::FromServer(server.Identifier()),

@@ -147,6 +147,7 @@ TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
     server.Disturb("/playlists/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     for (int i = 0; i < 2; ++i) again.Delete(again.Items()[0].get());
     program->clock.Stop();  // a busy machine answers late
+    Manager().SetAppLifetimeCancellationToken(program->process.lifetime.ExtendedExecutionCancellationToken());
     Window().close();
     QTest::qWait(1000);
     EXPECT_FALSE(program->hasEnded);
