@@ -2,7 +2,6 @@
 
 #include "Addresses.h"
 #include "ConnectionRules.h"
-#include "TavuServerManagerEdit.h"
 
 #include <Net/Model/TavuContainer.h>
 #include <Net/Tools/VersionParser.h>
@@ -141,7 +140,6 @@ void TavuDevice::TellActiveState(Change& change, ConnectionState previous) {
 }
 
 void TavuDevice::TellChanged(Change& change) {
-    publicationBeforeChange = TavuServerManager::PublicationNumber();
     if (std::exchange(isChangeWaiting_, true)) return;
     change.Tell([self = shared_from_this()] {
         self->isChangeWaiting_ = false;

@@ -162,10 +162,7 @@ void TavuServerManager::UpdateSelfServer() {
 
 void TavuServerManager::Follow(TavuDevice& device) {
     const auto self = [&device] { return device.shared_from_this(); };
-    connect(&device, &TavuDevice::changed, this, [this] {
-        // Many devices may have changed together, and each publication copies them all.
-        if (PublicationNumber() == publicationBeforeChange) Publish();
-    });
+    connect(&device, &TavuDevice::changed, this, &TavuServerManager::Publish);
     connect(&device, &TavuDevice::activeConnectionChanged, this,
             [this, self](const Connection& activated, const Connection& deactivated) {
                 emit activeConnectionChanged(self(), activated, deactivated);

@@ -6,16 +6,12 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/TavuTrace.h>
 
-#include <atomic>
 #include <stdexcept>
 
 /// What the parts of the server manager share.
 namespace TavuNet {
 
 inline constexpr auto managerTag = "TavuServerManager";
-
-/// The number of the publication that was the last one when a device changed. Those after it show the change.
-inline std::atomic<std::uint32_t> publicationBeforeChange = 0;
 
 /// A change of what is known. When the outermost one is over, requests see all of it, and then everybody is told.
 class TavuServerManager::Edit {

@@ -168,11 +168,8 @@ void TavuServerManager::RemoveConnection(const Connection& connection) {
 }
 
 void TavuServerManager::NotifyConnectionDiscovered(const Connection& connection) {
-    Async::Changes::Change change(deviceChanges);  // no `Edit`: requests know it already
-    change.Tell([this, connection] {
-        emit connectionDiscovered(connection);
-        emit stateChanged();
-    });
+    Edit edit(*this);
+    edit.Tell([this, connection] { emit connectionDiscovered(connection); });
 }
 
 TavuServerManager::Connection TavuServerManager::MergePlayer(const TavuItem& element, const QString& originServerId) {
