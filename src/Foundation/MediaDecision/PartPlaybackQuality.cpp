@@ -38,7 +38,7 @@ QString Describe(const TavuItem& item) {
 Async::Task<QString> GetFileOfCopyAsync(QString serverPath) {
     const auto file = co_await Async::RunInBackground(
         [serverPath, storage = SyncStorage::Current()] { return storage->TryGetFile(serverPath); });
-    if (!file) throw TavuFileNotFoundException(serverPath);
+    if (!file) throw CopyNotFoundException(serverPath);
     co_return QUrl::fromLocalFile(*file).toString(QUrl::FullyEncoded);
 }
 

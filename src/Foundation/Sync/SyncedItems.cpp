@@ -93,7 +93,7 @@ void SetAccessibility(const TavuItem& copy, const SyncStorage& storage) {
 Container ReadContainer(const SyncStorage& storage, const QString& serverPath, const TavuClient::Pointer& self) {
     const auto folder = storage.TryGetFolder(serverPath);
     QFile file(folder.value_or(QString()) + '/' + IndexFilename);
-    if (!folder || !file.open(QIODevice::ReadOnly)) throw TavuFileNotFoundException(serverPath);
+    if (!folder || !file.open(QIODevice::ReadOnly)) throw CopyNotFoundException(serverPath);
     try {
         const QByteArray text = Inflate(file.readAll(), ContentCoding::GZip, Document::MaximumSize);
         const Container container = TavuContainer::FromXml(self, serverPath, text);
@@ -145,6 +145,9 @@ QString GetLibrarySectionUuid(const TavuAddressableObject& object) {
 }
 
 // Copies.
+
+CopyNotFoundException::CopyNotFoundException(const QString& serverPath)
+    : TavuFileNotFoundException(serverPath), message_(QObject::tr("This is not on this device.").toUtf8()) {}
 
 bool IsLocallySyncedItem(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView(SyncRootPath)); }
 bool IsItemFromLocalLibrary(const TavuItem& item) { return IsAtSelf(item, QLatin1StringView("/library")); }

@@ -2,6 +2,7 @@
 
 #include <Async/Task.h>
 #include <Net/Model/TavuContainer.h>
+#include <Net/TavuException.h>
 
 /// What a user can take along, and the copies that lie on this device. This application's own server has them at other
 /// addresses than the servers that they came from (see `SyncPaths.h`). For objects with a client. Any thread with an
@@ -33,6 +34,15 @@ QString GetLibrarySectionUuid(const TavuNet::TavuAddressableObject& object);
 
 // What this device has.
 
+/// There is no such copy, or no such file of it. People read the message, which leaves out the path.
+struct CopyNotFoundException : TavuNet::TavuFileNotFoundException {
+    explicit CopyNotFoundException(const QString& serverPath);
+    const char* what() const noexcept override { return message_.constData(); }
+
+private:
+    QByteArray message_;
+};
+
 /// The item is a copy.
 bool IsLocallySyncedItem(const TavuNet::TavuItem& item);
 /// The item is in the library of this device.
@@ -43,7 +53,8 @@ bool IsOnThisDevice(const TavuNet::TavuItem& item);
 /// The copy of an item, which may be the item itself; null when there is none. Its files may still be on their way:
 /// `IsAccessible` tells.
 Async::Task<std::shared_ptr<TavuNet::TavuItem>> GetLocallySyncedItemAsync(std::shared_ptr<TavuNet::TavuItem> item);
-/// What the copy of an item came in. Fails with a `TavuException` when there is none.
+/// What the copy of an item came in. Fails with a `TavuException` when there is none: a `CopyNotFoundException`, unless
+/// this user has no copies at all.
 Async::Task<std::shared_ptr<TavuNet::TavuContainer>> GetSyncedContainerAsync(std::shared_ptr<TavuNet::TavuItem> item);
 /// The copy of any container, by its path on this device's own server: "/sync/d1/s1/library/sections/2/all". Its videos
 /// say what was watched here. Fails like the above.

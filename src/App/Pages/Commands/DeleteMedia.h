@@ -8,8 +8,8 @@ namespace Tavu {
 class PageBase;
 
 /// Deletes an item for good, once the user has said so again: from the disk of its server, or from the list of the
-/// account that it stands on. Every page hears of it, and the user goes back from `page`, which showed it. What fails
-/// is told in a dialog.
+/// account that it stands on. Every page hears of it, and nobody comes to `page` again, which showed it: who is there
+/// goes back. What fails is told in a dialog.
 Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuNet::TavuItem> item);
 
 /// The command for that on a page about one item.

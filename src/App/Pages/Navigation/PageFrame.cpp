@@ -80,6 +80,17 @@ bool PageFrame::GoBackForGood() {
     return true;
 }
 
+void PageFrame::Forget(const PageBase& page) {
+    const auto found = std::ranges::find(pages_, &page, [](const auto& other) { return other.get(); });
+    const int place = int(found - pages_.begin());
+    if (place == current_) {
+        GoBackForGood();
+    } else if (found != pages_.end()) {
+        Drop(place, place < current_ ? place + 1 : int(pages_.size()));
+        emit navigated();
+    }
+}
+
 bool PageFrame::PopToRoot() {
     if (!CanGoBack() || !CanLeave(NavigationMode::Back)) return false;
     Move(NavigationMode::Back, [&] { Drop(1, int(pages_.size())); });

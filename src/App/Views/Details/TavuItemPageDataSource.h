@@ -88,9 +88,11 @@ protected:
     /// `flag` is what servers call it, when that is another name than that of the attribute.
     QString Badge(std::string_view attribute, std::string_view flag = {}) const;
 
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override;
 
 private:
+    Async::Task<> LeaveDeletedCopyAsync(std::stop_token token);
+
     std::shared_ptr<TavuNet::TavuItem> item_;
     std::shared_ptr<TavuNet::TavuContainer> container_;
     QString origin_;

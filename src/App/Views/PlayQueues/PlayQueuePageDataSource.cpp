@@ -41,7 +41,8 @@ Async::Task<bool> AskAsync(QString title, QString question) {
 }  // namespace
 
 QString PlayQueuePageDataSource::Title() const {
-    return IsPlaylist() ? queue_->GetOrigin().sourcePlaylist->GetTitle() : tr("Play queue");
+    const Item& playlist = IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : announced_;
+    return playlist ? playlist->GetTitle() : tr("Play queue");
 }
 
 int PlayQueuePageDataSource::CurrentRow() const {
@@ -134,7 +135,13 @@ void PlayQueuePageDataSource::ShowSelected() {
 // What the user wants.
 
 void PlayQueuePageDataSource::Load(NavigationParameter parameter) {
-    Begin("loading active play queue", tr("Error"), [=, this] { return LoadStateAsync(parameter, Token()); });
+    announced_ = GetItem(parameter);
+    Begin("loading active play queue", tr("Error"), [=, this] { return LoadOnceAsync(parameter); });
+}
+
+Async::Task<> PlayQueuePageDataSource::LoadOnceAsync(NavigationParameter parameter) {
+    co_await LoadStateAsync(parameter, Token());
+    SetDataLoaded(true);
 }
 
 void PlayQueuePageDataSource::Begin(const char* what, QString failureTitle, Work work) {

@@ -109,6 +109,7 @@ private:
     /// Gets the queue that the user changed, as the edit before has left it.
     using Edit = std::function<Async::Task<Queue>(Queue)>;
 
+    Async::Task<> LoadOnceAsync(NavigationParameter parameter);
     Async::Task<> LoadActivePlayQueueAsync();
     void Renumber();
 
@@ -126,6 +127,7 @@ private:
 
     const TavuNet::MediaType type_;
     Queue queue_;
+    PlayQueue::Item announced_;   ///< the playlist that `Load` is to bring; null for none
     std::optional<int> playing_;  ///< see `Follow`
     bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;

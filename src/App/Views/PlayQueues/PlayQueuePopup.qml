@@ -28,7 +28,7 @@ PopupFrame {
 
     PlainText {
         width: parent.width
-        visible: !frame.busy && frame.list.items.count === 0
+        visible: frame.list.isDataLoaded && !frame.busy && frame.list.items.count === 0
         text: qsTr("There is nothing in it.")
         font: Theme.body
         color: Theme.textSoft

@@ -218,6 +218,26 @@ TEST_F(DetailsTest, ForgetsAFilmThatWasDeleted) {
     EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame()->CanGoForward());
 }
 
+TEST_F(DetailsTest, ForgetsAFilmThatASlowServerDeletesWhenTheUserHasGoneOn) {
+    server.Disturb("DELETE /library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto remove = [&](const QString& title) {
+        server.ClearLog();
+        emit Button(Open<MoviePage>(Find("/library/sections/1/all", title)), "delete").triggered({});
+        Press("Delete");
+        EXPECT_TRUE(Eventually([&] { return !server.Log("DELETE /library/metadata/*").empty(); }));
+    };
+    remove("Casting Off");
+    const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    remove("Dust Choir");
+    PageFrame& frame = *show.Frame();
+    frame.GoBack();
+    ASSERT_TRUE(frame.CanGoForward());
+    ASSERT_EQ(frame.BackStackDepth(), 2);
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return !frame.CanGoForward() && frame.BackStackDepth() == 1; }));
+    EXPECT_EQ(frame.CurrentPage(), &show);
+}
+
 TEST_F(DetailsTest, CanBeReadFromRightToLeft) {
     const auto end = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale::Arabic);

@@ -132,6 +132,23 @@ TEST_F(PlayQueueTest, KnowsTheEntriesOfAPlaylistByTheListThatTheyAreIn) {
               entry->Get("playQueueItemID").toUtf8());
 }
 
+TEST_F(PlayQueueTest, SaysNothingOfAPlaylistThatItDoesNotKnow) {
+    const auto playlists = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playlists"));
+    const auto playlist = *std::ranges::find(playlists->Children(), "Long winter", &TavuItem::GetTitle);
+    server.Disturb("/playlists/**", [](HttpAnswer& answer) {
+        answer.late = HttpAnswer::untilReleased;
+        answer.status = 500;
+    });
+    Await(NavigateByItemAsync(*PageNavigation::Current(), playlist));
+    EXPECT_TRUE(Shows("Long winter"));
+    EXPECT_FALSE(IsShown("Play queue"));
+    server.Release();
+    Press("OK");
+    EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); }));
+    EXPECT_TRUE(IsShown("Long winter"));
+    EXPECT_FALSE(IsShown("There is nothing in it."));
+}
+
 TEST_F(PlayQueueTest, TellsTheServerEverythingThoughItIsClosedAtOnce) {
     const auto requests = [&] { return server.Log("DELETE /playlists/*/items/*").size(); };
     PlayQueuePageDataSource& list = OpenPlaylist();

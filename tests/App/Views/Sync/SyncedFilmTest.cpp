@@ -9,6 +9,7 @@
 #include <Foundation/Sync/SyncListManager.h>
 #include <Foundation/Sync/SyncOperationManager.h>
 #include <Foundation/Sync/SyncStorage.h>
+#include <Foundation/Sync/SyncedItems.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Http/QueryString.h>
 #include <StandIn/AccountService.h>
@@ -34,13 +35,7 @@ protected:
         Await(OpenServerAsync(attic.Url().toString(), {}));
         LaunchShell();
 
-        film = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"))->Children().front();
-        TavuSyncItem wish{.title = film->GetTitle(), .metadataType = TavuSyncItemMetadataType::Movie};
-        wish.serverId = attic.Identifier();
-        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(film->Address()));
-        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
-        SyncOperationManager::Current()->StartSync();
-        Await(SyncOperationManager::Current()->Work());
+        film = TakeAlong(0);
     }
     void TearDown() override {
         program->process.preferences->SyncPreferSyncedContentForPlayback.Reset();
@@ -48,6 +43,23 @@ protected:
         Await(SyncStorage::Current()->DeleteAllContentAsync());
         WindowTest::TearDown();
         player.reset();
+    }
+
+    /// The film at this place in the library.
+    std::shared_ptr<TavuItem> TakeAlong(std::size_t place) {
+        const auto films =
+            Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
+        const auto taken = films->Children().at(place);
+        TavuSyncItem wish{.title = taken->GetTitle(), .metadataType = TavuSyncItemMetadataType::Movie};
+        wish.serverId = attic.Identifier();
+        wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString(taken->Address()));
+        Await(SyncListManager::Current()->AddOrUpdateSyncItemAsync(wish));
+        Sync();
+        return taken;
+    }
+    static void Sync() {
+        SyncOperationManager::Current()->StartSync();
+        Await(SyncOperationManager::Current()->Work());
     }
 
     MoviePage& OpenFilm() {
@@ -93,4 +105,38 @@ TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
     Press("Versions");
     Press(versions.front().title);
     EXPECT_EQ(Source().host(), attic.Url().host()) << Source().toString().toStdString();
+}
+
+TEST_F(SyncedFilmTest, IsNoMoreOnShowOnceItsCopyIsDeleted) {
+    const auto other = TakeAlong(1);
+    Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+    Press("Movies");
+    const auto isOnPage = [] { return dynamic_cast<MoviePage*>(PageNavigation::Current()) != nullptr; };
+    const auto openAndDelete = [&](const TavuItem& wanted) {
+        Press(wanted.GetTitle());
+        EXPECT_TRUE(Eventually(isOnPage));
+        const auto& data = dynamic_cast<MoviePage&>(*PageNavigation::Current()).DataSource();
+        EXPECT_TRUE(Eventually([&] { return data.IsDataLoaded(); }));
+        const auto copy = data.Item();
+        Press("Synced");
+        Press("Delete");
+        Press("Yes");
+        return copy;
+    };
+    openAndDelete(*film);
+    EXPECT_TRUE(Eventually([] { return SyncListManager::Current()->SyncItems().size() == 1; }));
+    Sync();  // which cleans up
+    EXPECT_TRUE(Eventually([&] { return !isOnPage(); }));
+    EXPECT_TRUE(Shows(other->GetTitle()));
+    EXPECT_FALSE(IsShown(film->GetTitle()));
+
+    const auto last = openAndDelete(*other);
+    EXPECT_TRUE(Eventually([&] { return !isOnPage() && !IsShown(other->GetTitle()); }));
+    try {
+        Await(GetSyncedContainerAsync(last));
+        ADD_FAILURE() << "it is still there";
+    } catch (const TavuException& failure) {
+        EXPECT_FALSE(QString(failure.what()).contains("/sync")) << failure.what();
+    }
 }
