@@ -126,7 +126,7 @@ Async::Task<> MyTavuDiscovery::DownloadAndMergeAsync(std::chrono::milliseconds t
 MyTavuDiscovery::Listed MyTavuDiscovery::MergeServers(const Elements& elements) {
     Listed listed;
     for (const auto& element : elements) {
-        if (listed.size() >= mostAddresses) break;
+        if (listed.size() >= mostAddresses && !manager_.FindServer(element->Get("clientIdentifier"))) continue;
         const auto server = element->NetworkConnections().empty() ? nullptr : CreateServer(*element);
         if (!server) continue;
         server->secureDomains = SecureDomainsOf(*element);

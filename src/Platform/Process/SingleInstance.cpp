@@ -64,11 +64,16 @@ bool SingleInstance::HandOver(const QString& argument) {
     const auto message = [&](const char* method) {
         return QDBusMessage::createMethodCall(name, path, interface, method);
     };
+    // A slow one still has the first call in line, and must not play the same link twice.
+    const QDBusMessage owner = bus_.call(AskBus("GetNameOwner"), QDBus::Block, longestWait);
+    const bool hasArgument = !slowOne_.isEmpty() && owner.arguments().value(0) == slowOne_;
     QDBusMessage call;
-    if (argument.isEmpty()) call = message("Activate") << platformData;
+    if (argument.isEmpty() || hasArgument) call = message("Activate") << platformData;
     else call = message("ActivateAction") << launchAction << QVariant(QVariantList{argument}) << platformData;
     call.setAutoStartService(false);  // when it has just ended, this start goes on
-    return bus_.call(call, QDBus::Block, longestWait).type() == QDBusMessage::ReplyMessage;
+    const QDBusMessage answer = bus_.call(call, QDBus::Block, longestWait);
+    if (QDBusError(answer).type() == QDBusError::NoReply) slowOne_ = owner.arguments().value(0).toString();
+    return answer.type() == QDBusMessage::ReplyMessage;
 }
 
 void SingleInstance::Activate(const QVariantMap& platformData) {

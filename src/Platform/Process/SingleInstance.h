@@ -63,6 +63,7 @@ public slots:
 private:
     QDBusConnection bus_;
     UnlockedUser user_;
+    QString slowOne_;  ///< who had the name and did not answer in time, if anybody
     bool isFirst_ = true;
 };
 

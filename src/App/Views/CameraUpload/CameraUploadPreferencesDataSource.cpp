@@ -206,7 +206,7 @@ QStringList CameraUploadPreferencesDataSource::Libraries() const {
 
 void CameraUploadPreferencesDataSource::SelectLibrary(int index) {
     if (index < 0 || index >= int(libraries_.size()) || index == selectedLibrary_) return OnPropertiesChanged();
-    ++choices_;
+    lastChoice_ = ++choices_;
     selectedLibrary_ = index;
     const auto& library = libraries_[std::size_t(index)];
     if (!library.server->id.isEmpty()) Store(library);  // else it is the one that was chosen already
@@ -254,8 +254,9 @@ Async::Task<> CameraUploadPreferencesDataSource::CreateLibraryAsync(Server serve
             co_await CreateLibrarySectionAsync(server->id, name, ExistingSection::Refused, enablePhotoAutoTags, {});
         if (IsOwnedByDifferentUser()) co_return;  // who has signed in meanwhile
         libraries_.push_back(library);
-        if (choice != choices_) co_return OnPropertiesChanged();  // he has chosen another since
+        if (choice < lastChoice_) co_return OnPropertiesChanged();  // he has chosen another since
         SelectLibrary(int(libraries_.size()) - 1);
+        lastChoice_ = choice;
     } catch (const TavuException& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} creating library section {2}: {3}", settingsTag,

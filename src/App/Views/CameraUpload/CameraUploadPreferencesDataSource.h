@@ -87,8 +87,10 @@ private:
     Preferences& preferences_;
     std::vector<CameraUploadSection> libraries_;
     int selectedLibrary_ = -1;
-    static inline int choices_ = 0;  ///< of the user; a library that is made late takes the place of none since then
-    QStringList albums_;             ///< that the chosen library has
+    // A library that is made late takes the place of none that the user chose later, in whichever panel.
+    static inline int choices_ = 0;
+    static inline int lastChoice_ = 0;  ///< the number of the one that counts
+    QStringList albums_;                ///< that the chosen library has
     bool isLoading_ = false;
     std::optional<Async::Scope> visit_;  ///< while the panel is open
     Async::Latest albumLoad_{Token()};

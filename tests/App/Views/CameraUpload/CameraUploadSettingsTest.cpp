@@ -1,4 +1,6 @@
+#include <App/Popups/ModalDialog.h>
 #include <App/Views/CameraUpload/CameraUploadPreferencesDataSource.h>
+#include <App/Views/CameraUpload/CreateLibraryOrAlbumPopup.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
@@ -126,18 +128,19 @@ TEST_F(CameraUploadSettings, MakeALibrary) {
         server->Disturb("/library/sections/all", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
         server->ClearLog();
     }
-    for (const std::size_t wishes : {1, 2}) {
+    std::size_t wishes = 0;
+    for (const char* name : {"Pier", "Jetty", "Photos"}) {  // the last one is there already
         section.CreateLibrary();
-        ASSERT_TRUE(IsNameSelected());
-        if (wishes == 1) Type("Pier");
-        Press("Create");
-        ASSERT_TRUE(Eventually([&] { return requests() == wishes && !IsShown("Create"); }));
+        auto* popup = PopupHost::Current()->Find<CreateLibraryOrAlbumPopup>();
+        popup->setProperty("chosenName", name);
+        popup->Save();
+        ++wishes;
+        ASSERT_TRUE(Eventually([&] { return requests() == wishes && !PopupHost::Current()->IsPopupOpen(); }));
     }
     Close();
     for (auto* server : {&attic, &cabin}) {
         server->EndDisturbances();
         server->Release();
     }
-    EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Camera Roll"; }))
-        << "though the settings were closed";
+    EXPECT_TRUE(Eventually([&] { return std::get<2>(Target()) == "Jetty"; })) << "though the settings were closed";
 }
