@@ -82,6 +82,9 @@ void TavuItemPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
 Async::Task<> TavuItemPageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
     const auto copy = item_;
     if (!copy || !IsLocallySyncedItem(*copy)) co_return;
+    // While the disk is away, nobody knows.
+    const auto hasStorage = [storage = SyncStorage::Current()] { return storage->Initialized(); };
+    if (!co_await Async::RunInBackground(hasStorage)) co_return;
     try {
         co_await GetSyncedContainerAsync(copy->Address());
         co_return;

@@ -107,6 +107,25 @@ TEST_F(SyncedFilmTest, PlaysInTheVersionThatTheUserChooses) {
     EXPECT_EQ(Source().host(), attic.Url().host()) << Source().toString().toStdString();
 }
 
+TEST_F(SyncedFilmTest, StaysOnShowWhileItsDiskIsAway) {
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    Await(SyncStorage::Current()->MoveSyncStorageFolderAsync(disk));
+    ASSERT_FALSE(SyncStorage::Current()->IsSyncStorageOnDefaultLocation());
+    Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Continue watching"); }));
+    Press("Movies");
+    Press(film->GetTitle());
+    const MoviePage* page = nullptr;
+    ASSERT_TRUE(Eventually([&] { return (page = dynamic_cast<MoviePage*>(PageNavigation::Current())) != nullptr; }));
+    ASSERT_TRUE(QDir().rename(disk, away) && QDir().mkdir(disk));
+    emit SyncStorage::Current() -> changeEnded();
+    QTest::qWait(500);  // nothing tells that a page has looked
+    EXPECT_EQ(PageNavigation::Current(), page);
+    ASSERT_TRUE(QDir().rmdir(disk) && QDir().rename(away, disk));
+}
+
 TEST_F(SyncedFilmTest, IsNoMoreOnShowOnceItsCopyIsDeleted) {
     const auto other = TakeAlong(1);
     Manager().SetPrimaryServer(Manager().FindServer(program->process.preferences->DeviceUuid()));
