@@ -307,8 +307,9 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
 
 /// The server makes a queue of it. The user may want to keep the one that he has.
 Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
+    const auto wish = UntilNextPlayWish();
     co_await EditsOf(*queue_).Obtain(Token());
-    if (!Page()) co_return;
+    if (!Page() || wish.stop_requested()) co_return;
     const bool isPlaying = co_await PlayNewPlayQueueAsync(*Page(), {.container = queue_->GetContainer(),
                                                                     .selectedItem = first,
                                                                     .origin = queueOrigin,
