@@ -379,6 +379,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
 Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
     const auto queue = dataSource_->CurrentQueue();
     if (!queue) co_return;  // when it comes, it has the right selection: that was stored
+    const int message = ++trackMessages_;
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
     // Not among the lines: what the user has just taken out of those can still play.
@@ -410,7 +411,7 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
         }
         item = find();
     }
-    if (!item) co_return;
+    if (!item || message != trackMessages_) co_return;  // another one plays by now
     select(item);
     ShowProgress();
 }

@@ -98,6 +98,7 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
+    int trackMessages_ = 0;        ///< of the other process about what plays
     bool isQueueMissing_ = false;  ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
