@@ -125,6 +125,16 @@ TEST(Object, EndsItsWorkWhenTheLastOwnerLetsGo) {
     EXPECT_TRUE(Eventually([] { return Page::alive == 0; }));
 }
 
+TEST(Object, BeginsNothingMoreWhenItIsAboutToGo) {
+    auto page = Make<Page>();
+    const QPointer listener = page.get();  // signals still reach it
+    page.reset();
+    ASSERT_TRUE(listener);
+    const auto load = listener->LoadAsync(3);
+    EXPECT_TRUE(Eventually([] { return Page::alive == 0; }));
+    EXPECT_THROW(Await(load), OperationCanceled);
+}
+
 TEST(Object, GoesOnItsOwnThreadWhoeverLetsGoLast) {
     const auto letGo = [](auto object) { return RunInBackground([object = std::move(object)] {}); };
     Await(letGo(Make<Trace<Plain>>()));
