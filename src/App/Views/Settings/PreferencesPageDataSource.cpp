@@ -32,13 +32,14 @@ PreferencesPageDataSource::PreferencesPageDataSource() {
             [this] { TavuNet::LogExceptionIfFaulted(TellIfUnsavedAsync()); });
 }
 
-/// Once, until a change reaches the disk again.
+/// Once, until a change reaches the disk again. The last change tells how all went.
 Async::Task<> PreferencesPageDataSource::TellIfUnsavedAsync() {
+    const int change = ++changes_;
     try {
         co_await Preferences::Current()->SavedAsync();
-        isUnsaved_ = false;
+        if (change == changes_) isUnsaved_ = false;
     } catch (const std::runtime_error&) {  // the preferences log it
-        if (std::exchange(isUnsaved_, true)) co_return;
+        if (change != changes_ || std::exchange(isUnsaved_, true)) co_return;
         Toast::Show({.type = MessageType::Error,
                      .title = GetHeader(),
                      .content = tr("Your changes could not be saved. They will be lost when Tavu closes, unless there "

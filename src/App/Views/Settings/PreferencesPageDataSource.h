@@ -44,7 +44,8 @@ private:
         Async::Make<ObservableCollection<SettingsFlyoutDataSourceBase>>();
     int selected_ = 0;
     std::vector<SettingsFlyoutDataSourceBase*> loaded_;  ///< which people have looked at; empty while it is closed
-    bool isUnsaved_ = false;                             ///< something is not on the disk, which people know
+    int changes_ = 0;
+    bool isUnsaved_ = false;  ///< something is not on the disk, which people know
 };
 
 }  // namespace Tavu
