@@ -16,8 +16,7 @@ namespace {
 
 /// What the page itself is about may be known in more detail than on the list where the user did something with it.
 ITavuItemDataSource* FindItem(PageDataSource& source, const TavuItem& item) {
-    auto* self = dynamic_cast<ITavuItemDataSource*>(&source);
-    if (self && self->Item() && KeyOf(*self->Item()) == KeyOf(item)) return self;
+    if (source.IsAbout(item)) return dynamic_cast<ITavuItemDataSource*>(&source);
     const ListModel* list = source.ItemList();
     const int row = list ? GetMatchingRow(*list, item) : -1;
     return row < 0 ? nullptr : dynamic_cast<ITavuItemDataSource*>(list->ObjectAt(row));
@@ -38,6 +37,11 @@ void PageDataSource::OnNavigatedTo(NavigationMode mode) {
 void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
     if (mode == NavigationMode::Back) EndPageAndSubPageScope();
     pageScope_.reset();
+}
+
+bool PageDataSource::IsAbout(const TavuItem& item) const {
+    const auto* self = dynamic_cast<const ITavuItemDataSource*>(this);
+    return self && self->Item() && KeyOf(*self->Item()) == KeyOf(item);
 }
 
 void PageDataSource::ShowTrail(const std::vector<NavigationItem>& places) {

@@ -52,6 +52,8 @@ public:
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
 
+    /// It is what the page is about, rather than one of its list.
+    bool IsAbout(const TavuNet::TavuItem& item) const;
     /// The items that the page shows, for those who look for one of them. Null for a page without a list.
     virtual ListModel* ItemList() const { return nullptr; }
 

@@ -53,7 +53,7 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     }
     if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
     emit EventManager::Current() -> itemDeleted(item);
-    if (page.Frame()) page.Frame()->Forget(page);
+    if (page.Frame()) page.Frame()->Forget(*item);
 }
 
 DeleteCommand::DeleteCommand(PageBase& page) : Command("delete", tr("Delete"), "trash") {

@@ -2,6 +2,7 @@
 
 #include "NavigationHelper.h"
 
+#include <App/Pages/PageDataSource.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -80,15 +81,17 @@ bool PageFrame::GoBackForGood() {
     return true;
 }
 
-void PageFrame::Forget(const PageBase& page) {
-    const auto found = std::ranges::find(pages_, &page, [](const auto& other) { return other.get(); });
-    const int place = int(found - pages_.begin());
-    if (place == current_) {
-        GoBackForGood();
-    } else if (found != pages_.end()) {
-        Drop(place, place < current_ ? place + 1 : int(pages_.size()));
-        emit navigated();
-    }
+void PageFrame::Forget(const TavuNet::TavuItem& item) {
+    const auto isAbout = [&](const std::shared_ptr<PageBase>& page) {
+        const auto* data = qobject_cast<PageDataSource*>(page->UntypedDataSource());
+        return data && data->IsAbout(item);
+    };
+    const auto ahead = std::find_if(pages_.begin() + current_ + 1, pages_.end(), isAbout);
+    Drop(int(ahead - pages_.begin()), int(pages_.size()));
+    for (int i = current_ - 1; i >= 0; --i)
+        if (isAbout(pages_[std::size_t(i)])) Drop(i, i + 1);
+    emit navigated();
+    if (CurrentPage() && isAbout(Current())) GoBackForGood();
 }
 
 bool PageFrame::PopToRoot() {

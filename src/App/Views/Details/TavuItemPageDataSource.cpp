@@ -76,6 +76,7 @@ void TavuItemPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     connect(SyncStorage::Current(), &SyncStorage::changeEnded, scope.Context(), look);
     if (const auto* runs = SyncOperationManager::Current())  // which clean up
         connect(runs, &SyncOperationManager::idle, scope.Context(), look);
+    look();  // the user may come forward to the page
 }
 
 /// What was taken along may be deleted here, on other pages and by other devices.
@@ -92,7 +93,7 @@ Async::Task<> TavuItemPageDataSource::LeaveDeletedCopyAsync(std::stop_token) {
         TavuNet::TavuTrace::Info("[{0}] - {1} is not on this device any more", ClassName(), copy->Address());
     }
     emit EventManager::Current() -> itemDeleted(copy);
-    if (Page() && Page()->Frame()) Page()->Frame()->Forget(*Page());
+    if (Page() && Page()->Frame()) Page()->Frame()->Forget(*copy);
 }
 
 void TavuItemPageDataSource::MirrorDetails() {

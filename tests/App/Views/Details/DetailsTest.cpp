@@ -134,6 +134,18 @@ TEST_F(DetailsTest, LeavesASeasonWithoutEpisodes) {
     EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
 }
 
+TEST_F(DetailsTest, LeadsNowhereBackToADeletedFilm) {
+    const Item film = Find("/library/sections/1/all", "Dust Choir");
+    Open<MoviePage>(film);
+    auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    emit Button(Open<MoviePage>(film), "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    Press("Delete");
+    EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
+    EXPECT_EQ(show.Frame()->PageNames(), QStringList({"MainPage", "ShowPage"}));
+    EXPECT_FALSE(show.Frame()->CanGoForward());
+}
+
 TEST_F(DetailsTest, ObeysItsKeys) {
     const auto& page = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
     server.ClearLog();
