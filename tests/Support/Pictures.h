@@ -1,5 +1,6 @@
 #pragma once
 
+#include <Support/Await.h>
 #include <Support/Places.h>
 #include <Support/SceneRules.h>
 
@@ -43,6 +44,9 @@ std::vector<T*> FindItems(const QQuickItem& root) {
     return found;
 }
 
+/// As soon as the item is in sight: panels slide there.
 inline void Click(QQuickItem& item) {
-    QTest::mouseClick(item.window(), Qt::LeftButton, {}, item.mapToScene(item.boundingRect().center()).toPoint());
+    const auto place = [&] { return item.mapToScene(item.boundingRect().center()).toPoint(); };
+    ASSERT_TRUE(Eventually([&] { return QRect({}, item.window()->size()).contains(place()); }));
+    QTest::mouseClick(item.window(), Qt::LeftButton, {}, place());
 }
