@@ -361,7 +361,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     if (key == "CurrentTrack") {
         try {
             const auto track = XmlSerialization::FromXml<TrackIdentifier>(text.toUtf8());
-            if (track) LogExceptionIfFaulted(CheckCurrentTrackAsync(*track));
+            if (track) LogExceptionIfFaulted(CheckCurrentTrackAsync(*track, trackCheck_.Begin()));
         } catch (const XmlException& failure) {
             TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
         }
@@ -376,10 +376,9 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
 }
 
 /// Another track than the window shows; maybe one that its part of the queue does not have.
-Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
+Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token) {
     const auto queue = dataSource_->CurrentQueue();
     if (!queue) co_return;  // when it comes, it has the right selection: that was stored
-    const int message = ++trackMessages_;
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
     // Not among the lines: what the user has just taken out of those can still play.
@@ -404,14 +403,14 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track) {
     if ((!item || isAtEdge) && hasNumber && queue->IsOnServer()) {
         TavuTrace::Debug("[{0}] - Shifting PlayQueue window to the current track.", musicTag);
         try {
-            co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, Token());
+            co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, token);
         } catch (const TavuException& failure) {
             TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
         }
         item = find();
     }
-    if (!item || message != trackMessages_) co_return;  // another one plays by now
+    if (!item) co_return;
     select(item);
     ShowProgress();
 }

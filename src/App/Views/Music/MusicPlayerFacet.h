@@ -77,7 +77,7 @@ private:
 
     // What the other process tells.
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);
-    Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track);
+    Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
     void OnStatusChanged();
     /// Whoever hears something to its end, or pauses it, is content with us.
     void OnPlayingChanged();
@@ -98,7 +98,6 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
-    int trackMessages_ = 0;        ///< of the other process about what plays
     bool isQueueMissing_ = false;  ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
@@ -106,6 +105,7 @@ private:
     enum class Trouble { None, Failure, Termination };
     Trouble trouble_ = Trouble::None;  ///< that ended the music
     bool isFollowing_ = false;
+    Async::Latest trackCheck_{Token()};
     Async::Latest progress_{Token()};
     Async::Latest offsets_{Token()};
 };

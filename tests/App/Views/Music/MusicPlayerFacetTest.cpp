@@ -17,6 +17,8 @@
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
+#include <QTest>
+
 using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
@@ -43,7 +45,7 @@ struct AnyPage : PageBase {
 
 /// The player in the window, and the process that plays for it.
 struct MusicPlayerFacetTest : testing::Test {
-    MusicPlayerFacetTest() {
+    explicit MusicPlayerFacetTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {
         const auto attic = std::make_shared<TavuServer>(server.Identifier());
         attic->isOnOurNetwork = true;
         const auto connection = std::make_shared<TavuConnection>(server.Url());
@@ -193,6 +195,27 @@ TEST_F(MusicPlayerFacetTest, NamesTheSongThatPlaysThoughItWasJustRemoved) {
     server.EndDisturbances();
     server.Release();
     EXPECT_TRUE(Plays("Gold Dust Hour"));
+}
+
+/// The server gives three songs of it at a time.
+struct LongMusicQueueTest : MusicPlayerFacetTest {
+    LongMusicQueueTest() : MusicPlayerFacetTest({.queueWindow = 3}) {}
+};
+
+TEST_F(LongMusicQueueTest, NamesTheSongThatPlaysThoughTheServerAnswersToAnEarlierOne) {
+    Play(0);
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.ClearLog();
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); })) << "there may be more behind it";
+    player->SkipPrevious();
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    server.Release();
+    QTest::qWait(300);  // nothing tells that nothing changes
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
 }
 
 TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
