@@ -14,6 +14,7 @@ FocusScope {
     // Only one of the two finds room.
     readonly property bool isTight: width < 860
     readonly property bool isQueueShown: dataSource.isPlaylistOpen && !isEmpty
+    readonly property real footHeight: stage.visible ? height - stage.y - column.y - names.y : 0
 
     component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
     component Link: ActionButton { implicitHeight: 28; leftPadding: 0; rightPadding: 0; flat: true; font: Theme.body; foreground: Theme.textSoft }
@@ -65,18 +66,19 @@ FocusScope {
                 }
             }
             Item {
+                id: names
                 width: parent.width
                 height: 80
 
-                PlainText { anchors { left: parent.left; right: aside.left; bottom: names.top } text: player.track?.title ?? ""; font: Theme.narrow ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
+                PlainText { anchors { left: parent.left; right: aside.left; bottom: makers.top } text: player.track?.title ?? ""; font: Theme.narrow ? Theme.title : Theme.headline; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft; Accessible.role: Accessible.Heading }
                 Row {
-                    id: names
+                    id: makers
                     anchors { left: parent.left; right: aside.left; bottom: parent.bottom }
                     height: 28
 
-                    Link { id: artist; width: Math.min(implicitWidth, names.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
+                    Link { id: artist; width: Math.min(implicitWidth, makers.width); text: player.track?.albumArtist ?? ""; onClicked: player.page.OpenArtist() }
                     PlainText { id: dot; text: "  ·  "; font: Theme.body; color: Theme.textSoft; height: 28; verticalAlignment: Text.AlignVCenter; visible: album.visible }
-                    Link { id: album; width: Math.min(implicitWidth, names.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
+                    Link { id: album; width: Math.min(implicitWidth, makers.width - artist.width - dot.width); visible: text && width > 24; text: player.track?.album ?? ""; onClicked: player.page.OpenAlbum() }
                 }
                 Row {
                     id: aside

@@ -13,6 +13,9 @@ FocusScope {
     readonly property bool hasControls: page.isInteractive && photo !== null
     onHasControlsChanged: if (!hasControls && panel.activeFocus) flip.forceActiveFocus(Qt.OtherFocusReason)
 
+    readonly property var clip: video.item
+    readonly property real footHeight: isVideo ? clip?.footHeight ?? 0 : height - transport.y
+
     readonly property bool isVideoOpen: page.videoFrame !== null
     onIsVideoOpenChanged: (isVideoOpen ? video : flip).forceActiveFocus(Qt.OtherFocusReason)
 

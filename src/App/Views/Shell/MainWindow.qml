@@ -85,9 +85,7 @@ ApplicationWindow {
         z: T.Overlay.overlay.z + 1
 
         ToastLayer {
-            // Above the buttons of a player, or of a narrow window.
-            readonly property int buttons: window.root?.hasMusic ? (Theme.narrow ? 212 : 148) : window.root?.hasMenu ?? true ? (Theme.narrow ? 64 : Theme.s4) : Theme.narrow ? 164 : 116
-            anchors { fill: parent; bottomMargin: buttons + Theme.s4 }
+            anchors { fill: parent; bottomMargin: (window.root?.footHeight ?? 0) + Theme.s5 }
             toast: window.toast
             visible: !window.isCovered
         }

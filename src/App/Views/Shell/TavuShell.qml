@@ -12,10 +12,12 @@ FocusScope {
     readonly property PageWishes wishes: page.innerFrame?.currentPage?.wishes ?? null
     readonly property bool canGoBack: page.innerFrame?.canGoBack ?? false
     readonly property bool hasMenu: wishes?.menu !== PageWishes.Hidden
-    readonly property bool hasMusic: page.innerFrame?.currentPage instanceof MusicPlayerPage
     readonly property bool isTitleBarAway: wishes?.titleBar === PageWishes.Away
     readonly property bool hasArt: true
     readonly property bool isLocked: page.isLocked
+    // What news leave free at the bottom. Pages with buttons there say how tall those are.
+    readonly property var pageItem: host.item
+    readonly property real footHeight: heading.bottomRoom + (pageItem?.footHeight ?? 0)
     readonly property string pageState: dataSource.refresh.pageState
 
     // What the user chose for the menu holds for all pages that want it folded, or for all others, until the window has

@@ -7,6 +7,7 @@ FocusScope {
 
     required property RemoteVideoPlayerPage page
     required property VideoPlayerPageDataSource dataSource
+    readonly property real footHeight: panel.bottomHeight
 
     focus: true
     Keys.onSpacePressed: page.controls.TogglePlayPause()

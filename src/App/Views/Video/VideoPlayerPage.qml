@@ -10,6 +10,7 @@ FocusScope {
     required property VideoPlayerPageDataSource dataSource
     readonly property VideoPlayerInteractiveViewModel controls: page.controls
     readonly property bool hasPostPlay: postPlay.visible
+    readonly property real footHeight: panel.bottomHeight
 
     // The keyboard is where people look.
     readonly property Item place: (hasPostPlay ? postPlay : controls.isInteractive ? panel : picture) as Item

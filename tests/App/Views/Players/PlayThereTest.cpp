@@ -106,10 +106,10 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
         ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
         Window().grabWindow();  // everything gets its place with a frame
         const auto isFree = [&] {
-            const auto *news = Find("News"), *pause = Find("Pause");
-            return news && pause && news->mapToScene({0, news->height()}).y() < pause->mapToScene({}).y();
+            const auto *news = Find("News"), *title = Find("Night Bus");
+            return news && title && news->mapToScene({0, news->height()}).y() < title->mapToScene({}).y();
         };
-        EXPECT_TRUE(Eventually(isFree)) << "Nobody can pause in a window as wide as " << size.width();
+        EXPECT_TRUE(Eventually(isFree)) << "It lies over what plays in a window as wide as " << size.width();
         TakePicture(Window(), "remote-music-news-" + QString::number(size.width()));
     }
 
