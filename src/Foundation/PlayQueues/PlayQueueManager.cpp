@@ -8,6 +8,7 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
@@ -360,8 +361,15 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
         co_return ReplaceEdited(*queue, DeleteFromLocalPlayQueue(*queue->GetContainer(), playQueueItemId), origin);
     }
     origin.selectedAddresses.clear();
-    const auto answer =
-        co_await PlayQueueClient(ClientOf(*queue)).DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
+    const PlayQueueClient client(ClientOf(*queue));
+    Container answer;
+    try {
+        answer = co_await client.DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;  // else it has gone, and the answer to that was lost
+    }
+    if (!answer)
+        answer = co_await client.GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Include, Token());
     co_return ReplaceEdited(*queue, answer, origin);
 }
 

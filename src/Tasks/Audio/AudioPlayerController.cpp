@@ -185,7 +185,7 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
         if (!client) co_return false;
         const Playlist playlist = definition.isLocalPlayQueue
                                       ? co_await GetLocalPlaylistAsync(definition, client, token)
-                                      : co_await GetWindowAsync(definition, client, {}, token);
+                                      : co_await GetWindowAsync(definition, client, definition.currentTrackId, token);
         Async::ThrowIfCanceled(token);
         if (playlist->Playlist().empty()) {
             TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
@@ -226,7 +226,7 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetLocalPlay
     co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
 }
 
-/// Servers send a long queue in part: what is around `center`, or around the track that is selected there.
+/// Servers send a long queue in part: what is around `center`, or the beginning.
 Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsync(Definition definition,
                                                                                    TavuClient::Pointer client,
                                                                                    std::optional<int> center,

@@ -151,6 +151,29 @@ TEST_F(PlayMediaTest, KeepsAQueueThatTheUserHasMade) {
     EXPECT_EQ(starts.at(0).viewOffset, 5min);
 }
 
+TEST_F(PlayMediaTest, ForgetsWhatStillLoadsWhenTheUserGoesOn) {
+    auto* queues = ApplicationPlayQueueManager::Current();
+    auto wish = HalfWatchedFilm();
+    wish.offset = 0ms;
+    const auto before = Await(queues->CreatePlayQueueAsync(wish));
+    attic.ClearLog();
+    attic.Disturb("POST /playQueues", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    auto start = PlayMediaAsync(Page(), wish);
+    ASSERT_TRUE(Eventually([&] { return attic.Log("POST /playQueues").size() == 1; }));
+    Press("Movies");
+    attic.Release();
+    EXPECT_FALSE(Await(start));
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), before);
+
+    start = PlayMediaAsync(Page(), wish);
+    ASSERT_TRUE(Eventually([&] { return attic.Log("POST /playQueues").size() == 2; }));
+    Press("Home");
+    attic.EndDisturbances();
+    EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish))) << "and plays something there";
+    EXPECT_THROW(Await(start), Async::OperationCanceled);
+    EXPECT_EQ(starts.size(), 1);
+}
+
 TEST_F(PlayMediaTest, SaysWhatFails) {
     attic.On("/playQueues", HttpAnswer{.status = 500});
     auto wish = HalfWatchedFilm();

@@ -38,8 +38,9 @@ std::stop_source nextWish;
 class PlayMediaScope {
 public:
     explicit PlayMediaScope(const PageBase& page, PagePlayMediaFlags flags = {})
-        : isLink_(flags.testFlag(PagePlayMediaFlag::InitiatedByLink)) {
-        const bool isFree = !current || isLink_ || current->isLink_;  // else it is a second press
+        : page_(page), isLink_(flags.testFlag(PagePlayMediaFlag::InitiatedByLink)) {
+        // Else it is a second press.
+        const bool isFree = !current || isLink_ || current->isLink_ || !current->page_.IsInPage();
         if (!page.IsInPage() || !isFree) return;
         if (current) current->wish_.reset();
         current = this;
@@ -58,6 +59,7 @@ public:
 
 private:
     static inline const PlayMediaScope* current = nullptr;
+    const PageBase& page_;
     const bool isLink_;
     mutable std::optional<Async::Scope> wish_;
     std::stop_token token_;
@@ -232,11 +234,16 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     }
     if (!co_await MayReplaceQueueAsync(wish.QueueType(), scope.Token())) co_return false;
     wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset, scope.Token());
+    const Queue before = PlayQueueManager::Get()->GetPlayQueue(wish.QueueType());
     const Queue queue = co_await CreatePlayQueueAsync(page, wish, scope.Token());
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    co_return co_await StartAsync(page, start, {}, flags, scope.Token());
+    const bool isPlaying = co_await StartAsync(page, start, {}, flags, scope.Token());
+    auto* manager = PlayQueueManager::Get();
+    // Who has left the page meanwhile goes on with what he had.
+    if (!isPlaying && before && manager->GetPlayQueue(queue->Type()) == queue) manager->SetCurrentPlayQueue(before);
+    co_return isPlaying;
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {

@@ -24,6 +24,8 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -150,7 +152,11 @@ void MusicPlayerFacet::OnQueueChanged() {
     const bool isSame = queue && before && queue->IsSameAs(*before);
     bool isGone = false;
     if (isSame && playing && queue->SelectedItemId() != playing) {
-        isGone = !order_.contains(*playing);
+        const bool isElsewhere = !order_.contains(*playing);
+        isGone = isElsewhere && queue->ItemCount() < before->ItemCount();
+        // The server may have sent another part of a long queue.
+        if (isElsewhere && !isGone && std::exchange(sought_, playing) != playing)
+            return LogExceptionIfFaulted(SeekTrackAsync(*playing, trackCheck_.Begin()));
         const auto place = previousOrder.indexOf(*playing);
         const auto next = std::find_if(previousOrder.begin() + std::max<qsizetype>(place, 0), previousOrder.end(),
                                        [this](int id) { return order_.contains(id); });
@@ -373,6 +379,19 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
         trouble_ = Trouble::Failure;
         LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text, UntilNextPlayWish()));
     }
+}
+
+/// Brings the part of the queue with the track that plays; the one that came last when there is none.
+Async::Task<> MusicPlayerFacet::SeekTrackAsync(int playQueueItemId, std::stop_token token) {
+    const auto end = qScopeGuard([this] { sought_.reset(); });
+    try {
+        co_await queues_.CenterPlayQueueAsync(MediaType::Music, playQueueItemId, PlayQueueManager::Related::Include,
+                                              token);
+    } catch (const TavuException& failure) {
+        TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    if (dataSource_->CurrentQueue() != queues_.GetPlayQueue(MediaType::Music)) OnQueueChanged();
 }
 
 /// Another track than the window shows; maybe one that its part of the queue does not have.

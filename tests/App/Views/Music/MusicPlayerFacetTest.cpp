@@ -218,6 +218,39 @@ TEST_F(LongMusicQueueTest, NamesTheSongThatPlaysThoughTheServerAnswersToAnEarlie
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
 }
 
+TEST_F(LongMusicQueueTest, PlaysWhatIsFarDown) {
+    Play(5);
+    EXPECT_TRUE(Plays("Two Umbrellas"));
+}
+
+TEST_F(LongMusicQueueTest, GoesOnWithTheSongThatBeganWhileTheServerShuffled) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    server.Disturb("PUT /playQueues/*/shuffle", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    player->SetShuffle(ShuffleType::On);
+    ASSERT_TRUE(Eventually([&] { return !server.Log("PUT /playQueues/*/shuffle").empty(); }));
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return player->DataSource()->IsShuffled(); }));
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+}
+
+TEST_F(MusicPlayerFacetTest, RemovesASongThoughTheAnswerWasLost) {
+    Play(0);
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    const int rest = data.Items().Count() - 1;
+    const auto remove = [&] {
+        return queues->DeletePlayQueueItemAsync(queues->GetPlayQueue(MediaType::Music),
+                                                data.Items()[2]->PlayQueueOrPlaylistItemId());
+    };
+    server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    EXPECT_THROW(Await(remove()), TavuException);
+    server.EndDisturbances();
+    Await(remove());
+    EXPECT_EQ(data.Items().Count(), rest);
+}
+
 TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     const auto songs = GetAlbum()->Children();
     const auto found = std::make_shared<TavuContainer>(TavuClient::FromServer(server.Identifier()),
