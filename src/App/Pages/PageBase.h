@@ -122,6 +122,8 @@ public:
     virtual bool OnNavigatingFrom(NavigationMode) { return true; }
     /// Nobody can come back to it.
     virtual void OnDropped() {}
+    /// After a restart the user can go back to it, as if he had come from there.
+    virtual void OnRestoredBehind() {}
     /// Its visual items are there, or have gone.
     virtual void OnPageActivated();
     virtual void OnPageDeactivated();

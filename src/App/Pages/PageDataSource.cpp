@@ -44,6 +44,13 @@ bool PageDataSource::IsAbout(const TavuItem& item) const {
     return self && self->Item() && KeyOf(*self->Item()) == KeyOf(item);
 }
 
+bool PageDataSource::IsAboutPartOf(const TavuItem& item) const {
+    const auto* self = dynamic_cast<const ITavuItemDataSource*>(this);
+    const QString key = item.Get("ratingKey");
+    if (key.isEmpty() || !self || !self->Item() || KeyOf(*self->Item()).first != KeyOf(item).first) return false;
+    return self->Item()->Get("parentRatingKey") == key || self->Item()->Get("grandparentRatingKey") == key;
+}
+
 void PageDataSource::ShowTrail(const std::vector<NavigationItem>& places) {
     if (page_) page_->Wishes().Trail().Show(places);
 }

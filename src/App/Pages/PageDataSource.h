@@ -54,6 +54,8 @@ public:
 
     /// It is what the page is about, rather than one of its list.
     bool IsAbout(const TavuNet::TavuItem& item) const;
+    /// It is about a season of this show, or an episode; an album of this artist, or a song.
+    bool IsAboutPartOf(const TavuNet::TavuItem& item) const;
     /// The items that the page shows, for those who look for one of them. Null for a page without a list.
     virtual ListModel* ItemList() const { return nullptr; }
 

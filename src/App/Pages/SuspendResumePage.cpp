@@ -155,6 +155,11 @@ bool SuspendResumePageBase::RestoreState(const SavedDictionary& state) {
     return dataSource_ != nullptr;
 }
 
+void SuspendResumePageBase::OnRestoredBehind() {
+    dataSource_->SetPage(this);
+    dataSource_->PageAndSubPageScope();
+}
+
 /// Follows it for good: what began while the user was here may end when he is not.
 void SuspendResumePageBase::SetDataSource(std::shared_ptr<PageDataSource> dataSource) {
     dataSource_ = std::move(dataSource);

@@ -24,6 +24,7 @@ public:
     void OnNavigatedTo(NavigationMode mode) override;
     void OnNavigatedFrom(NavigationMode mode) override;
     void OnDropped() override { dataSource_->EndPageAndSubPageScope(); }
+    void OnRestoredBehind() override;
     void OnPageActivated() override;
     void OnPageDeactivated() override;
     void OnAppResumed() override;

@@ -5,7 +5,9 @@
 #include <App/Pages/PageDataSource.h>
 #include <App/Popups/Dialogs.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -32,6 +34,17 @@ Question<DeleteMediaConfirmationDialogOutcome> DeleteMediaConfirmationDialog(con
             .destructive = Delete};
 }
 
+/// It was before, by an order whose answer took too long or was lost.
+Async::Task<bool> IsGoneAsync(std::shared_ptr<TavuItem> item) {
+    try {
+        co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address());
+    } catch (const TavuHttpException& failure) {
+        co_return failure.statusCode == 404;
+    } catch (const TavuException&) {
+    }
+    co_return false;
+}
+
 bool IsDataLoaded(const PageBase& page) {
     const auto* data = qobject_cast<PageDataSource*>(page.UntypedDataSource());
     return data && data->IsDataLoaded();
@@ -44,14 +57,23 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
     if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
     const ProgressBarScope busy(&page);
+    const auto user = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
+    const auto owner = user();
     QString failure;
+    bool isUnknown = false;
     try {
         co_await ItemOperationClient(item).DeleteAsync();
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
+        const auto* answer = dynamic_cast<const TavuHttpException*>(&exception);
+        isUnknown = answer && answer->statusCode == 404 && !item->IsMyTavuItem();
     }
-    if (!failure.isEmpty()) co_return co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+    if (!failure.isEmpty() && !(isUnknown && co_await IsGoneAsync(item))) {
+        if (user() == owner) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+        co_return;
+    }
+    if (page.Token().stop_requested()) co_return;  // he had asked twice
     emit EventManager::Current() -> itemDeleted(item);
     if (page.Frame()) page.Frame()->Forget(*item);
 }

@@ -84,7 +84,7 @@ bool PageFrame::GoBackForGood() {
 void PageFrame::Forget(const TavuNet::TavuItem& item) {
     const auto isAbout = [&](const std::shared_ptr<PageBase>& page) {
         const auto* data = qobject_cast<PageDataSource*>(page->UntypedDataSource());
-        return data && data->IsAbout(item);
+        return data && (data->IsAbout(item) || data->IsAboutPartOf(item));
     };
     const auto ahead = std::find_if(pages_.begin() + current_ + 1, pages_.end(), isAbout);
     Drop(int(ahead - pages_.begin()), int(pages_.size()));
@@ -176,6 +176,7 @@ void PageFrame::RestoreState(const SavedDictionary& state) {
         Drop(0, int(pages_.size()));
         pages_ = std::move(pages);
         current_ = current;
+        for (int i = 0; i < current_; ++i) LogExceptionIfThrown([&] { pages_[std::size_t(i)]->OnRestoredBehind(); });
     });
 }
 

@@ -39,7 +39,8 @@ public:
     bool GoBack() { return GoTo(current_ - 1, NavigationMode::Back); }
     /// Back from a page that shows what is gone: nobody can come forward to it, nor to those behind it.
     bool GoBackForGood();
-    /// The same for all pages about something that is gone. The user may have gone on while a server was deleting.
+    /// The same for all pages about something that is gone, or a part of it. The user may have gone on while a server
+    /// was deleting.
     void Forget(const TavuNet::TavuItem& item);
     bool GoForward() { return GoTo(current_ + 1, NavigationMode::Forward); }
     /// Back to the first page, without a stop at those in between, to which nobody can come back then.

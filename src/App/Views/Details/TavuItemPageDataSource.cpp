@@ -55,6 +55,7 @@ void TavuItemPageDataSource::OnResumedState() {
     PageDataSource::OnResumedState();
     ShowBackgroundArt();
     OfferForSync();
+    TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(PageAndSubPageScope().Token()));  // he may come forward here
 }
 
 void TavuItemPageDataSource::ShowBackgroundArt() {
@@ -76,7 +77,6 @@ void TavuItemPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     connect(SyncStorage::Current(), &SyncStorage::changeEnded, scope.Context(), look);
     if (const auto* runs = SyncOperationManager::Current())  // which clean up
         connect(runs, &SyncOperationManager::idle, scope.Context(), look);
-    look();  // the user may come forward to the page
 }
 
 /// What was taken along may be deleted here, on other pages and by other devices.

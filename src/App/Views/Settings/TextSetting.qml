@@ -1,11 +1,13 @@
 import QtQuick
 import Tavu.App
 
-// Counts when the keyboard goes elsewhere, as Enter makes it do.
+// Counts when the keyboard goes elsewhere, as Enter makes it do, and when the window closes.
 Setting {
     id: setting
 
     required property SettingValue line
+    readonly property bool isWindowOpen: Window.visibility !== Window.Hidden
+    onIsWindowOpenChanged: if (!isWindowOpen && box.activeFocus) line.value = box.text
 
     title: line.title
     hint: line.hint

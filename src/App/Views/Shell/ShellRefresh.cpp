@@ -356,6 +356,7 @@ void ShellRefresh::OnResumedState() {
     }
     isHomeDue_ = false;
     SetRefreshState(PageRefreshState::Loaded);
+    ShowLibraryOfCameraUpload();
     LogExceptionIfFaulted(users_->InitializeAsync());
 }
 

@@ -146,6 +146,37 @@ TEST_F(DetailsTest, LeadsNowhereBackToADeletedFilm) {
     EXPECT_FALSE(show.Frame()->CanGoForward());
 }
 
+TEST_F(DetailsTest, LeavesAlsoTheEpisodesOfADeletedShow) {
+    const auto* home = PageNavigation::Current();
+    const Item show = Find("/library/sections/2/all", "The Varne Inquiry");
+    const auto seasons = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync(show->Address()));
+    Open<EpisodePage>(Find(seasons->Children()[1]->Address(), "The Lower Road"));
+    auto& page = Open<ShowPage>(show);
+    Await(TavuNet::ItemOperationClient(show).DeleteAsync());  // by somebody else, or the answer was lost
+    emit Button(page, "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    const auto isFocused = [&](const char* text) { return Window().activeFocusItem()->property("text") == text; };
+    ASSERT_TRUE(Eventually([&] { return isFocused("Cancel"); }));  // on the page is a "Delete", too
+    QTest::keyClick(&Window(), Qt::Key_Backtab);
+    ASSERT_TRUE(isFocused("Delete")) << Window().activeFocusItem()->property("text").toString().toStdString();
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return PageNavigation::Current() == home; }));
+}
+
+TEST_F(DetailsTest, TellsTheListsBehindThemAfterARestart) {
+    Press("Movies");
+    ASSERT_TRUE(Shows("Dust Choir"));
+    Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir"));
+    Start();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    emit Button(dynamic_cast<MoviePage&>(*PageNavigation::Current()), "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    Press("Delete");
+    EXPECT_TRUE(Shows("Eleven Lanterns"));
+    EXPECT_FALSE(IsShown("Dust Choir"));
+}
+
 TEST_F(DetailsTest, ObeysItsKeys) {
     const auto& page = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern"));
     server.ClearLog();

@@ -191,6 +191,11 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     QTest::keyClick(&Window(), Qt::Key_Down);
     QTest::keyClick(&Window(), Qt::Key_Down);
     EXPECT_EQ(Window().activeFocusItem(), Control("Unencrypted connections")) << "line by line";
+
+    Control("Name")->forceActiveFocus(Qt::TabFocusReason);
+    Type("Attic");
+    Window().hide();
+    EXPECT_EQ(program->process.preferences->DeviceName(), "Attic");
 }
 
 TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
