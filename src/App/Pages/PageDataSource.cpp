@@ -47,7 +47,12 @@ bool PageDataSource::IsAbout(const TavuItem& item) const {
 bool PageDataSource::IsAboutPartOf(const TavuItem& item) const {
     const auto* self = dynamic_cast<const ITavuItemDataSource*>(this);
     const QString key = item.Get("ratingKey");
-    if (key.isEmpty() || !self || !self->Item() || KeyOf(*self->Item()).first != KeyOf(item).first) return false;
+    // Copies on this device are of many servers, which their addresses name.
+    const auto placeOf = [](const TavuItem& any) {
+        const auto [server, address] = KeyOf(any);
+        return std::pair(server, address.section("/library/metadata/", 0, 0));
+    };
+    if (key.isEmpty() || !self || !self->Item() || placeOf(*self->Item()) != placeOf(item)) return false;
     return self->Item()->Get("parentRatingKey") == key || self->Item()->Get("grandparentRatingKey") == key;
 }
 

@@ -73,7 +73,7 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
         if (user() == owner) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
         co_return;
     }
-    if (page.Token().stop_requested()) co_return;  // he had asked twice
+    if (isUnknown && page.Token().stop_requested()) co_return;  // he had asked twice
     emit EventManager::Current() -> itemDeleted(item);
     if (page.Frame()) page.Frame()->Forget(*item);
 }

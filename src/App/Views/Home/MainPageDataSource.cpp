@@ -127,7 +127,8 @@ void MainPageDataSource::OnItemRated(const EventManager::Item& item, std::option
 
 void MainPageDataSource::OnItemDeleted(const EventManager::Item& item) {
     const auto isShown = [](const TavuHubDataSource&) { return true; };
-    if (ChangeTiles(*hubs_, *item, [](TavuItem&) { return false; }, isShown)) RefreshLater();
+    const bool isThere = ChangeTiles(*hubs_, *item, [](TavuItem&) { return false; }, isShown);
+    if (isThere || item->IsDirectory()) RefreshLater();  // a part of it may be, too
 }
 
 void MainPageDataSource::RefreshLater() { LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh)); }

@@ -1,6 +1,7 @@
 #include "SearchResultsDataSource.h"
 
 #include <App/Model/Items/LibraryItems.h>
+#include <App/Model/Lists/ItemRows.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
@@ -126,6 +127,10 @@ void SearchResultsDataSource::SetActiveIndex(int index) {
 
 void SearchResultsDataSource::ApplyCategory(std::shared_ptr<SearchCategory> category) {
     SetProperty(activeCategory_, std::move(category), &SearchResultsDataSource::activeCategoryChanged);
+}
+
+void SearchResultsDataSource::OnItemDeleted(const EventManager::Item& item) {
+    for (const auto& category : *categories_) TryRemoveItem(category->Items(), *item);
 }
 
 // Searching.

@@ -119,6 +119,8 @@ signals:
 
 protected:
     void SetBreadcrumbs() override;
+    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
+    void OnItemDeleted(const EventManager::Item& item) override;
 
 private:
     using Client = TavuNet::TavuClient::Pointer;

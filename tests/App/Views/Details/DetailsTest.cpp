@@ -146,6 +146,21 @@ TEST_F(DetailsTest, LeadsNowhereBackToADeletedFilm) {
     EXPECT_FALSE(show.Frame()->CanGoForward());
 }
 
+TEST_F(DetailsTest, TellsOfADeletionToWhoeverHasGoneOn) {
+    const Item film = Find("/library/sections/1/all", "Dust Choir");
+    auto& page = Open<MoviePage>(film);
+    server.Disturb("DELETE /library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    emit Button(page, "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    Press("Delete");
+    ASSERT_TRUE(Eventually([&] { return !server.Log("DELETE /library/metadata/*").empty(); }));
+    page.GoBack();
+    Press("Movies");  // nobody can go forward to the page now
+    ASSERT_TRUE(Shows("Dust Choir"));
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Dust Choir"); }));
+}
+
 TEST_F(DetailsTest, LeavesAlsoTheEpisodesOfADeletedShow) {
     const auto* home = PageNavigation::Current();
     const Item show = Find("/library/sections/2/all", "The Varne Inquiry");
