@@ -17,6 +17,7 @@ struct CreatePlayQueueParameters {
     std::optional<TavuNet::MediaType> queueType = {};  ///< none: see `QueueType`
     std::optional<int> mediaIndex = {};                ///< the version of the selected item
     std::optional<std::chrono::milliseconds> offset = {};
+    std::stop_token end = {};  ///< nobody wants it any more, and what plays by then stays
 
     bool shuffle = false;
     bool unwatched = false;   ///< only what the user has not watched, if there is any

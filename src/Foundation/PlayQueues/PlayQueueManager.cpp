@@ -216,6 +216,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
         queue = isBegun ? BeginLocalPlayQueue(*wish.container, wish.selectedItem) : co_await CreateHere(wish, token);
         origin.isLocal = true;
     }
+    Async::ThrowIfCanceled(wish.end);
     if (queue && !queue->Children().empty()) {
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
         // A server that has lost its queues numbers them anew. This is no later version of the one before.

@@ -162,7 +162,7 @@ TEST_F(PlayMediaTest, ForgetsWhatStillLoadsWhenTheUserGoesOn) {
     ASSERT_TRUE(Eventually([&] { return attic.Log("POST /playQueues").size() == 1; }));
     Press("Movies");
     attic.Release();
-    EXPECT_FALSE(Await(start));
+    EXPECT_THROW(Await(start), Async::OperationCanceled);
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), before);
 
     start = PlayMediaAsync(Page(), wish);

@@ -37,15 +37,15 @@ std::stop_source nextWish;
 /// Whoever holds one that can play is the only one.
 class PlayMediaScope {
 public:
-    explicit PlayMediaScope(const PageBase& page, PagePlayMediaFlags flags = {})
-        : page_(page), isLink_(flags.testFlag(PagePlayMediaFlag::InitiatedByLink)) {
+    explicit PlayMediaScope(PageBase& page, PagePlayMediaFlags flags = {})
+        : isLink_(flags.testFlag(PagePlayMediaFlag::InitiatedByLink)) {
         // Else it is a second press.
-        const bool isFree = !current || isLink_ || current->isLink_ || !current->page_.IsInPage();
+        const bool isFree = !current || isLink_ || current->isLink_ || current->token_.stop_requested();
         if (!page.IsInPage() || !isFree) return;
         if (current) current->wish_.reset();
         current = this;
         NotePlayWish();
-        token_ = wish_.emplace(isLink_ ? UntilNextPlayWish() : std::stop_token()).Token();
+        token_ = wish_.emplace(isLink_ ? UntilNextPlayWish() : page.PageScope().Token()).Token();
     }
     PlayMediaScope(const PlayMediaScope&) = delete;
     ~PlayMediaScope() {
@@ -54,12 +54,11 @@ public:
 
     /// Not any more once another has taken its place.
     bool CanPlay() const { return current == this; }
-    /// Ends what is still asked then.
+    /// Ends what is still asked then, or once the user has left the page.
     std::stop_token Token() const { return token_; }
 
 private:
     static inline const PlayMediaScope* current = nullptr;
-    const PageBase& page_;
     const bool isLink_;
     mutable std::optional<Async::Scope> wish_;
     std::stop_token token_;
@@ -159,9 +158,10 @@ bool CanPlayOther(const PageBase& page) {
     return !data || data->IsDataLoaded();
 }
 
-/// `token` is that of the wish.
+/// `meaning` is that of the questions. The page itself is left when something plays.
 Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
-                             PagePlayMediaFlags flags, std::stop_token token) {
+                             PagePlayMediaFlags flags, std::optional<std::stop_token> meaning) {
+    const std::stop_token token = meaning.value_or(std::stop_token());
     const Queue queue = start.queue;
     const Item first = selectedItem ? selectedItem : queue->SelectedItem();
     if (!first) {
@@ -234,16 +234,12 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     }
     if (!co_await MayReplaceQueueAsync(wish.QueueType(), scope.Token())) co_return false;
     wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset, scope.Token());
-    const Queue before = PlayQueueManager::Get()->GetPlayQueue(wish.QueueType());
+    wish.end = scope.Token();
     const Queue queue = co_await CreatePlayQueueAsync(page, wish, scope.Token());
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    const bool isPlaying = co_await StartAsync(page, start, {}, flags, scope.Token());
-    auto* manager = PlayQueueManager::Get();
-    // Who has left the page meanwhile goes on with what he had.
-    if (!isPlaying && before && manager->GetPlayQueue(queue->Type()) == queue) manager->SetCurrentPlayQueue(before);
-    co_return isPlaying;
+    co_return co_await StartAsync(page, start, {}, flags, scope.Token());
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {

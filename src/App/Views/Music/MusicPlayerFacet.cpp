@@ -152,12 +152,16 @@ void MusicPlayerFacet::OnQueueChanged() {
     const bool isSame = queue && before && queue->IsSameAs(*before);
     bool isGone = false;
     if (isSame && playing && queue->SelectedItemId() != playing) {
-        const bool isElsewhere = !order_.contains(*playing);
-        isGone = isElsewhere && queue->ItemCount() < before->ItemCount();
-        // The server may have sent another part of a long queue.
-        if (isElsewhere && !isGone && std::exchange(sought_, playing) != playing)
-            return LogExceptionIfFaulted(SeekTrackAsync(*playing, trackCheck_.Begin()));
+        isGone = !order_.contains(*playing);
         const auto place = previousOrder.indexOf(*playing);
+        // The server may have sent another part of a long queue.
+        const int neighbour = previousOrder.value(place + 1 < previousOrder.size() ? place + 1 : place - 1);
+        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order_.contains(neighbour);
+        if (isGone && !isPlaceHere && queue->ItemCount() > order_.size() &&
+            std::exchange(sought_, playing) != playing) {
+            order_ = previousOrder;
+            return LogExceptionIfFaulted(SeekTrackAsync(*playing, trackCheck_.Begin()));
+        }
         const auto next = std::find_if(previousOrder.begin() + std::max<qsizetype>(place, 0), previousOrder.end(),
                                        [this](int id) { return order_.contains(id); });
         if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
@@ -381,7 +385,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     }
 }
 
-/// Brings the part of the queue with the track that plays; the one that came last when there is none.
+/// Brings the part of the queue with the track that plays. When the server has none, the track is gone.
 Async::Task<> MusicPlayerFacet::SeekTrackAsync(int playQueueItemId, std::stop_token token) {
     const auto end = qScopeGuard([this] { sought_.reset(); });
     try {
@@ -391,7 +395,8 @@ Async::Task<> MusicPlayerFacet::SeekTrackAsync(int playQueueItemId, std::stop_to
         TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
-    if (dataSource_->CurrentQueue() != queues_.GetPlayQueue(MediaType::Music)) OnQueueChanged();
+    const auto latest = queues_.GetPlayQueue(MediaType::Music);
+    if (dataSource_->CurrentQueue() != latest) dataSource_->ShowQueue(latest);  // nobody knows
 }
 
 /// Another track than the window shows; maybe one that its part of the queue does not have.

@@ -99,7 +99,7 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
-    std::optional<int> sought_;    ///< what plays, while the list comes that has it
+    std::optional<int> sought_;    ///< what plays, while the part of the queue comes that has it
     bool isQueueMissing_ = false;  ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last

@@ -236,6 +236,30 @@ TEST_F(LongMusicQueueTest, GoesOnWithTheSongThatBeganWhileTheServerShuffled) {
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
 }
 
+TEST_F(LongMusicQueueTest, GoesOnWhenASongElsewhereIsRemoved) {
+    Play(5);
+    ASSERT_TRUE(Plays("Two Umbrellas"));
+    const auto queue = queues->GetPlayQueue(MediaType::Music);
+    const int neighbour = *queue->GetContainer()->Children().front()->PlayQueueItemId();
+    const QByteArray id = QByteArray::number(*queue->Id());
+    const auto tell = [&](const QByteArray& song) {  // another player says that it is there
+        const auto songs = GetAlbum()->Children();
+        const auto item = std::ranges::find(songs, QString(song), &TavuItem::GetTitle);
+        const QByteArray key = (*item)->Get("ratingKey").toUtf8();
+        Await(TavuHttpClient().SendAsync(
+            {.url = server.Url("/:/timeline?containerKey=/playQueues/" + id + "&ratingKey=" + key)}, {}));
+    };
+    tell("Night Bus");
+    Await(queues->DeletePlayQueueItemAsync(queue, neighbour));
+    EXPECT_TRUE(Eventually([&] { return player->DataSource()->CurrentQueue()->ItemCount() == 6; }));
+    EXPECT_TRUE(Plays("Two Umbrellas"));
+
+    const int playing = *player->DataSource()->NowPlayingItem()->PlayQueueItemId();
+    tell("Two Umbrellas");
+    Await(queues->DeletePlayQueueItemAsync(queues->GetPlayQueue(MediaType::Music), playing));
+    EXPECT_TRUE(Plays("Rooms Facing North")) << "which follows it";
+}
+
 TEST_F(MusicPlayerFacetTest, RemovesASongThoughTheAnswerWasLost) {
     Play(0);
     MusicPlayerPageDataSource& data = *player->DataSource();
