@@ -174,6 +174,18 @@ TEST_F(PlayMediaTest, ForgetsWhatStillLoadsWhenTheUserGoesOn) {
     EXPECT_EQ(starts.size(), 1);
 }
 
+TEST_F(PlayMediaTest, PlaysALinkAlsoWhenTheUserGoesOn) {
+    auto wish = HalfWatchedFilm();
+    wish.offset = 0ms;
+    attic.Disturb("POST /playQueues", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto start = PlayMediaAsync(Page(), wish, PagePlayMediaFlag::InitiatedByLink);
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /playQueues").empty(); }));
+    Press("Movies");
+    attic.Release();
+    EXPECT_TRUE(Await(start));
+    EXPECT_EQ(starts.size(), 1);
+}
+
 TEST_F(PlayMediaTest, SaysWhatFails) {
     attic.On("/playQueues", HttpAnswer{.status = 500});
     auto wish = HalfWatchedFilm();

@@ -8,6 +8,7 @@
 #include <Support/Await.h>
 
 #include <QLocale>
+#include <QPointer>
 #include <QScopeGuard>
 
 using namespace Tavu;
@@ -54,6 +55,9 @@ TEST(VoiceCommands, KnowWhatTheUserHas) {
 
     QLocale::setDefault(QLocale("en_GB"));
     Platform::VoiceCommandDefinitions::Install("<CommandSet name=\"TavuCommandSet_en-us\"/>");  // of an older version
+    const QPointer<QObject> former = run.get();
+    run.reset();
+    ASSERT_TRUE(Eventually([&] { return !former; })) << "it would go on writing";
     run = start();
     EXPECT_TRUE(Eventually([] { return !Recognize("play the playlist Late").isEmpty(); }));
     const std::pair<const char*, const char*> sentences[] = {

@@ -239,7 +239,10 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    co_return co_await StartAsync(page, start, {}, flags, scope.Token());
+    // A link is not about the page where it came.
+    auto* latest = dynamic_cast<PageBase*>(PageNavigation::Current());
+    const bool isLink = flags.testFlag(PagePlayMediaFlag::InitiatedByLink);
+    co_return co_await StartAsync(isLink && latest ? *latest : page, start, {}, flags, scope.Token());
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
