@@ -101,7 +101,7 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
         page->GoBack();
         page = co_await WaitForShelvesAsync(token);
     }
-    LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::InitiatedByLink));
+    LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::FromOutside));
 }
 
 Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {
