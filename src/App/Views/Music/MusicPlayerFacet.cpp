@@ -73,6 +73,8 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnSelectedPlayerChanged);
     connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
         deleted_.push_back(item);
+        const auto track = dataSource_->NowPlayingItem();
+        if (IsPlaying() && track && IsGoneWith(*track, *item)) finishing_ = IdOf(track);
         ForgetDeleted();
     });
 }
@@ -195,9 +197,8 @@ void MusicPlayerFacet::OnQueueChanged() {
 
 /// Not as long as it plays: that goes on to its end.
 void MusicPlayerFacet::ForgetDeleted() {
-    const auto track = dataSource_->NowPlayingItem();
-    const auto isIt = [&](const EventManager::Item& item) { return track && IsGoneWith(*track, *item); };
-    if (IsPlaying() && std::ranges::any_of(deleted_, isIt)) return;
+    if (finishing_ && IsPlaying() && IdOf(dataSource_->NowPlayingItem()) == finishing_) return;
+    finishing_.reset();
     for (const auto& item : std::exchange(deleted_, {}))
         LogExceptionIfFaulted(queues_.ForgetAsync(MediaType::Music, item));
 }

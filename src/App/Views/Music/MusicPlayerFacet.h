@@ -100,6 +100,7 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
+    std::optional<int> finishing_;             ///< what plays though it was deleted
     std::vector<EventManager::Item> deleted_;  ///< and still in the queue
     std::optional<int> sought_;                ///< what plays, while the part of the queue comes that has it
     bool isQueueMissing_ = false;              ///< its server has not given it since the window came

@@ -157,11 +157,12 @@ TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {
         });
     };
     ASSERT_TRUE(Eventually([&] { return offers("Brasswing"); })) << "by the same director";
+    const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     emit Button(Open<MoviePage>(Find("/library/sections/1/all", "Brasswing")), "delete").triggered({});
     ASSERT_TRUE(Shows("Delete Media"));
     server.Disturb("GET /library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     Press("Delete");
-    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() == &page; }));
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
     EXPECT_FALSE(offers("Brasswing")) << "before the server lists them again";
     EXPECT_TRUE(offers("Amber Hour"));
     server.Release();
