@@ -62,6 +62,7 @@ private:
 
     // The queue, here and there.
     void OnQueueChanged();
+    void ForgetDeleted();
     Async::Task<> BringQueueAsync();
     Async::Task<> RestoreQueueAsync(QByteArray container);
     Async::Task<> PlayFromAsync(Time position);
@@ -99,8 +100,10 @@ private:
     QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
-    std::optional<int> sought_;    ///< what plays, while the part of the queue comes that has it
-    bool isQueueMissing_ = false;  ///< its server has not given it since the window came
+    std::optional<int> finishing_;             ///< what plays though it was deleted
+    std::vector<EventManager::Item> deleted_;  ///< and still in the queue
+    std::optional<int> sought_;                ///< what plays, while the part of the queue comes that has it
+    bool isQueueMissing_ = false;              ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
