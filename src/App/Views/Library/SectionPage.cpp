@@ -159,7 +159,7 @@ void SectionPage::SelectViewType(const QString& title) {
 }
 
 void SectionPage::OpenFilters(const QRectF& button) {
-    AdvancedFilteringPopup::Open(*this, button, DataSource().MediaFilters(), DataSource().Subtitle());
+    AdvancedFilteringPopup::Open(*this, button, DataSource());
 }
 
 void SectionPage::Scan() {
