@@ -3,8 +3,8 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoMediaControls.h>
 #include <App/Views/Video/VideoPlayerFacet.h>
-#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/Library/StreamSelection.h>
+#include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
 #include <Foundation/Preferences/Preferences.h>
