@@ -52,6 +52,12 @@ TimelineState ToTimelineState(AudioPlayerStatus::State state) {
     }
 }
 
+/// Queues that only this device has do not number their entries.
+bool IsIt(const TavuItem& item, const TrackIdentifier& track) {
+    return track.playQueueItemId.isEmpty() ? GetAudioTag(item) == track.tag
+                                           : item.Get("playQueueItemID") == track.playQueueItemId;
+}
+
 }  // namespace
 
 MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, ApplicationPlayQueueManager& queues,
@@ -67,7 +73,9 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnServerAnswered);
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& server) {
-                if (isQueueMissing_ && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
+                if (!server->IsAvailable()) return;
+                if (isQueueMissing_) LogExceptionIfFaulted(BringQueueAsync());
+                else if (dataSource_->IsPartMissing()) OnActivated();
             });
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
             &MusicPlayerFacet::OnSelectedPlayerChanged);
@@ -144,8 +152,18 @@ void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player
 
 // The queue.
 
+bool MusicPlayerFacet::IsHeard() const {
+    const auto track = dataSource_->NowPlayingItem();
+    return Player().IsOpen() && track && heard_ && IsIt(*track, *heard_);
+}
+
 MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
-    return Player().IsOpen() ? Player().Position() : dataSource_->NowPlayingProgress();
+    return IsHeard() ? Player().Position() : dataSource_->NowPlayingProgress();
+}
+
+MusicPlayerFacet::Time MusicPlayerFacet::Duration() const {
+    const auto track = dataSource_->NowPlayingItem();
+    return IsHeard() && Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
 }
 
 /// Another queue, or an edit of the present one. What plays goes on; when it was taken out, what followed it does.
@@ -180,6 +198,7 @@ void MusicPlayerFacet::OnQueueChanged() {
     const auto* players = PlayerSubscriptionManager::Current();
     if (before && !queue && players && players->Player()) Shutdown();
     if (!isSame) {
+        dataSource_->SetPartMissing(false);
         dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
         return;  // whoever wants to hear it says so
@@ -316,9 +335,12 @@ void MusicPlayerFacet::SkipNext() {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
-    if (!place.MoveNext()) return;
-    if (place.Current() == before) return SeekTo(0ms);
-    if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    if (place.MoveNext()) {
+        if (place.Current() == before) return SeekTo(0ms);
+        if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    } else if (!dataSource_->IsPartMissing()) {
+        return;
+    }
     LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipNext", ""));
 }
 
@@ -326,9 +348,12 @@ void MusicPlayerFacet::SkipPrevious() {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
-    if (!place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) return;
-    if (place.Current() == before) return SeekTo(0ms);
-    if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    if (place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) {
+        if (place.Current() == before) return SeekTo(0ms);
+        if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    } else if (!dataSource_->IsPartMissing()) {
+        return;
+    }
     LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipPrevious", ""));
 }
 
@@ -386,7 +411,9 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     if (key == "CurrentTrack") {
         try {
             const auto track = XmlSerialization::FromXml<TrackIdentifier>(text.toUtf8());
-            if (track) LogExceptionIfFaulted(CheckCurrentTrackAsync(*track, trackCheck_.Begin()));
+            if (!track) return;
+            heard_ = *track;
+            LogExceptionIfFaulted(CheckCurrentTrackAsync(*track, trackCheck_.Begin()));
         } catch (const XmlException& failure) {
             TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
         }
@@ -425,11 +452,10 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
         const auto latest = dataSource_->CurrentQueue();
         if (!latest) return nullptr;
         const auto& items = latest->GetContainer()->Children();
-        const auto found = std::ranges::find_if(items, [&](const auto& item) {
-            return hasNumber ? item->PlayQueueItemId() == id : GetAudioTag(*item) == track.tag;
-        });
+        const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsIt(*item, track); });
         return found == items.end() ? nullptr : *found;
     };
+    bool isPartMissing = false;
     const auto select = [this](const PlayQueue::Item& item) {
         Select(NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(*item));
     };
@@ -446,9 +472,11 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
         } catch (const TavuException& failure) {
             TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
+            isPartMissing = true;
         }
         item = find();
     }
+    dataSource_->SetPartMissing(isPartMissing);
     if (!item) co_return;
     select(item);
     ShowProgress();
@@ -493,11 +521,7 @@ void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
     OnStatusChanged();
 }
 
-void MusicPlayerFacet::ShowProgress() {
-    const auto track = dataSource_->NowPlayingItem();
-    const Time duration = Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
-    dataSource_->SetProgress(Position(), duration);
-}
+void MusicPlayerFacet::ShowProgress() { dataSource_->SetProgress(Position(), Duration()); }
 
 Async::Task<> MusicPlayerFacet::FollowProgressAsync(std::stop_token token) {
     while (true) {
@@ -525,8 +549,10 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     if (const auto& queue = dataSource_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
     if (track) {
         if (timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Paused;
+        // Who is told that it plays, and for how long, may count it as heard.
+        if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
         timeline.position = Position();
-        timeline.duration = Player().Duration() > 0ms ? Player().Duration() : track->Duration();
+        timeline.duration = Duration();
     }
     if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
     using enum PlayerControl;

@@ -58,7 +58,11 @@ private:
     using Start = BackgroundMediaPlayer::Start;
 
     BackgroundMediaPlayer& Player() const { return link_->Player(); }
+    /// The song that the window shows is the one that can be heard. Another one goes on for a moment when the next
+    /// queue begins, and the window may still look for the part of the queue with the next song.
+    bool IsHeard() const;
     Time Position() const;
+    Time Duration() const;
 
     // The queue, here and there.
     void OnQueueChanged();
@@ -106,6 +110,7 @@ private:
     bool isQueueMissing_ = false;              ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
+    std::optional<TrackIdentifier> heard_;                               ///< as the other process told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
     enum class Trouble { None, Failure, Termination };
     Trouble trouble_ = Trouble::None;  ///< that ended the music
