@@ -2,6 +2,7 @@
 
 #include "ApplicationPlayQueueManager.h"
 #include "LocalPlayQueues.h"
+#include "PlayQueueEdits.h"
 #include "RemotePlayQueueManager.h"
 
 #include <Foundation/Preferences/Preferences.h>
@@ -419,6 +420,7 @@ Async::Task<bool> PlayQueueManager::DeletePlaylistAsync(Item playlist, AskUser a
     if (!co_await ask(tr("Delete Playlist"), question)) co_return false;
     co_await PlayQueueClient(TavuClient::FromItem(*playlist))
         .DeletePlaylistAsync(playlist->MetadataId().value(), Token());
+    EndEditsOf(*playlist);
     co_return true;
 }
 
