@@ -179,10 +179,11 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
                                                 .isLocalPlayQueue = true,
                                                 .originatingContainerAddress = album->address};
     for (const int track : {3, 1, 0}) rest.multiSelectedItems << tracks[std::size_t(track)]->Address();
+    rest.multiSelectedItems.insert(1, "/library/metadata/99999");  // somebody has deleted it since
     server.ClearLog();
     EXPECT_TRUE(Send("PlaylistPlay", rest));
     EXPECT_TRUE(Plays(*tracks[3]));
-    EXPECT_EQ(server.Log("/library/metadata/**").size(), 1u) << "not one request for each";
+    EXPECT_EQ(server.Log("/library/metadata/**").size(), 2u) << "not one request for each";
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
     EXPECT_TRUE(Plays(*tracks[1]));
 }

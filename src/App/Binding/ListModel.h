@@ -23,6 +23,8 @@ public:
     virtual BindableBase* ObjectAt(int row) const = 0;
     /// Null where a long list makes the object only when somebody looks at its row, and nobody has. For searches.
     virtual BindableBase* ExistingObjectAt(int row) const { return ObjectAt(row); }
+    /// What it shows is gone for good, also where the list is fetched from.
+    virtual void RemoveItem(int row) = 0;
 
     /// How many rows a view shows at once, which is for the view to say. Lists that fetch their rows look ahead by it.
     int rowsInView = 50;

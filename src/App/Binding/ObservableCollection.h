@@ -21,6 +21,7 @@ public:
 
     int Count() const override { return int(rows_.size()); }
     BindableBase* ObjectAt(int row) const override { return rows_.at(std::size_t(row)).get(); }
+    void RemoveItem(int row) override { Remove(row); }
 
     const Pointer& operator[](int row) const { return rows_.at(std::size_t(row)); }
     auto begin() const { return rows_.begin(); }

@@ -14,12 +14,51 @@ namespace Tavu {
 
 namespace {
 
-/// What the page itself is about may be known in more detail than on the list where the user did something with it.
-ITavuItemDataSource* FindItem(PageDataSource& source, const TavuItem& item) {
-    if (source.IsAbout(item)) return dynamic_cast<ITavuItemDataSource*>(&source);
-    const ListModel* list = source.ItemList();
-    const int row = list ? GetMatchingRow(*list, item) : -1;
-    return row < 0 ? nullptr : dynamic_cast<ITavuItemDataSource*>(list->ObjectAt(row));
+using Shown = ITavuItemDataSource;
+
+/// What shows an item for which `isWanted` holds: the page itself, and rows of its lists.
+std::vector<Shown*> Find(PageDataSource& source, const std::function<bool(const TavuItem&)>& isWanted) {
+    std::vector<Shown*> found;
+    const auto look = [&](BindableBase* object) {
+        auto* shown = dynamic_cast<Shown*>(object);
+        if (shown && shown->Item() && isWanted(*shown->Item())) found.push_back(shown);
+    };
+    look(&source);
+    for (const ListModel* list : source.ItemLists())
+        for (int row = 0; row < list->Count(); ++row) look(list->ExistingObjectAt(row));
+    return found;
+}
+
+/// Others may know it in more detail than the list where the user did something with it.
+std::vector<Shown*> Find(PageDataSource& source, const TavuItem& item) {
+    return Find(source, [key = KeyOf(item)](const TavuItem& shown) { return KeyOf(shown) == key; });
+}
+
+/// So many episodes less are left in the seasons and shows that this one belongs to, or so many more were seen.
+void ChangeCounts(PageDataSource& source, const TavuItem& episode, int episodes, int seen) {
+    const auto counts = [&](const TavuItem& shown) { return shown.Has("leafCount") && IsPartOf(episode, shown); };
+    for (Shown* whole : Find(source, counts)) {
+        TavuItem& item = *whole->Item();
+        const int count = std::max(0, item.Get<int>("leafCount") + episodes);
+        item.Set("leafCount", count);
+        item.Set("viewedLeafCount", std::clamp(item.Get<int>("viewedLeafCount") + seen, 0, count));
+        whole->OnPropertiesChanged();
+    }
+}
+
+void SetWatched(TavuItem& item, int viewCount) {
+    item.SetViewCount(viewCount);
+    item.SetViewOffset({});
+    if (item.IsDirectory()) item.Set("viewedLeafCount", viewCount > 0 ? item.Get<int>("leafCount") : 0);
+}
+
+/// False when it cannot have been there.
+bool SetViewed(TavuItem& item, std::chrono::milliseconds offset) {
+    if (item.Media().empty()) return false;
+    const auto duration = item.Media().front()->Duration();
+    if (duration.count() && offset > duration) return false;
+    item.SetViewOffset(offset);
+    return true;
 }
 
 void LogNotification(const PageDataSource& source, const char* event, bool isFound) {
@@ -41,19 +80,11 @@ void PageDataSource::OnNavigatedFrom(NavigationMode mode) {
 
 bool PageDataSource::IsAbout(const TavuItem& item) const {
     const auto* self = dynamic_cast<const ITavuItemDataSource*>(this);
-    return self && self->Item() && KeyOf(*self->Item()) == KeyOf(item);
+    return self && self->Item() && IsGoneWith(*self->Item(), item);
 }
 
-bool PageDataSource::IsAboutPartOf(const TavuItem& item) const {
-    const auto* self = dynamic_cast<const ITavuItemDataSource*>(this);
-    const QString key = item.Get("ratingKey");
-    // Copies on this device are of many servers, which their addresses name.
-    const auto placeOf = [](const TavuItem& any) {
-        const auto [server, address] = KeyOf(any);
-        return std::pair(server, address.section("/library/metadata/", 0, 0));
-    };
-    if (key.isEmpty() || !self || !self->Item() || placeOf(*self->Item()) != placeOf(item)) return false;
-    return self->Item()->Get("parentRatingKey") == key || self->Item()->Get("grandparentRatingKey") == key;
+std::vector<ListModel*> PageDataSource::ItemLists() const {
+    return ItemList() ? std::vector{ItemList()} : std::vector<ListModel*>();
 }
 
 void PageDataSource::ShowTrail(const std::vector<NavigationItem>& places) {
@@ -70,7 +101,7 @@ Async::Scope& PageDataSource::PageAndSubPageScope() {
     return *pageAndSubPageScope_;
 }
 
-void PageDataSource::FollowItems(Async::Scope& scope) {
+void PageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
     const auto follow = [&](auto signal, auto handler) {
         connect(EventManager::Current(), signal, scope.Context(),
                 [this, handler](const auto&... event) { (this->*handler)(event...); });
@@ -81,46 +112,55 @@ void PageDataSource::FollowItems(Async::Scope& scope) {
     follow(&EventManager::itemDeleted, &PageDataSource::OnItemDeleted);
 }
 
-void PageDataSource::SetWatched(TavuItem& item, int viewCount) {
-    item.SetViewCount(viewCount);
-    item.SetViewOffset({});
-    if (item.IsDirectory()) item.Set("viewedLeafCount", viewCount > 0 ? item.Get<int>("leafCount") : 0);
-}
-
-bool PageDataSource::SetViewed(TavuItem& item, std::chrono::milliseconds offset) {
-    if (item.Media().empty()) return false;
-    const auto duration = item.Media().front()->Duration();
-    if (duration.count() && offset > duration) return false;
-    item.SetViewOffset(offset);
-    return true;
-}
-
 void PageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
-    auto* shown = FindItem(*this, *item);
-    if (shown) {
+    // Watching it again does not make more of a show seen.
+    const int change = viewCount == 1 ? 1 : viewCount == 0 && item->ViewCount() > 0 ? -1 : 0;
+    if (change) ChangeCounts(*this, *item, 0, change);
+    const auto found = Find(*this, *item);
+    for (Shown* shown : found) {
         SetWatched(*shown->Item(), viewCount);
         shown->OnPropertiesChanged();
     }
-    LogNotification(*this, "watched", shown);
+    LogNotification(*this, "watched", !found.empty());
 }
 
 void PageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
-    auto* shown = FindItem(*this, *item);
-    if (shown && SetViewed(*shown->Item(), offset)) shown->OnPropertiesChanged();
-    LogNotification(*this, "viewed", shown && !shown->Item()->Media().empty());
+    const auto found = Find(*this, *item);
+    for (Shown* shown : found)
+        if (SetViewed(*shown->Item(), offset)) shown->OnPropertiesChanged();
+    LogNotification(*this, "viewed", !found.empty());
 }
 
 void PageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
-    auto* shown = FindItem(*this, *item);
-    if (!shown) return;
-    shown->Item()->SetRating(newRating);
-    shown->OnPropertiesChanged();
+    for (Shown* shown : Find(*this, *item)) {
+        shown->Item()->SetRating(newRating);
+        shown->OnPropertiesChanged();
+    }
 }
 
+/// The rows go at once: who deleted the last one on its own page comes back now, and finds nothing here.
 void PageDataSource::OnItemDeleted(const EventManager::Item& item) {
-    const bool isListed = ItemList() && GetMatchingRow(*ItemList(), *item) >= 0;
-    if (isListed) TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
-    LogNotification(*this, "deleted", isListed);
+    if (IsAbout(*item)) return;  // nobody comes here any more
+    const bool wasListed = RemoveFromLists(*item);
+    if (wasListed) TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+    LogNotification(*this, "deleted", wasListed);
+}
+
+bool PageDataSource::RemoveFromLists(const TavuItem& item) {
+    if (!item.IsDirectory()) ChangeCounts(*this, item, -1, item.ViewCount() > 0 ? -1 : 0);
+    bool wasListed = false;
+    for (ListModel* list : ItemLists()) {
+        for (int row = list->Count() - 1; row >= 0; --row) {
+            const auto* shown = dynamic_cast<Shown*>(list->ExistingObjectAt(row));
+            if (!shown || !shown->Item()) continue;
+            // With its last episode a season has gone, too.
+            const bool isEmpty = shown->Item()->Get("leafCount") == "0" && IsPartOf(item, *shown->Item());
+            if (!isEmpty && !IsGoneWith(*shown->Item(), item)) continue;
+            list->RemoveItem(row);
+            wasListed = true;
+        }
+    }
+    return wasListed;
 }
 
 Async::Task<> PageDataSource::TryMirrorDetailsAsync(std::shared_ptr<TavuItem> item) {

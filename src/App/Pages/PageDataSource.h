@@ -52,12 +52,12 @@ public:
     virtual void OnPageActivated() {}
     virtual void OnPageDeactivated() {}
 
-    /// It is what the page is about, rather than one of its list.
+    /// The page is about the item or a part of it, rather than that one stands in a list.
     bool IsAbout(const TavuNet::TavuItem& item) const;
-    /// It is about a season of this show, or an episode; an album of this artist, or a song.
-    bool IsAboutPartOf(const TavuNet::TavuItem& item) const;
     /// The items that the page shows, for those who look for one of them. Null for a page without a list.
     virtual ListModel* ItemList() const { return nullptr; }
+    /// All lists of items on the page. What happens to an item is seen in each of them.
+    virtual std::vector<ListModel*> ItemLists() const;
 
     /// For what keeps the data fresh while the user is on a page that he opened from this one: ends when he goes back
     /// off this page, or can never come back to it.
@@ -72,22 +72,19 @@ protected:
     /// For what makes sense only while the page is on the screen: ends whenever the page is left.
     Async::Scope& PageScope();
 
-    /// The place to connect with the longer scope, whenever one begins.
-    virtual void RegisterPageAndSubPageScope(Async::Scope&) {}
+    /// The place to connect with the longer scope, whenever one begins. The base follows what the user does with items,
+    /// wherever that is.
+    virtual void RegisterPageAndSubPageScope(Async::Scope& scope);
 
-    /// What the user does with an item, wherever that is, is seen on this page as long as `scope` lives.
-    void FollowItems(Async::Scope& scope);
-    // These change what the page shows of the item, when it does: the page itself, or a row of its list.
+    // These change what the page shows of the item: the page itself, the rows of its lists, and what counts its
+    // episodes.
     virtual void OnItemWatched(const EventManager::Item& item, int viewCount);
     virtual void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset);
     virtual void OnItemRated(const EventManager::Item& item, std::optional<double> newRating);
-    /// Loads the list again.
+    /// Loads the lists again when they had it.
     virtual void OnItemDeleted(const EventManager::Item& item);
-
-    // What these events say about an item.
-    static void SetWatched(TavuNet::TavuItem& item, int viewCount);
-    /// False when it cannot have been there.
-    static bool SetViewed(TavuNet::TavuItem& item, std::chrono::milliseconds offset);
+    /// Takes away its rows and those of its parts, at once. False when there are none.
+    bool RemoveFromLists(const TavuNet::TavuItem& item);
 
     /// Shows them on the player that the user controls, too, if any. Logs what goes wrong.
     Async::Task<> TryMirrorDetailsAsync(std::shared_ptr<TavuNet::TavuItem> item);

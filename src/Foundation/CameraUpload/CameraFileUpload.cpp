@@ -14,6 +14,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <cstring>
 #include <limits>
 
 #include <fcntl.h>
@@ -160,11 +161,12 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
 
 Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token token) {
     const auto file = std::make_shared<QFile>(upload.file.path);
-    if (!file->open(QIODevice::ReadOnly | QIODevice::Unbuffered)) {
-        TavuTrace::Error("[{0}] - opening {1}: {2}", uploadTag, upload.file.path, file->errorString());
+    const int handle = ::open(upload.file.diskPath.constData(), O_RDONLY | O_CLOEXEC);
+    if (handle < 0 || !file->open(handle, QIODevice::ReadOnly | QIODevice::Unbuffered, QFile::AutoCloseHandle)) {
+        TavuTrace::Error("[{0}] - opening {1}: {2}", uploadTag, upload.file.path, std::strerror(errno));
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
-    if (FindOnDisk(upload.file.path) != upload.file.onDisk) {
+    if (FindOnDisk(upload.file.diskPath) != upload.file.onDisk) {
         TavuTrace::Info("[{0}] - {1} is another file now", uploadTag, upload.file.path);
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }

@@ -16,7 +16,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <limits>
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -54,39 +53,54 @@ bool HasLastingNumbers(const QByteArray& file) {
 
 }  // namespace
 
-std::optional<FileOnDisk> FindOnDisk(const QString& path) {
-    const QByteArray name = QFile::encodeName(path);
+std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
     struct statx status{};
-    if (::statx(AT_FDCWD, name.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0 ||
-        ::access(name.constData(), R_OK) != 0) {
-        TavuTrace::Error("[{0}] - opening {1}: {2}", rollTag, path, std::strerror(errno));
+    if (::statx(AT_FDCWD, diskPath.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0 ||
+        ::access(diskPath.constData(), R_OK) != 0) {
+        TavuTrace::Error("[{0}] - opening {1}: {2}", rollTag, diskPath, std::strerror(errno));
         return {};
     }
     if (status.stx_size == 0) {
         TavuTrace::Error("[{0}] - File stream size of {1} is zero, which may indicate that the file is corrupt",
-                         rollTag, path);
+                         rollTag, diskPath);
         return {};
     }
     const auto& created = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;
-    const qint64 number = HasLastingNumbers(name)
-                              ? qint64(status.stx_ino)
-                              : qFromBigEndian<qint64>(QCryptographicHash::hash(name, QCryptographicHash::Sha1).data());
+    const qint64 number =
+        HasLastingNumbers(diskPath)
+            ? qint64(status.stx_ino)
+            : qFromBigEndian<qint64>(QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).data());
     return FileOnDisk{number, std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000)};
 }
 
 namespace {
 
+/// Most names that are no UTF-8 are Latin-1. The folders on the way may be older or newer.
+QString ToText(const QByteArray& diskPath) {
+    QStringList names;
+    for (const QByteArray& name : diskPath.split('/'))
+        names << (name.isValidUtf8() ? QFile::decodeName(name) : QString::fromLatin1(name));
+    return names.join('/');
+}
+
+/// None without a camera folder.
+MediaFolder::Pointer Look(const MediaFolder::Pointer& before) {
+    const QString folder = Platform::CameraFolder();
+    return folder.isEmpty() ? nullptr : MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, before);
+}
+
 std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
     std::vector<StorageFileWithPath> files;
+    const auto all = Look(nullptr);
+    if (!all) return files;
     const QString folder = Platform::CameraFolder();
-    if (folder.isEmpty()) return files;
-    const auto all = MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, nullptr);
-    for (const QString& path : all->Files(0, std::numeric_limits<int>::max())) {
-        const auto onDisk = FindOnDisk(path);
+    for (const QByteArray& diskPath : all->Paths()) {
+        const auto onDisk = FindOnDisk(diskPath);
         if (!onDisk || uploaded.contains(*onDisk)) continue;
+        const QString path = ToText(diskPath);
         const MetadataType type = GetFileType(path);
         if (type != MetadataType::Unknown)
-            files.push_back({path, QFileInfo(path).path().mid(folder.size() + 1), type, *onDisk});
+            files.push_back({diskPath, path, QFileInfo(path).path().mid(folder.size() + 1), type, *onDisk});
     }
     std::ranges::sort(files, {}, [](const auto& file) { return std::tie(file.onDisk.created, file.path); });
     return files;
@@ -101,6 +115,10 @@ Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token to
     auto files = co_await Async::RunInBackground([&uploaded] { return LookForFiles(uploaded); });
     Async::ThrowIfCanceled(token);
     co_return std::move(files);
+}
+
+Async::Task<MediaFolder::Pointer> LookAtCameraFolderAsync(MediaFolder::Pointer before) {
+    return Async::RunInBackground([before] { return Look(before); });
 }
 
 }  // namespace Tavu

@@ -11,6 +11,8 @@
 
 namespace Tavu {
 
+class MediaFolder;
+
 /// By what a disk knows a file, whatever it is called.
 struct FileOnDisk {
     qint64 number = 0;  ///< stands for the path on file systems that number their files anew each time
@@ -21,7 +23,8 @@ struct FileOnDisk {
 
 /// A photo or video in the camera folder.
 struct StorageFileWithPath {
-    QString path;
+    QByteArray diskPath;   ///< opens it
+    QString path;          ///< for people; older devices gave names that are no UTF-8
     QString relativePath;  ///< of its folder, below the camera folder: "2017/May"; empty for one that lies there itself
     TavuNet::MetadataType fileType = TavuNet::MetadataType::Unknown;  ///< `Photo` or `Clip`
     FileOnDisk onDisk;
@@ -34,9 +37,13 @@ struct StorageFileWithPath {
 TavuNet::MetadataType GetFileType(const QString& path);
 
 /// None for a file without content, and for one that cannot be read. Any thread.
-std::optional<FileOnDisk> FindOnDisk(const QString& path);
+std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
 
 /// What is in the camera folder and was not uploaded, the oldest first. Main thread.
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token token);
+
+/// What is in the camera folder, to be compared with what was there `before`: the same comes back when nothing came and
+/// nothing went. Main thread.
+Async::Task<std::shared_ptr<const MediaFolder>> LookAtCameraFolderAsync(std::shared_ptr<const MediaFolder> before);
 
 }  // namespace Tavu

@@ -103,19 +103,28 @@ MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted
 }
 
 QStringList MediaFolder::Files(int start, int count) const {
+    QByteArrayList paths;
+    Collect(start, count, paths);
     QStringList files;
-    Collect(start, count, files);
+    for (const QByteArray& path : paths) files << QFile::decodeName(path);
     return files;
 }
 
-void MediaFolder::Collect(int& start, int& count, QStringList& files) const {
+QByteArrayList MediaFolder::Paths() const {
+    QByteArrayList paths;
+    int start = 0, count = count_;
+    Collect(start, count, paths);
+    return paths;
+}
+
+void MediaFolder::Collect(int& start, int& count, QByteArrayList& files) const {
     if (start >= count_) {
         start -= count_;
         return;
     }
     for (std::size_t i = std::size_t(std::min<qsizetype>(start, qsizetype(files_.size())));
          i < files_.size() && count > 0; ++i, --count)
-        files << QFile::decodeName(path_ + '/' + files_[i]);
+        files << path_ + '/' + files_[i];
     start = std::max(0, start - int(files_.size()));
     for (const Pointer& folder : folders_)
         if (count > 0) folder->Collect(start, count, files);

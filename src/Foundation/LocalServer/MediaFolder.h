@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QByteArray>
+#include <QByteArrayList>
 #include <QFileInfo>
 #include <QStringList>
 
@@ -28,6 +28,8 @@ public:
     /// In the order of their names, those of a folder before those below it: up to `count` from the one numbered
     /// `start` on.
     QStringList Files(int start, int count) const;
+    /// All of them, by the paths that the disk knows: not every name is text.
+    QByteArrayList Paths() const;
 
 private:
     /// What stands in a folder itself.
@@ -38,7 +40,7 @@ private:
     };
     static Entries Read(const QByteArray& path, IsWanted isWanted);
 
-    void Collect(int& start, int& count, QStringList& files) const;
+    void Collect(int& start, int& count, QByteArrayList& files) const;
 
     QByteArray path_;
     qint64 changed_ = 0;  ///< in nanoseconds; 0 when that does not say what is in it

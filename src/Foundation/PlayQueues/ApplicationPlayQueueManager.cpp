@@ -1,6 +1,7 @@
 #include "ApplicationPlayQueueManager.h"
 
 #include <Async/Together.h>
+#include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -37,6 +38,10 @@ Async::Task<> WaitForServerAsync(TavuServerManager* manager, QString connectionD
 ApplicationPlayQueueManager::ApplicationPlayQueueManager(Preferences& preferences, TavuServerManager& serverManager)
     : preferences_(preferences), serverManager_(serverManager) {
     connect(&preferences, &Preferences::storeChanged, this, &ApplicationPlayQueueManager::OnUserChanged);
+    connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
+        for (const MediaType type : {MediaType::Video, MediaType::Photo})
+            LogExceptionIfFaulted(ForgetAsync(type, item));
+    });
 }
 
 /// What is remembered is that of the new user already, and stays as it is.
@@ -180,6 +185,26 @@ PlayQueueManager::Queue ApplicationPlayQueueManager::SetSelectedItem(MediaType t
     last.selectedItemId = playQueueItemId;
     preferences_.SetLastPlayQueue(type, last);
     return queue;
+}
+
+Async::Task<> ApplicationPlayQueueManager::ForgetAsync(MediaType type, EventManager::Item deleted) {
+    const Queue queue = GetPlayQueue(type);
+    if (!queue) co_return;
+    const auto items = queue->GetContainer()->Children();
+    const auto isGone = [&](const Item& item) { return IsGoneWith(*item, *deleted); };
+    if (std::ranges::none_of(items, isGone)) co_return;
+    if (queue->IsLocal()) {
+        for (const Item& item : items)
+            if (isGone(item)) co_await DeletePlayQueueItemAsync(GetPlayQueue(type), *item->PlayQueueItemId());
+        co_return;
+    }
+    const Queue latest = co_await TryRefreshPlayQueueAsync(type, Related::Include);  // its server has taken it out
+    if (!latest || !latest->IsSameAs(*queue)) co_return;
+    // What came after it is the next, not the first.
+    const auto selected = std::ranges::find(items, queue->SelectedItem());
+    const auto next =
+        std::find_if(selected, items.end(), [&](const Item& item) { return latest->GetIndexOfItem(*item) >= 0; });
+    if (next != items.end()) SetSelectedItem(type, *(*next)->PlayQueueItemId());
 }
 
 void ApplicationPlayQueueManager::ResetApplicationPlayQueueIfNecessary(const PlayQueue& playedElsewhere) {

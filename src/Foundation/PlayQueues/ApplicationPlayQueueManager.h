@@ -3,6 +3,7 @@
 #include "PlayQueueManager.h"
 #include "PlayQueueStorage.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Platform/Process/ProcessWide.h>
 
 #include <map>
@@ -32,6 +33,10 @@ public:
     void RestorePlayQueue(MediaType type, const Container& container);
     /// Forgets the queue that another player goes on with.
     void ResetApplicationPlayQueueIfNecessary(const PlayQueue& playedElsewhere);
+
+    /// The queue goes on without what was deleted from its library. Films and photos see to that themselves; whoever
+    /// plays music says when.
+    Async::Task<> ForgetAsync(MediaType type, EventManager::Item deleted);
 
 protected:
     Async::Task<Queue> LoadPlayQueueAsync(MediaType type, Related related) override;

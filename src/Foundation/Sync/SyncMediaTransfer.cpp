@@ -140,6 +140,10 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     if (present.exists() && run_.DeleteFile(place->file)) run_.AnnotateDiskSpaceChange(-present.size());
     SyncTransferOutcome outcome = MakeRoom(*place);
     if (outcome == Success) outcome = co_await DownloadAsync(part, *place);
+    if (outcome == DiskError) {
+        run_.EndIfDiskIsFullOrGone();
+        if (run_.cancellationReason_ == CancellationReason::DiskFull) outcome = DiskFull;
+    }
     emit run_.partTransferCompleted(synced, outcome);
     co_return outcome;
 }
@@ -188,7 +192,6 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
         if (outcome != NetworkError) break;
     }
     TavuTrace::Debug("[{0}] - Transfer outcome {1} for {2}", syncOperationTag, EnumName(outcome), place.serverPath);
-    if (outcome == DiskError && run_.EndIfDiskIsFull()) outcome = DiskFull;
     co_return outcome == Success ? Finish(place) : outcome;
 }
 

@@ -228,7 +228,7 @@ void SyncMetadataOperation::Write(const QString& localPath, const QByteArray& co
         std::filesystem::rename(QFile::encodeName(file.fileName()).toStdString(), QFile::encodeName(path).toStdString(),
                                 failure);
     if (!isWritten || failure) {
-        run_.EndIfDiskIsFull();
+        run_.EndIfDiskIsFullOrGone();
         throw TavuException(path + ": " + (failure ? QString::fromStdString(failure.message()) : file.errorString()));
     }
     run_.AnnotateDiskSpaceChange(content.size() - before);

@@ -15,6 +15,8 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/StopwatchTrace.h>
+#include <Platform/Storage/Folders.h>
+#include <Platform/Storage/Sqlite.h>
 
 #include <QFileInfo>
 
@@ -77,11 +79,18 @@ Async::Task<> SyncOperation::RunAsync() {
     const auto self = KeepAlive();
     const auto begin = std::chrono::steady_clock::now();
     TavuTrace::Debug("[{0}] - Starting sync", syncOperationTag);
+    RememberHowItEnded();  // no obstacle of an earlier run counts any more, also when the process is killed in this one
     auto end = Cancelled;
     try {
         co_await RunStepsAsync();
         end = Complete;
     } catch (const SyncOperationCancelledException&) {  // the log has the reason
+    } catch (const Platform::SqliteException& failure) {
+        TavuTrace::Error("[{0}] - Cannot remember what goes wrong: {1}", syncOperationTag, failure.what());
+        // Without that, runs would begin by themselves again and again.
+        const bool isFull = SyncStorage::GetBufferedFreeDiskSpace(Platform::DataFolder()) == 0;
+        if (cancellationReason_ == CancellationReason::None)
+            SetCancellationReason(isFull ? CancellationReason::DiskFull : CancellationReason::DiskUnavailable);
     } catch (const std::exception& failure) {
         if (!IsOperationCanceledException(std::current_exception()))
             TavuTrace::Error("[{0}] - Unexpected {1} while syncing: {2}", syncOperationTag,
@@ -324,10 +333,9 @@ bool SyncOperation::CheckAvailableDiskSpace(quint64 bytes, Need need) {
     return false;
 }
 
-bool SyncOperation::EndIfDiskIsFull() {
-    if (storage_.GetBufferedFreeDiskSpace() > 0) return false;
-    SetCancellationReason(CancellationReason::DiskFull);
-    return true;
+void SyncOperation::EndIfDiskIsFullOrGone() {
+    if (!storage_.IsStillThere()) SetCancellationReason(CancellationReason::DiskUnavailable);
+    else if (storage_.GetBufferedFreeDiskSpace() == 0) SetCancellationReason(CancellationReason::DiskFull);
 }
 
 }  // namespace Tavu

@@ -49,7 +49,8 @@ enum class CancellationReason {
 
 /// Ends a run from within.
 struct SyncOperationCancelledException : TavuNet::TavuException {
-    SyncOperationCancelledException() : TavuException("The sync operation was cancelled") {}
+    SyncOperationCancelledException()
+        : TavuException("The sync operation was cancelled", std::make_exception_ptr(Async::OperationCanceled())) {}
 };
 
 /// One run: brings here what the user wants to have on this device, and deletes what he does not want any more. It
@@ -132,8 +133,8 @@ private:
     enum class Need { Optional, Required };
     /// Whether there is room for so many more. Without that for what is required, the run ends.
     bool CheckAvailableDiskSpace(quint64 bytes, Need need);
-    /// For when something could not be written: somebody else may have filled the disk.
-    bool EndIfDiskIsFull();
+    /// For when something could not be written: the disk may have gone, or somebody else has filled it.
+    void EndIfDiskIsFullOrGone();
 
     /// Returns whether the folder is empty now.
     bool CleanUpFolder(const QString& path);

@@ -71,6 +71,11 @@ std::optional<QString> SyncStorage::GetSyncFolder() const {
     return std::nullopt;
 }
 
+bool SyncStorage::IsStillThere() const {
+    const QFileInfo folder(BaseFolder() + '/' + SyncRoot);
+    return folder.isDir() && folder.isWritable();
+}
+
 bool SyncStorage::MakeFolderFor(const QString& path) const {
     return QFileInfo(BaseFolder() + '/' + SyncRoot).isDir() && QDir().mkpath(QFileInfo(path).path());
 }

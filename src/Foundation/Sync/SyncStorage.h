@@ -45,6 +45,9 @@ public:
 
     /// Makes the folder for the content when it is missing. None when that cannot be.
     std::optional<QString> GetSyncFolder() const;
+    /// Whether the folder that `GetSyncFolder` found can still be written to. Makes nothing: with the disk gone, there
+    /// may be another one in its place.
+    bool IsStillThere() const;
     /// For a file of the content. False when that cannot be, as when the disk with the content is gone: what stands in
     /// its place is another disk.
     bool MakeFolderFor(const QString& path) const;
@@ -57,6 +60,7 @@ public:
 
     /// Of the disk, less 100 MB that always stay free.
     quint64 GetBufferedFreeDiskSpace() const;
+    static quint64 GetBufferedFreeDiskSpace(const QString& folder);
     AvailableDiskSpace GetSyncAvailableDiskSpace() const;
     /// Bytes that all of it takes; none while nobody has counted them.
     std::optional<quint64> UsedSyncStorageSpace() const;
@@ -93,7 +97,6 @@ private:
     static QString DeviceFolderIn(const QString& root);
     /// Where a disk was, there may be an empty folder without it. `used` is what should be there.
     static bool IsThere(const QString& root, std::optional<quint64> used);
-    static quint64 GetBufferedFreeDiskSpace(const QString& folder);
     static std::optional<SyncTransferOutcome> FindObstacle(const QString& from, const QString& chosen,
                                                            std::optional<quint64> used);
     static SyncTransferOutcome TryBring(const QString& from, const QString& to, std::stop_token token);

@@ -8,6 +8,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Http/PhotoTranscode.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Http/TavuHttpResponse.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Library/PlayQueueClient.h>
@@ -40,13 +41,19 @@ Async::Task<NetworkUsageOptIn> SparePrudently(NetworkBehavior) {
     co_return NetworkUsageOptIn::ProceedWithLimitedQuality;
 }
 
+/// Null when the server has it no more.
 Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> few, TavuClient::Pointer client,
                                                   QString address, std::stop_token token) {
     const auto turn = co_await few->Obtain(token);
-    co_return co_await client->GetContainerAsync(address, token);
+    try {
+        co_return co_await client->GetContainerAsync(address, token);
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;
+        co_return nullptr;
+    }
 }
 
-/// What is at these addresses, in their order. `list`, which may be null, has most of it already.
+/// What is left at these addresses, in their order. `list`, which may be null, has most of it already.
 Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QStringList addresses,
                                                  TavuClient::Pointer client, std::stop_token token) {
     std::map<QString, std::shared_ptr<TavuItem>> known;
@@ -61,12 +68,12 @@ Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QSt
     for (const QString& address : addresses) {
         if (const auto item = known.find(address); item != known.end()) {
             items.push_back(item->second);
-        } else {
-            const auto part = co_await *request++;
+        } else if (const auto part = co_await *request++) {
             items.insert(items.end(), part->Children().begin(), part->Children().end());
             if (!list) list = part;
         }
     }
+    if (!list) throw TavuException("Nothing is left of the chosen items");
     co_return std::make_shared<TavuContainer>(*list, std::move(items));
 }
 

@@ -15,7 +15,6 @@ public:
         ++refreshes;
         co_return;
     }
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
 
     int refreshes = 0;
 };
@@ -53,6 +52,26 @@ TEST(PageDataSource, ShowsWhatHappensToItsItemsElsewhere) {
     emit events.itemDeleted(make("1"));
     EXPECT_EQ(shelf->refreshes, 1);
 
+    // A season of show 1, and what became of it while somebody was on the page of an episode.
+    const auto read = [](const char* type, const char* attributes) {
+        return ReadItem("<" + QByteArray(type) + " " + attributes + "/>");
+    };
+    const auto season = Async::Make<TavuItemDataSource>(
+        read("Directory",
+             "type='season' ratingKey='10' parentRatingKey='1' key='/library/metadata/10/children' "
+             "leafCount='2' viewedLeafCount='0'"));
+    const auto episode = read("Video", "type='episode' parentRatingKey='10' key='/library/metadata/11' viewCount='1'");
+    shelf->Items().Append(season);
+    emit events.itemWatched(episode, 1);
+    emit events.itemWatched(episode, 2);
+    EXPECT_EQ(season->Item()->Get("viewedLeafCount"), "1");
+    emit events.itemDeleted(episode);
+    EXPECT_EQ(season->Item()->Get("leafCount"), "1");
+    EXPECT_EQ(season->Item()->Get("viewedLeafCount"), "0");
+    emit events.itemDeleted(read("Directory", "type='show' ratingKey='1' key='/library/metadata/1/children'"));
+    EXPECT_TRUE(shelf->Items().IsEmpty());
+
+    shelf->Items().Append(tile);
     shelf->OnNavigatedFrom(NavigationMode::Back);
     emit events.itemRated(make("1"), 1.0);
     EXPECT_EQ(changes, 3) << "nobody comes back to it";

@@ -6,6 +6,10 @@
 #include <StandIn/Uploads.h>
 #include <Support/CameraFolder.h>
 
+#include <filesystem>
+#include <fstream>
+
+using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
 
@@ -135,13 +139,29 @@ TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
     EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg"}));
 }
 
+TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
+    const std::string folder = camera.Path("\u00c9t\u00e9").toStdString();
+    ASSERT_TRUE(std::filesystem::create_directory(folder));
+    for (const char* name : {"p\xe8re.jpg", "p\xe9re.jpg"}) {
+        std::ofstream(folder + '/' + name) << name;
+        std::filesystem::last_write_time(folder + '/' + name, std::filesystem::file_time_type::clock::now() - 24h);
+    }
+    EXPECT_EQ(Upload(), "");
+    std::map<QByteArray, QByteArray> sent;
+    for (const auto& file : attic.Uploads()->Files()) sent[file.folder + '/' + file.name] = file.content;
+    EXPECT_EQ(sent, (std::map<QByteArray, QByteArray>{{"Holidays/\u00c9t\u00e9/p\u00e8re.jpg", "p\xe8re.jpg"},
+                                                      {"Holidays/\u00c9t\u00e9/p\u00e9re.jpg", "p\xe9re.jpg"}}));
+    EXPECT_TRUE(Waiting().empty());
+}
+
 TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
-    const QString shorter = "/sys/devices/system/cpu/online";  // than it says
+    const QByteArray shorter = "/sys/devices/system/cpu/online";  // than it says
     const auto onDisk = FindOnDisk(shorter);
     if (!onDisk) GTEST_SKIP() << "this machine has none";
     camera.Add("sun.jpg", "sun");
     auto files = Waiting();
-    files.insert(files.begin(), {.path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
+    files.insert(files.begin(),
+                 {.diskPath = shorter, .path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
     Await(UploadAsync(files));
     EXPECT_EQ(Sent(), QStringList("sun.jpg"));
 }

@@ -305,6 +305,42 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     EXPECT_EQ(Songs().size(), 3);
 }
 
+TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
+    Want(2);
+    const QTemporaryDir place;
+    const QString disk = place.filePath("disk"), away = place.filePath("away");
+    QDir().mkdir(disk);
+    process->preferences->SyncFolderStorageToken.Set(disk);
+    for (const char* route : {"GET /sync/*/*/library/sections/**", "GET /sync/*/*/library/parts/**"}) {
+        attic.Disturb(route, [&](HttpAnswer&) { QDir().rename(disk, away); });
+        EXPECT_EQ(Sync(), SyncOperationState::Cancelled) << route;
+        EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskUnavailable()) << route;
+        EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed()) << route;
+        EXPECT_FALSE(QFileInfo::exists(disk)) << "another disk stands there";
+        attic.EndDisturbances();
+        QDir().rename(away, disk);
+    }
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 2);
+    process->preferences->SyncFolderStorageToken.Reset();
+}
+
+TEST_F(SyncOperationTest, RestsWhenItCannotRememberWhatFailed) {
+    Want(1);
+    const auto write = [&](const char* pragma) {  // as with a disk that is full or read-only
+        Await(process->localDatabase.RunAsync([=](Platform::SqliteDatabase& database) { database.Run(pragma); }));
+    };
+    write("PRAGMA query_only = ON");
+    EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
+    const auto& preferences = *process->preferences;
+    EXPECT_TRUE(preferences.SyncLastSyncOperationDiskUnavailable() || preferences.SyncLastSyncOperationDiskFull())
+        << "or it would begin again and again, without a word";
+
+    write("PRAGMA query_only = OFF");
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    EXPECT_EQ(Songs().size(), 1);
+}
+
 TEST_F(SyncOperationTest, StartsByItselfWhenSomethingIsReady) {
     Want(1);
     process->preferences->SyncWhenItemsReadyOnServer.Set(true);

@@ -39,11 +39,13 @@ void HubDetailedItemDataSource::SetHubItem(const TavuHubItem& entry) {
     SetItem(entry.item);
 }
 
-TavuHubDataSource::TavuHubDataSource(std::shared_ptr<TavuItem> hub) { SetParent(std::move(hub)); }
+TavuHubDataSource::TavuHubDataSource(std::shared_ptr<TavuItem> hub) {
+    connect(items_.get(), &ListModel::countChanged, this, &TavuHubDataSource::hasItemsChanged);
+    SetParent(std::move(hub));
+}
 
 void TavuHubDataSource::SetParent(std::shared_ptr<TavuItem> hub) {
     parent_ = std::move(hub);
-    const bool hadItems = HasItems();
     SmartRefresh(
         *items_, EntriesOf(*parent_),
         Merge{
@@ -52,7 +54,6 @@ void TavuHubDataSource::SetParent(std::shared_ptr<TavuItem> hub) {
             .make = [this](const TavuHubItem& entry) { return Async::Make<HubDetailedItemDataSource>(entry, *this); },
             .update = [](auto& tile, const TavuHubItem& entry) { tile.SetHubItem(entry); },
         });
-    if (HasItems() != hadItems) emit hasItemsChanged();
 }
 
 TavuHubDataSource::Look TavuHubDataSource::GetLook() const {
@@ -85,16 +86,10 @@ void SmartRefresh(TavuHubs& rows, const TavuNet::TavuContainer& container) {
                  });
 }
 
-bool ChangeTiles(const TavuHubs& rows, const TavuItem& item, const std::function<bool(TavuItem&)>& change,
-                 const std::function<bool(const TavuHubDataSource&)>& condition) {
-    bool isFound = false;
-    for (const auto& row : rows) {
-        const auto tile = GetMatchingItem(row->Tiles(), item);
-        if (!tile) continue;
-        isFound = isFound || (condition && condition(*row));
-        if (change(*tile->Item())) tile->OnPropertiesChanged();
-    }
-    return isFound;
+std::vector<ListModel*> TileLists(const TavuHubs& rows) {
+    std::vector<ListModel*> lists;
+    for (const auto& row : rows) lists.push_back(row->ItemList());
+    return lists;
 }
 
 }  // namespace Tavu

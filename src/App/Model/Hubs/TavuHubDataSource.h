@@ -74,10 +74,6 @@ private:
 using TavuHubs = ObservableCollection<TavuHubDataSource>;
 void SmartRefresh(TavuHubs& rows, const TavuNet::TavuContainer& container);
 
-/// Calls `change` for each tile of the item, and shows what came of it when that says so. True when the item stands in
-/// a row for which `condition` holds.
-bool ChangeTiles(const TavuHubs& rows, const TavuNet::TavuItem& item,
-                 const std::function<bool(TavuNet::TavuItem&)>& change,
-                 const std::function<bool(const TavuHubDataSource&)>& condition = {});
+std::vector<ListModel*> TileLists(const TavuHubs& rows);
 
 }  // namespace Tavu

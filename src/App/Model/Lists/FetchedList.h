@@ -20,8 +20,6 @@ public:
     bool HasGivenUp() const { return hasGivenUp_; }
     /// The user does not want to try again now. What he comes to from now on is fetched all the same.
     void GoOnLater() { hasGivenUp_ = hasGivenUp_ && !Count(); }
-    /// Whoever deleted the item of this row says so. The server's list has become shorter, too.
-    virtual void RemoveItem(int row) = 0;
     /// The server's last answer; null before the first.
     const std::shared_ptr<TavuNet::TavuContainer>& LastContainer() const { return lastContainer_; }
 

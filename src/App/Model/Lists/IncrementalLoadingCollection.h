@@ -19,6 +19,8 @@ public:
     explicit IncrementalLoadingCollection(Factory factory, int maxItems = 0)
         : ObservableCollection<T, IncrementalLoadingList>(maxItems), factory_(std::move(factory)) {}
 
+    void RemoveItem(int row) override { IncrementalLoadingList::RemoveItem(row); }
+
 private:
     void AppendItems(const TavuNet::TavuContainer::Items& items) override {
         std::vector<std::shared_ptr<T>> rows;

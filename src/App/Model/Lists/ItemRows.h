@@ -3,15 +3,10 @@
 #include "SmartRefresh.h"
 
 #include <App/Model/Items/TavuItemDataSource.h>
+#include <Foundation/Library/ItemKeys.h>
 
 /// Lists whose rows show items: refreshed items, and events about an item, find the row that shows the same thing.
 namespace Tavu {
-
-/// Server and address. No complete address: that changes with the way to the server, and with its token.
-using ItemKey = std::pair<QString, QString>;
-ItemKey KeyOf(const TavuNet::TavuItem& item);
-/// Empty without an item.
-ItemKey KeyOf(const std::shared_ptr<TavuNet::TavuItem>& item);
 
 /// `SmartRefresh(*tiles, container->Children(), MergeItems([](const auto& item) { return Async::Make<Tile>(item); }));`
 template <class Make>
@@ -31,14 +26,6 @@ template <class T, class Base>
 std::shared_ptr<T> GetMatchingItem(const ObservableCollection<T, Base>& rows, const TavuNet::TavuItem& item) {
     const int row = GetMatchingRow(rows, item);
     return row < 0 ? nullptr : rows[row];
-}
-
-/// False when no row shows it.
-template <class T, class Base>
-bool TryRemoveItem(ObservableCollection<T, Base>& rows, const TavuNet::TavuItem& item) {
-    const int row = GetMatchingRow(rows, item);
-    if (row >= 0) rows.Remove(row);
-    return row >= 0;
 }
 
 }  // namespace Tavu

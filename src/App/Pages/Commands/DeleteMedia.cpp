@@ -34,7 +34,6 @@ Question<DeleteMediaConfirmationDialogOutcome> DeleteMediaConfirmationDialog(con
             .destructive = Delete};
 }
 
-/// It was before, by an order whose answer took too long or was lost.
 Async::Task<bool> IsGoneAsync(std::shared_ptr<TavuItem> item) {
     try {
         co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address());
@@ -42,6 +41,20 @@ Async::Task<bool> IsGoneAsync(std::shared_ptr<TavuItem> item) {
         co_return failure.statusCode == 404;
     } catch (const TavuException&) {
     }
+    co_return false;
+}
+
+/// False when it was gone before, by an order whose answer took too long or was lost.
+Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
+    std::exception_ptr refusal;
+    try {
+        co_await ItemOperationClient(item).DeleteAsync();
+        co_return true;
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404 || item->IsMyTavuItem()) throw;
+        refusal = std::current_exception();
+    }
+    if (!co_await IsGoneAsync(item)) std::rethrow_exception(refusal);
     co_return false;
 }
 
@@ -59,21 +72,18 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     const ProgressBarScope busy(&page);
     const auto user = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
     const auto owner = user();
-    QString failure;
-    bool isUnknown = false;
+    std::optional<QString> failure;
     try {
-        co_await ItemOperationClient(item).DeleteAsync();
+        const bool isNews = co_await DeleteAsync(item);
+        if (!isNews && page.Token().stop_requested()) co_return;  // he had asked twice
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         failure = exception.what();
-        const auto* answer = dynamic_cast<const TavuHttpException*>(&exception);
-        isUnknown = answer && answer->statusCode == 404 && !item->IsMyTavuItem();
     }
-    if (!failure.isEmpty() && !(isUnknown && co_await IsGoneAsync(item))) {
-        if (user() == owner) co_await ShowSimpleDialogAsync(QObject::tr("Error"), failure);
+    if (failure) {
+        if (user() == owner) co_await ShowSimpleDialogAsync(QObject::tr("Error"), *failure);
         co_return;
     }
-    if (isUnknown && page.Token().stop_requested()) co_return;  // he had asked twice
     emit EventManager::Current() -> itemDeleted(item);
     if (page.Frame()) page.Frame()->Forget(*item);
 }

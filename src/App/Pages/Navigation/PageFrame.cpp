@@ -84,7 +84,7 @@ bool PageFrame::GoBackForGood() {
 void PageFrame::Forget(const TavuNet::TavuItem& item) {
     const auto isAbout = [&](const std::shared_ptr<PageBase>& page) {
         const auto* data = qobject_cast<PageDataSource*>(page->UntypedDataSource());
-        return data && (data->IsAbout(item) || data->IsAboutPartOf(item));
+        return data && data->IsAbout(item);
     };
     const auto ahead = std::find_if(pages_.begin() + current_ + 1, pages_.end(), isAbout);
     Drop(int(ahead - pages_.begin()), int(pages_.size()));

@@ -120,6 +120,7 @@ void CameraUploadStatusDataSource::OnNavigatedTo(NavigationMode mode) {
         load();
     });
     if (mode != NavigationMode::New) load();
+    LogExceptionIfFaulted(FollowCameraFolderAsync(PageScope().Token()));
 }
 
 void CameraUploadStatusDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -154,6 +155,17 @@ Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_to
         co_await Async::Clock::Current().DelayAsync(1s, visit);
         isOver = !co_await CameraUploadManager::IsAnyProcessUploadingAsync();
         if (!isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+    }
+}
+
+/// New photos come while the user looks.
+Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_token visit) {
+    for (auto seen = co_await LookAtCameraFolderAsync(nullptr);;) {
+        co_await Async::Clock::Current().DelayAsync(3s, visit);
+        auto now = co_await LookAtCameraFolderAsync(seen);
+        Async::ThrowIfCanceled(visit);
+        if (std::exchange(seen, now) != now && !isSending_)
+            co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     }
 }
 

@@ -70,6 +70,7 @@ private:
 
     Async::Task<> LoadLatestImagesAsync(std::stop_token run);
     Async::Task<> FollowOtherProcessAsync(std::stop_token visit);
+    Async::Task<> FollowCameraFolderAsync(std::stop_token visit);
     void ShowMediaItems(std::vector<StorageFileWithPath> files);
     Async::Task<> UploadPicturesAsync();
     /// Says what went wrong; empty when all is well.

@@ -81,12 +81,6 @@ void RichMediaPageDataSource::ShowRichMediaContainer(Documents container) {
     SetItem(item);
 }
 
-/// The row goes at once: who deleted the last one on its own page comes back now, and finds nothing here.
-void RichMediaPageDataSource::OnItemDeleted(const EventManager::Item& item) {
-    TavuItemPageDataSource::OnItemDeleted(item);
-    TryRemoveItem(*items_, *item);
-}
-
 RichMediaPageState RichMediaPageDataSource::SaveState() const {
     RichMediaPageState state;
     TavuItemPageDataSource::SaveState(state);

@@ -58,7 +58,6 @@ protected:
 
     Async::Task<> LoadItemAsync(std::stop_token token) override;
     ImageAttributes ArtAttributes() const override;
-    void OnItemDeleted(const EventManager::Item& item) override;
 
 private:
     using Documents = std::shared_ptr<TavuNet::TavuContainer>;

@@ -72,7 +72,7 @@ void TavuItemPageDataSource::OfferForSync() const {
 }
 
 void TavuItemPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
-    FollowItems(scope);
+    PageDataSource::RegisterPageAndSubPageScope(scope);
     const auto look = [this, token = scope.Token()] { TavuNet::LogExceptionIfFaulted(LeaveDeletedCopyAsync(token)); };
     connect(SyncStorage::Current(), &SyncStorage::changeEnded, scope.Context(), look);
     if (const auto* runs = SyncOperationManager::Current())  // which clean up

@@ -1,5 +1,6 @@
 #include "MainPageDataSource.h"
 
+#include <App/Model/Lists/ItemRows.h>
 #include <App/Pages/PageBase.h>
 #include <App/Window/StartMarks.h>
 #include <Foundation/Events/EventManager.h>
@@ -104,31 +105,26 @@ void MainPageDataSource::SetBreadcrumbs() { ShowTrail({NavigationItem(Navigation
 
 // What happens to items, here or elsewhere in the application.
 
-void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) { FollowItems(scope); }
+void MainPageDataSource::RegisterPageAndSubPageScope(Async::Scope& scope) {
+    PageDataSource::RegisterPageAndSubPageScope(scope);
+    connect(EventManager::Current(), &EventManager::playlistCreated, scope.Context(), [this] { RefreshLater(); });
+}
 
 void MainPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
     hasPlayed_ = true;
-    const auto watch = [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; };
-    if (ChangeTiles(*hubs_, *item, watch, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
+    PageDataSource::OnItemWatched(item, viewCount);
+    if (IsInRow(*item, &TavuHubDataSource::IsWatchedStateDependentHub)) RefreshLater();
 }
 
 void MainPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
     hasPlayed_ = true;
-    const auto view = [offset](TavuItem& shown) { return SetViewed(shown, offset); };
-    if (ChangeTiles(*hubs_, *item, view, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
+    PageDataSource::OnItemViewed(item, offset);
+    if (IsInRow(*item, &TavuHubDataSource::IsContinueWatching)) RefreshLater();
 }
 
-void MainPageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
-    ChangeTiles(*hubs_, *item, [newRating](TavuItem& shown) {
-        shown.SetRating(newRating);
-        return true;
-    });
-}
-
-void MainPageDataSource::OnItemDeleted(const EventManager::Item& item) {
-    const auto isShown = [](const TavuHubDataSource&) { return true; };
-    const bool isThere = ChangeTiles(*hubs_, *item, [](TavuItem&) { return false; }, isShown);
-    if (isThere || item->IsDirectory()) RefreshLater();  // a part of it may be, too
+bool MainPageDataSource::IsInRow(const TavuItem& item, bool (TavuHubDataSource::*kind)() const) const {
+    return std::ranges::any_of(
+        *hubs_, [&](const auto& hub) { return ((*hub).*kind)() && GetMatchingRow(hub->Tiles(), item) >= 0; });
 }
 
 void MainPageDataSource::RefreshLater() { LogExceptionIfFaulted(RefreshStateAsync(PageRefreshReason::FullRefresh)); }

@@ -34,6 +34,7 @@ public:
 
     const TavuHubs& Rows() const { return *hubs_; }
     ListModel* HubList() const { return hubs_.get(); }
+    std::vector<ListModel*> ItemLists() const override { return TileLists(*hubs_); }
     /// Null when there is nothing to say.
     ModelessMessageDataSource* ModelessMessage() const { return modelessMessage_.get(); }
     /// There is neither a row nor a reason for having none: the server has yet to be found, or to answer.
@@ -58,8 +59,6 @@ protected:
     void RegisterPageAndSubPageScope(Async::Scope& scope) override;
     void OnItemWatched(const EventManager::Item& item, int viewCount) override;
     void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) override;
-    void OnItemRated(const EventManager::Item& item, std::optional<double> newRating) override;
-    void OnItemDeleted(const EventManager::Item& item) override;
     void SetBreadcrumbs() override;
 
 private:
@@ -71,6 +70,8 @@ private:
     void Show(const Container& container);
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
 
+    /// In one of this kind.
+    bool IsInRow(const TavuNet::TavuItem& item, bool (TavuHubDataSource::*kind)() const) const;
     void RefreshLater();
 
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();

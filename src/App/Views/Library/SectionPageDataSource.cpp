@@ -131,6 +131,9 @@ bool SectionPageDataSource::RestoreState(const State& state) {
 void SectionPageDataSource::OnNavigatedTo(NavigationMode mode) {
     IncrementalLoadingDataSource::OnNavigatedTo(mode);
     if (LibraryType() == TavuItemType::PhotoSection) photoTime_.Start();
+    if (mode != NavigationMode::Back || !hasPlayed_) return;
+    if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
+    else LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
 }
 
 void SectionPageDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -235,11 +238,13 @@ void SectionPageDataSource::SetActivePivot(LibraryPivot pivot) {
     playQueue_->Selection().Clear();
     OnPropertiesChanged();
     if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
-    else if (hubs_->IsEmpty()) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
+    else if (hubs_->IsEmpty() || hasPlayed_)
+        LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
 }
 
 Async::Task<> SectionPageDataSource::RetrieveSectionHubsAsync(std::stop_token token) {
     if (IsInBrowseMode() || !AreHubsSupported()) co_return;
+    hasPlayed_ = false;
     const ProgressBarScope busy(Page());
     try {
         const auto client = TavuClient::FromItem(*section_);
@@ -529,58 +534,35 @@ Async::Task<> SectionPageDataSource::RetryLastIncrementalLoad(std::stop_token to
 
 // What happens to items, here or elsewhere in the application.
 
+std::vector<ListModel*> SectionPageDataSource::ItemLists() const {
+    auto lists = TileLists(*hubs_);
+    if (List()) lists.push_back(List());
+    return lists;
+}
+
 void SectionPageDataSource::OnItemWatched(const EventManager::Item& item, int viewCount) {
-    // Watching it again does not make more of a show seen.
-    const int change = viewCount == 1 ? 1 : viewCount == 0 && item->ViewCount() > 0 ? -1 : 0;
-    ChangeTiles(*hubs_, *item, [viewCount](TavuItem& shown) { return SetWatched(shown, viewCount), true; });
-    ChangeShow(*item, [change](TavuItem& show) {
-        const int seen = show.Get<int>("viewedLeafCount") + change;
-        show.Set("viewedLeafCount", std::clamp(seen, 0, std::max(0, show.Get<int>("leafCount"))));
-    });
+    hasPlayed_ = true;
+    isListStale_ = isListStale_ || listAddress_.contains("unwatched");  // what was seen does not belong there
     IncrementalLoadingDataSource::OnItemWatched(item, viewCount);
 }
 
 void SectionPageDataSource::OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) {
-    ChangeTiles(*hubs_, *item, [offset](TavuItem& shown) { return SetViewed(shown, offset); });
+    hasPlayed_ = true;
     IncrementalLoadingDataSource::OnItemViewed(item, offset);
 }
 
-void SectionPageDataSource::OnItemRated(const EventManager::Item& item, std::optional<double> newRating) {
-    ChangeTiles(*hubs_, *item, [newRating](TavuItem& shown) { return shown.SetRating(newRating), true; });
-    IncrementalLoadingDataSource::OnItemRated(item, newRating);
-}
-
 void SectionPageDataSource::OnItemDeleted(const EventManager::Item& item) {
-    for (const auto& hub : *hubs_) TryRemoveItem(hub->Tiles(), *item);
     const int row = List() ? GetMatchingRow(*List(), *item) : -1;
     if (row >= 0) {
-        List()->RemoveItem(row);
         jumpList_.RemoveRow(row);
         --totalLibraryItems_;
     }
-    const bool wasSeen = item->ViewCount() > 0;
-    const auto show = ChangeShow(*item, [wasSeen](TavuItem& show) {
-        const int episodes = std::max(0, show.Get<int>("leafCount") - 1);
-        show.Set("leafCount", episodes);
-        show.Set("viewedLeafCount", std::clamp(show.Get<int>("viewedLeafCount") - int(wasSeen), 0, episodes));
-    });
-    // With its last episode the show has gone, too.
-    if (show && !show->Get<int>("leafCount"))
+    const int rest = List() ? List()->Count() - int(row >= 0) : 0;
+    RemoveFromLists(*item);
+    // Its parts have gone, too, or the show that it was the last one of.
+    if (item->IsDirectory() || (List() && List()->Count() != rest))
         LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
     OnPropertiesChanged();
-}
-
-std::shared_ptr<TavuItem> SectionPageDataSource::ChangeShow(const TavuItem& episode,
-                                                            const std::function<void(TavuItem&)>& change) {
-    const auto show = episode.Get<int>("grandparentRatingKey");
-    for (int row = 0; show > 0 && List() && row < List()->Count(); ++row) {
-        auto* shown = dynamic_cast<ITavuItemDataSource*>(List()->ExistingObjectAt(row));
-        if (!shown || !shown->Item() || shown->Item()->Get<int>("ratingKey") != show) continue;
-        change(*shown->Item());
-        shown->OnPropertiesChanged();
-        return shown->Item();
-    }
-    return nullptr;
 }
 
 }  // namespace Tavu

@@ -77,6 +77,7 @@ public:
     State SaveState() const;
     bool RestoreState(const State& state);
 
+    std::vector<ListModel*> ItemLists() const override;
     /// The section; null before the page opens.
     const std::shared_ptr<TavuNet::TavuItem>& Item() const override { return section_; }
     TavuNet::TavuItemType LibraryType() const override { return Kind().libraryType; }
@@ -122,10 +123,8 @@ signals:
     void lettersChanged();
 
 protected:
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
     void OnItemWatched(const EventManager::Item& item, int viewCount) override;
     void OnItemViewed(const EventManager::Item& item, std::chrono::milliseconds offset) override;
-    void OnItemRated(const EventManager::Item& item, std::optional<double> newRating) override;
     void OnItemDeleted(const EventManager::Item& item) override;
     void SetBreadcrumbs() override;
 
@@ -162,10 +161,6 @@ private:
 
     Async::Task<> RetrieveSectionHubsAsync(std::stop_token token);
 
-    /// Changes the show that an episode belongs to. Null when the list does not have it.
-    std::shared_ptr<TavuNet::TavuItem> ChangeShow(const TavuNet::TavuItem& episode,
-                                                  const std::function<void(TavuNet::TavuItem&)>& change);
-
     MediaFiltersDataSource* GetMediaFilters() const { return mediaFilters_.get(); }
     PlayQueueableDataSource* GetPlayQueue() const { return playQueue_.get(); }
     ListModel* HubList() const { return hubs_.get(); }
@@ -196,6 +191,7 @@ private:
     const std::shared_ptr<TavuHubs> hubs_ = Async::Make<TavuHubs>();
     std::shared_ptr<TavuNet::TavuContainer> hubContainer_;  ///< null before the first answer
     bool haveHubsFailed_ = false;
+    bool hasPlayed_ = false;  ///< since the hubs came: what to watch next is something else by now
 
     int view_ = 0;  ///< the place of the present view type in the kind's list
     const std::shared_ptr<MediaFiltersDataSource> mediaFilters_ = Async::Make<MediaFiltersDataSource>();
@@ -211,7 +207,7 @@ private:
 
     QString listAddress_;           ///< of what is listed; empty without a list
     std::optional<Look> listLook_;  ///< its own, until the next list is there
-    bool isListStale_ = false;      ///< the user wants it fresh
+    bool isListStale_ = false;      ///< it is to be fetched again
     int totalLibraryItems_ = 0;
     JumpList jumpList_;
     QStringList letters_;                ///< those that are offered

@@ -6,6 +6,7 @@
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
+#include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -76,6 +77,12 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             });
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
             &MusicPlayerFacet::OnSelectedPlayerChanged);
+    connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
+        deleted_.push_back(item);
+        const auto track = dataSource_->NowPlayingItem();
+        if (IsPlaying() && track && IsGoneWith(*track, *item)) finishing_ = IdOf(track);
+        ForgetDeleted();
+    });
 }
 
 // With the life of the application.
@@ -187,6 +194,14 @@ void MusicPlayerFacet::OnQueueChanged() {
     const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
         LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", position, Start::Never));
+}
+
+/// Not as long as it plays: that goes on to its end.
+void MusicPlayerFacet::ForgetDeleted() {
+    if (finishing_ && IsPlaying() && IdOf(dataSource_->NowPlayingItem()) == finishing_) return;
+    finishing_.reset();
+    for (const auto& item : std::exchange(deleted_, {}))
+        LogExceptionIfFaulted(queues_.ForgetAsync(MediaType::Music, item));
 }
 
 bool MusicPlayerFacet::Select(int playQueueItemId) {
@@ -424,6 +439,7 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
     if (!item) co_return;
     select(item);
     ShowProgress();
+    ForgetDeleted();
 }
 
 void MusicPlayerFacet::OnStatusChanged() {
@@ -438,6 +454,7 @@ void MusicPlayerFacet::OnStatusChanged() {
     dataSource_->SetSounding(state == Playing);
     dataSource_->SetVolume(dataSource_->Volume(), Player().IsMuted());
     if (wasPlaying != IsPlaying()) OnPlayingChanged();
+    if (state == Stopped) ForgetDeleted();
     if (std::exchange(state_, state) != state) ReportState();
     const bool isSeen = Page() && Page()->IsMusicPlayerPage() && Page()->IsInPage();
     const bool isFollowing = isSeen && state == Playing;

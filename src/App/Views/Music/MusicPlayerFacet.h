@@ -62,6 +62,7 @@ private:
 
     // The queue, here and there.
     void OnQueueChanged();
+    void ForgetDeleted();
     Async::Task<> BringQueueAsync();
     Async::Task<> RestoreQueueAsync(QByteArray container);
     Async::Task<> PlayFromAsync(Time position);
@@ -97,7 +98,9 @@ private:
 
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
-    bool isQueueMissing_ = false;  ///< its server has not given it since the window came
+    std::optional<int> finishing_;             ///< what plays though it was deleted
+    std::vector<EventManager::Item> deleted_;  ///< and still in the queue
+    bool isQueueMissing_ = false;              ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`

@@ -99,7 +99,8 @@ signals:
     void isSoundingChanged();
 
 protected:
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
+    /// Its server knows what is left. Until it answers, what plays stays in sight.
+    void OnItemDeleted(const EventManager::Item&) override { OnResumedState(); }
     void SetBreadcrumbs() override;
     /// Keeps the lines that are there already.
     void Show(Queue queue);

@@ -25,7 +25,6 @@ protected:
 
     QString Address() const override { return filters_->Key(); }
     bool IsFiltered() const override { return filters_->Current() != 0; }
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
     void OnItemWatched(const EventManager::Item& item, int viewCount) override;
 
 private:

@@ -129,8 +129,10 @@ void SearchResultsDataSource::ApplyCategory(std::shared_ptr<SearchCategory> cate
     SetProperty(activeCategory_, std::move(category), &SearchResultsDataSource::activeCategoryChanged);
 }
 
-void SearchResultsDataSource::OnItemDeleted(const EventManager::Item& item) {
-    for (const auto& category : *categories_) TryRemoveItem(category->Items(), *item);
+std::vector<ListModel*> SearchResultsDataSource::ItemLists() const {
+    std::vector<ListModel*> lists;
+    for (const auto& category : *categories_) lists.push_back(&category->Items());
+    return lists;
 }
 
 // Searching.

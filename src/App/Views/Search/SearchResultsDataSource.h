@@ -100,6 +100,7 @@ public:
 
     using Categories = ObservableCollection<SearchCategory>;
     const Categories& AllCategories() const { return *categories_; }
+    std::vector<ListModel*> ItemLists() const override;
     /// Null without results.
     SearchCategory* ActiveCategory() const { return activeCategory_.get(); }
     const QString& QueryText() const { return queryText_; }
@@ -119,8 +120,8 @@ signals:
 
 protected:
     void SetBreadcrumbs() override;
-    void RegisterPageAndSubPageScope(Async::Scope& scope) override { FollowItems(scope); }
-    void OnItemDeleted(const EventManager::Item& item) override;
+    /// To search anew would take away the other results.
+    void OnItemDeleted(const EventManager::Item& item) override { RemoveFromLists(*item); }
 
 private:
     using Client = TavuNet::TavuClient::Pointer;

@@ -9,6 +9,7 @@ Item {
     property bool open: false
     readonly property bool isMirrored: LayoutMirroring.enabled
     readonly property bool isShown: open || drawer.way > 0
+    readonly property bool isSearching: menu.isSearching
 
     signal toggled
     signal searched

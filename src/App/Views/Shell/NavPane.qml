@@ -12,6 +12,7 @@ Item {
     readonly property NavBarSectionsDataSource menu: dataSource.menu
     readonly property TavuServerViewModel server: dataSource.servers.primaryServer
     readonly property bool compact: width < 120
+    readonly property bool isSearching: searchBox.activeFocus
 
     signal searchRequested             // by the symbol that stands for the box where there is no room for it
     signal searched

@@ -31,7 +31,12 @@ FocusScope {
 
     // The menu of a narrow window takes the keyboard, and gives it back. In any other it has a place of its own.
     readonly property bool isNarrow: Theme.narrow
-    onIsNarrowChanged: page.isMenuOpen = false
+    onIsNarrowChanged: {
+        const isSearching = drawer.isSearching  // and goes on in the box beside the page
+        page.isMenuOpen = false
+        if (isSearching)
+            takeSearchBox()
+    }
     readonly property bool isCovered: page.isMenuOpen
     property Item focusBefore
     onIsCoveredChanged: {

@@ -170,6 +170,4 @@ TEST(ItemRows, AreFoundByWhatTheyShow) {
     EXPECT_EQ((*rows)[1], second);
     EXPECT_EQ(second->Item(), fresh->Children()[1]);
     EXPECT_EQ(GetMatchingItem(*rows, *films->Children()[1]), second);
-    EXPECT_TRUE(TryRemoveItem(*rows, *films->Children()[1]));
-    EXPECT_FALSE(TryRemoveItem(*rows, *films->Children()[1]));
 }

@@ -47,6 +47,14 @@ protected:
     const CameraFolder camera;
 };
 
+TEST_F(CameraUploadStatus, ShowsWhatComesWhileItIsOpen) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    camera.Add("new/dawn.jpg", "a photo");
+    program->clock.Turn(3s);
+    EXPECT_TRUE(Shows("Waiting for upload: 10"));
+}
+
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
     Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));

@@ -146,6 +146,28 @@ TEST_F(DetailsTest, LeadsNowhereBackToADeletedFilm) {
     EXPECT_FALSE(show.Frame()->CanGoForward());
 }
 
+TEST_F(DetailsTest, OffersADeletedFilmOnNoOtherPage) {
+    const auto& page = Open<MoviePage>(Find("/library/sections/1/all", "After the Salt"));
+    const auto offers = [&](const char* title) {
+        const auto lists = page.DataSource().ItemLists();
+        return std::ranges::any_of(lists, [&](const ListModel* list) {
+            for (int row = 0; row < list->Count(); ++row)
+                if (dynamic_cast<ITavuItemDataSource&>(*list->ObjectAt(row)).Item()->GetTitle() == title) return true;
+            return false;
+        });
+    };
+    ASSERT_TRUE(Eventually([&] { return offers("Brasswing"); })) << "by the same director";
+    const auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
+    emit Button(Open<MoviePage>(Find("/library/sections/1/all", "Brasswing")), "delete").triggered({});
+    ASSERT_TRUE(Shows("Delete Media"));
+    server.Disturb("GET /library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Delete");
+    ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() == &show; }));
+    EXPECT_FALSE(offers("Brasswing")) << "before the server lists them again";
+    EXPECT_TRUE(offers("Amber Hour"));
+    server.Release();
+}
+
 TEST_F(DetailsTest, TellsOfADeletionToWhoeverHasGoneOn) {
     const Item film = Find("/library/sections/1/all", "Dust Choir");
     auto& page = Open<MoviePage>(film);

@@ -3,6 +3,8 @@
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
 
 using namespace Tavu;
@@ -70,6 +72,18 @@ TEST_F(HomePage, ChangesWhatChangedAndNothingElse) {
         << "as the server has it";
     EXPECT_EQ(Data().Rows()[0].get(), row);
     EXPECT_EQ(row->Tiles()[1].get(), tile);
+}
+
+TEST_F(HomePage, ShowsNothingOfADeletedShow) {
+    Open();
+    ASSERT_TRUE(Titles().contains("The Varne Inquiry")) << "an episode";
+    const auto shows = Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
+    const auto show = *std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuNet::TavuItem::GetTitle);
+    Await(TavuNet::ItemOperationClient(show).DeleteAsync());
+    server->ClearLog();
+    emit program->process.events.itemDeleted(show);
+    EXPECT_FALSE(Titles().contains("The Varne Inquiry"));
+    EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "others have room now";
 }
 
 /// After one episode the next has run by itself, and the one after that: none of them had a tile here.

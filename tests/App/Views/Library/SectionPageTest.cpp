@@ -2,6 +2,7 @@
 #include <App/Views/Library/SectionPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
+#include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Model/TavuContainer.h>
@@ -242,6 +243,29 @@ TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
     const int shows = Count();
     emit events.itemDeleted(tile.Item());
     EXPECT_EQ(Count(), shows - 1);
+}
+
+TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
+    Open(0);
+    ASSERT_FALSE(Data().IsInBrowseMode());
+    const auto unseen =
+        Await(TavuNet::TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all?unwatched=1"));
+    const auto watchAndComeBack = [&](const std::shared_ptr<TavuNet::TavuItem>& film) {
+        Await(NavigateByItemAsync(*Page(), film));
+        Await(SetItemWatchedAsync(film, true));
+        server.ClearLog();
+        PageNavigation::Current()->GoBack();
+    };
+    watchAndComeBack(unseen->Children()[0]);
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/hubs/sections/1").empty(); })) << "what to watch next";
+
+    Press("Browse");
+    auto& filters = *Data().MediaFilters();
+    filters.ToggleFilter(filters.FindFilter("unwatched").get());
+    const int left = int(unseen->Children().size()) - 1;
+    ASSERT_TRUE(Eventually([&] { return Count() == left; }));
+    watchAndComeBack(unseen->Children()[1]);
+    EXPECT_TRUE(Eventually([&] { return Count() == left - 1; }));
 }
 
 TEST_F(SectionPageTest, IsMarkedInTheMenu) {

@@ -12,6 +12,7 @@
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpClient.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
 #include <Support/Await.h>
@@ -169,6 +170,22 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindASongThatWasTakenOutWhileItPaused) {
     player->Play();
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_LT(player->GetMediaTimelineData(TimelineDataTarget::Server).position, 60s);
+}
+
+TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    const MusicPlayerPageDataSource& data = *player->DataSource();
+    const int songs = data.Items().Count();
+    const auto song = data.NowPlayingItem();
+    Await(ItemOperationClient(song).DeleteAsync());
+    emit process.events.itemDeleted(song);
+    QTest::qWait(300);
+    EXPECT_TRUE(Plays("Last Stop, Sea Road"));
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_TRUE(Eventually([&] { return data.Items().Count() == songs - 1; })) << "nobody can play it again";
+    EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
 TEST_F(MusicPlayerFacetTest, ShowsNoRemovedSongAgainWhileTheServerTakesItsTime) {

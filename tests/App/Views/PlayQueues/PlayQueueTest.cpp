@@ -8,6 +8,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <StandIn/MediaServer.h>
 
 using namespace std::chrono_literals;
@@ -317,6 +318,18 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     List().Play(List().Items()[1].get());
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }))
         << "the server has lost the queue, but not the films";
+}
+
+TEST_F(PlayQueueTest, GoesOnWithoutWhatWasDeleted) {
+    Queue();
+    const auto films = Queues().GetPlayQueue(MediaType::Video)->GetContainer()->Children();
+    Queues().SetSelectedItem(MediaType::Video, *films[2]->PlayQueueItemId());
+    Await(ItemOperationClient(films[2]).DeleteAsync());
+    emit program->process.events.itemDeleted(films[2]);
+    EXPECT_TRUE(Eventually([&] {
+        const auto selected = Queues().GetPlayQueue(MediaType::Video)->SelectedItem();
+        return selected->GetTitle() == films[3]->GetTitle();
+    }));
 }
 
 /// The server gives five films of it at a time.

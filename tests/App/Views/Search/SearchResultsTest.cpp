@@ -118,3 +118,16 @@ TEST_F(SearchResultsTest, GoOnToComeWhileTheUserLooksAtOne) {
     EXPECT_TRUE(Eventually([&] { return Page() && Tabs() == "Movies (1), Clips (1)"; }));
     EXPECT_EQ(attic.Log("/search").size(), 1);
 }
+
+TEST_F(SearchResultsTest, LoseWhatIsDeletedAndKeepTheOthers) {
+    Begin();
+    attic.On("/search", Answer("<Directory type='show' ratingKey='1' key='/library/metadata/1/children' title='Rain'/>"
+                               "<Video type='episode' grandparentRatingKey='1' key='/library/metadata/3' title='Rain'/>"
+                               "<Video type='episode' grandparentRatingKey='2' key='/library/metadata/4' title='Rain'/>"
+                               "<Video type='movie' ratingKey='5' key='/library/metadata/5' title='Rain'/>"));
+    Search("rain");
+    ASSERT_EQ(Tabs(), "Movies (1), Shows (1), Episodes (2)");
+    emit program->process.events.itemDeleted(Data().AllCategories()[1]->Items()[0]->Item());
+    EXPECT_EQ(Tabs(), "Movies (1), Shows (0), Episodes (1)");
+    EXPECT_EQ(attic.Log("/search").size(), 1);
+}

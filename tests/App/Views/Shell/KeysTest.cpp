@@ -130,6 +130,12 @@ TEST_F(Keys, AreNotLostWithTheMenu) {
     EXPECT_TRUE(Eventually([&] { return Where() == first; })) << "it stands beside the page again";
     ASSERT_TRUE(resize({420, 800}));
     EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "and is closed";
+
+    Click(*Find("Search"));
+    Type("lan");
+    ASSERT_TRUE(resize(wide));
+    Type("tern");
+    EXPECT_EQ(Where(), "lantern") << "who types goes on";
 }
 
 TEST_F(Keys, LeadBackAndForward) {

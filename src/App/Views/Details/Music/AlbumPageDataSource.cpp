@@ -12,6 +12,12 @@ QString AlbumPageDataSource::Artist() const {
 QString AlbumPageDataSource::Album() const { return Container() ? Container()->Get("title2") : Attribute("title"); }
 QString AlbumPageDataSource::YearAndGenre() const { return Container() ? Container()->Get("parentYear") : Year(); }
 
+std::vector<ListModel*> AlbumPageDataSource::ItemLists() const {
+    std::vector<ListModel*> lists;
+    for (const auto& disc : *discs_) lists.push_back(disc->TrackList());
+    return lists;
+}
+
 void AlbumPageDataSource::ShowItems(const TavuContainer::Items& children) {
     std::vector<std::pair<int, TavuContainer::Items>> discs;  // in order of first appearance
     for (const auto& track : children) {

@@ -48,6 +48,7 @@ public:
 
     /// The songs come in several lists.
     ListModel* ItemList() const override { return nullptr; }
+    std::vector<ListModel*> ItemLists() const override;
     ListModel* DiscList() const { return discs_.get(); }
 
     /// "Ines Varga - Low Tide Letters", as the album is called where it is shared. The page shows the two apart.

@@ -17,6 +17,7 @@ public:
 
     /// The music videos.
     ListModel* ExtraList() const { return artistExtras_.get(); }
+    std::vector<ListModel*> ItemLists() const override { return {ItemList(), ExtraList()}; }
 
     void OnResumedState() override;
 

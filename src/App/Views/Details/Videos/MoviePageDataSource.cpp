@@ -47,6 +47,12 @@ QString MoviePageDataSource::CastText() const {
     return names.join(", ");
 }
 
+std::vector<ListModel*> MoviePageDataSource::ItemLists() const {
+    auto lists = TileLists(*relatedHubs_);
+    lists.push_back(extras_.get());
+    return lists;
+}
+
 MoviePageState MoviePageDataSource::SaveState() const {
     MoviePageState state;
     VideoPreplayPageDataSource::SaveState(state);

@@ -125,6 +125,7 @@ public:
     ListModel* ExtraList() const { return extras_.get(); }
     ListModel* ReviewList() const { return reviews_.get(); }
     ListModel* RelatedHubList() const { return relatedHubs_.get(); }
+    std::vector<ListModel*> ItemLists() const override;
     /// What the extras came in, to play them from.
     const std::shared_ptr<TavuNet::TavuContainer>& ExtrasContainer() const { return extrasContainer_; }
 
@@ -154,8 +155,7 @@ private:
         Async::Make<ObservableCollection<ExtraDataSource>>();
     const std::shared_ptr<ObservableCollection<ReviewDataSource>> reviews_ =
         Async::Make<ObservableCollection<ReviewDataSource>>();
-    const std::shared_ptr<ObservableCollection<TavuHubDataSource>> relatedHubs_ =
-        Async::Make<ObservableCollection<TavuHubDataSource>>();
+    const std::shared_ptr<TavuHubs> relatedHubs_ = Async::Make<TavuHubs>();
     std::shared_ptr<TavuNet::TavuContainer> extrasContainer_;
     bool haveExtrasFailed_ = false;
     int selectedPivotIndex_ = 0;

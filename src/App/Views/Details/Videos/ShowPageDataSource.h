@@ -24,12 +24,6 @@ public:
 
 protected:
     void SetBreadcrumbs() override;
-    void OnItemWatched(const EventManager::Item& item, int viewCount) override;
-    void OnItemDeleted(const EventManager::Item& item) override;
-
-private:
-    std::shared_ptr<ChildDataSource> GetMatchingSeason(const TavuNet::TavuItem& episode) const;
-    void CountWatched(ChildDataSource& season, int change);
 };
 
 }  // namespace Tavu

@@ -1,0 +1,33 @@
+#include "ItemKeys.h"
+
+#include <Net/Http/TavuClient.h>
+
+namespace Tavu {
+
+using TavuNet::TavuItem;
+
+ItemKey KeyOf(const TavuItem& item) {
+    const auto& client = item.Client();
+    if (!client) return {{}, item.Address()};
+    const QString& device = client->DeviceId();
+    return {device.isEmpty() ? client->Address().toString() : device, item.Address()};
+}
+
+ItemKey KeyOf(const std::shared_ptr<TavuItem>& item) { return item ? KeyOf(*item) : ItemKey(); }
+
+bool IsPartOf(const TavuItem& item, const TavuItem& whole) {
+    const QString key = whole.Get("ratingKey");
+    if (key.isEmpty() || (item.Get("parentRatingKey") != key && item.Get("grandparentRatingKey") != key)) return false;
+    // Copies on this device are of many servers, which their addresses name.
+    const auto placeOf = [](const TavuItem& any) {
+        const auto [server, address] = KeyOf(any);
+        return std::pair(server, address.section("/library/metadata/", 0, 0));
+    };
+    return placeOf(item) == placeOf(whole);
+}
+
+bool IsGoneWith(const TavuItem& item, const TavuItem& deleted) {
+    return KeyOf(item) == KeyOf(deleted) || IsPartOf(item, deleted);
+}
+
+}  // namespace Tavu
