@@ -41,6 +41,12 @@ constexpr auto ShortestSession = 30s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
 
+QList<int> OrderOf(const PlayQueue& queue) {
+    QList<int> order;
+    for (const auto& track : queue.GetContainer()->Children()) order << IdOf(track).value_or(0);
+    return order;
+}
+
 TimelineState ToTimelineState(AudioPlayerStatus::State state) {
     using enum AudioPlayerStatus::State;
     switch (state) {
@@ -171,26 +177,21 @@ void MusicPlayerFacet::OnQueueChanged() {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
     const auto before = dataSource_->CurrentQueue();
     const auto playing = IdOf(dataSource_->NowPlayingItem());
-    const auto previousOrder = std::exchange(order_, {});
-    if (queue)
-        for (const auto& track : queue->GetContainer()->Children()) order_ << IdOf(track).value_or(0);
     const bool isSame = queue && before && queue->IsSameAs(*before);
     bool isGone = false;
     if (isSame && playing && queue->SelectedItemId() != playing) {
-        isGone = !order_.contains(*playing);
-        const auto place = previousOrder.indexOf(*playing);
-        // The server may have sent another part of a long queue.
-        const int neighbour = previousOrder.value(place + 1 < previousOrder.size() ? place + 1 : place - 1);
-        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order_.contains(neighbour);
-        if (isGone && !isPlaceHere && queue->ItemCount() > order_.size() &&
-            std::exchange(sought_, playing) != playing) {
-            order_ = previousOrder;
-            return LogExceptionIfFaulted(SeekTrackAsync(*playing, trackCheck_.Begin()));
-        }
-        const auto next = std::find_if(previousOrder.begin() + std::max<qsizetype>(place, 0), previousOrder.end(),
-                                       [this](int id) { return order_.contains(id); });
+        const QList<int> order = OrderOf(*queue), former = OrderOf(*before);
+        const auto place = former.indexOf(*playing);
+        const int neighbour = former.value(place + 1 < former.size() ? place + 1 : place - 1);
+        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order.contains(neighbour);
+        isGone = !order.contains(*playing);
+        // Another part of a long queue: whoever asked for it says what plays there.
+        if (isGone && !isPlaceHere && queue->ItemCount() > order.size()) return;
+        const auto next = std::find_if(former.begin() + std::max<qsizetype>(place, 0), former.end(),
+                                       [&](int id) { return order.contains(id); });
+        const int id = next != former.end() ? *next : neighbour;
         if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
-        else if (place >= 0 && next != previousOrder.end()) queues_.SetSelectedItem(MediaType::Music, *next);
+        else if (place >= 0 && order.contains(id)) queues_.SetSelectedItem(MediaType::Music, id);
     }
     dataSource_->ShowQueue(queue);
     dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
@@ -427,29 +428,15 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     }
 }
 
-/// Brings the part of the queue with the track that plays. When the server has none, the track is gone.
-Async::Task<> MusicPlayerFacet::SeekTrackAsync(int playQueueItemId, std::stop_token token) {
-    const auto end = qScopeGuard([this] { sought_.reset(); });
-    try {
-        co_await queues_.CenterPlayQueueAsync(MediaType::Music, playQueueItemId, PlayQueueManager::Related::Include,
-                                              token);
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
-    }
-    const auto latest = queues_.GetPlayQueue(MediaType::Music);
-    if (dataSource_->CurrentQueue() != latest) dataSource_->ShowQueue(latest);  // nobody knows
-}
-
 /// Another track than the window shows; maybe one that its part of the queue does not have.
 Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token) {
-    const auto queue = dataSource_->CurrentQueue();
+    const auto queue = queues_.GetPlayQueue(MediaType::Music);
     if (!queue) co_return;  // when it comes, it has the right selection: that was stored
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
     // Not among the lines: what the user has just taken out of those can still play.
     const auto find = [&]() -> PlayQueue::Item {
-        const auto latest = dataSource_->CurrentQueue();
+        const auto latest = queues_.GetPlayQueue(MediaType::Music);
         if (!latest) return nullptr;
         const auto& items = latest->GetContainer()->Children();
         const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsIt(*item, track); });

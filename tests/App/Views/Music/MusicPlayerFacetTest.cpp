@@ -331,7 +331,7 @@ TEST_F(LongMusicQueueTest, GoesOnWhenASongElsewhereIsRemoved) {
     EXPECT_TRUE(Plays("Two Umbrellas"));
 
     const int playing = *player->DataSource()->NowPlayingItem()->PlayQueueItemId();
-    tell("Two Umbrellas");
+    tell("Night Bus");
     Await(queues->DeletePlayQueueItemAsync(queues->GetPlayQueue(MediaType::Music), playing));
     EXPECT_TRUE(Plays("Rooms Facing North")) << "which follows it";
 }
