@@ -233,8 +233,9 @@ TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
         server.ClearLog();
         static_cast<void>(window->TrySendMessageAsync("PlaylistPlay", xml));
         EXPECT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
-        EXPECT_EQ(window->Player().State(), State::Opening) << "the song before has ended";
-        EXPECT_EQ(window->Player().Position(), 0s);
+        const BackgroundMediaPlayer& player = window->Player();
+        EXPECT_TRUE(Eventually([&] { return player.State() == State::Opening && player.Position() == 0s; }))
+            << "the song before has ended";
         return std::pair(other, xml);
     };
     const auto end = [&] {
