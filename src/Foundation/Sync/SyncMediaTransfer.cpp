@@ -197,6 +197,7 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
 
 /// Whatever has its name is whole.
 SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
+    if (!QFileInfo::exists(place.temporaryFile)) return DiskError;  // it has gone with its disk
     const qint64 size = QFileInfo(place.temporaryFile).size();
     if (place.size && size != place.size) {
         TavuTrace::Error("[{0}] - {1} has {2} bytes instead of {3}", syncOperationTag, place.serverPath, size,

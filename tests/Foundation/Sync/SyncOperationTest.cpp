@@ -306,7 +306,7 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
 }
 
 TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
-    Want(2);
+    const TavuSyncItem item = Want(2);
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");
     QDir().mkdir(disk);
@@ -317,6 +317,8 @@ TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
         EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskUnavailable()) << route;
         EXPECT_FALSE(process->preferences->SyncLastSyncOperationMetadataFailed()) << route;
         EXPECT_FALSE(QFileInfo::exists(disk)) << "another disk stands there";
+        for (const auto& error : Await(process->localDatabase.GetLocalSyncErrorsAsync(item.id)))
+            EXPECT_EQ(error.error, SyncTransferOutcome::DiskError);
         attic.EndDisturbances();
         QDir().rename(away, disk);
     }

@@ -6,6 +6,7 @@
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
+#include <Foundation/LocalServer/MediaFolder.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Devices/NetworkBehavior.h>
@@ -160,12 +161,17 @@ Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_to
 
 /// New photos come while the user looks.
 Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_token visit) {
-    for (auto seen = co_await LookAtCameraFolderAsync(nullptr);;) {
+    auto seen = co_await LookAtCameraFolderAsync(nullptr);
+    for (bool wasSame = false;;) {
         co_await Async::Clock::Current().DelayAsync(3s, visit);
-        auto now = co_await LookAtCameraFolderAsync(seen);
+        const auto now = co_await LookAtCameraFolderAsync(seen);
         Async::ThrowIfCanceled(visit);
-        if (std::exchange(seen, now) != now && !isSending_)
-            co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
+        // Some folders always look new, like one that cannot be read.
+        const bool isSame = now == seen || (now && seen && now->Paths() == seen->Paths());
+        // Once more after a change, and after the page has opened: a photo may have had only its name by then.
+        const bool isSettled = std::exchange(wasSame, isSame) && isSame;
+        seen = now;
+        if (!isSettled && !isSending_) co_await AwaitAndIgnoreCancellation(LoadLatestImagesAsync(load_.Begin()));
     }
 }
 

@@ -79,8 +79,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnSelectedPlayerChanged);
     connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
         deleted_.push_back(item);
-        const auto track = dataSource_->NowPlayingItem();
-        if (IsPlaying() && track && IsGoneWith(*track, *item)) finishing_ = IdOf(track);
+        if (IsPlaying() && IsPlayingDeleted()) finishing_ = IdOf(dataSource_->NowPlayingItem());
         ForgetDeleted();
     });
 }
@@ -200,8 +199,17 @@ void MusicPlayerFacet::OnQueueChanged() {
 void MusicPlayerFacet::ForgetDeleted() {
     if (finishing_ && IsPlaying() && IdOf(dataSource_->NowPlayingItem()) == finishing_) return;
     finishing_.reset();
-    for (const auto& item : std::exchange(deleted_, {}))
-        LogExceptionIfFaulted(queues_.ForgetAsync(MediaType::Music, item));
+    for (const auto& item : std::vector(deleted_)) LogExceptionIfFaulted(ForgetAsync(item));
+}
+
+Async::Task<> MusicPlayerFacet::ForgetAsync(EventManager::Item deleted) {
+    co_await queues_.ForgetAsync(MediaType::Music, deleted);
+    std::erase(deleted_, deleted);
+}
+
+bool MusicPlayerFacet::IsPlayingDeleted() const {
+    const auto track = dataSource_->NowPlayingItem();
+    return track && std::ranges::any_of(deleted_, [&](const auto& item) { return IsGoneWith(*track, *item); });
 }
 
 bool MusicPlayerFacet::Select(int playQueueItemId) {
@@ -397,6 +405,7 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
         LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
         trouble_ = Trouble::Failure;
+        if (IsPlayingDeleted()) return;  // nobody wonders that it cannot be heard
         LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text, UntilNextPlayWish()));
     }
 }

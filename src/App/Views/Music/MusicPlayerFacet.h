@@ -63,6 +63,8 @@ private:
     // The queue, here and there.
     void OnQueueChanged();
     void ForgetDeleted();
+    Async::Task<> ForgetAsync(EventManager::Item deleted);
+    bool IsPlayingDeleted() const;
     Async::Task<> BringQueueAsync();
     Async::Task<> RestoreQueueAsync(QByteArray container);
     Async::Task<> PlayFromAsync(Time position);

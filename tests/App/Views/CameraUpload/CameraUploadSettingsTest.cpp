@@ -97,23 +97,6 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     EXPECT_EQ(Target(), chosen);
 }
 
-/// The program that uploads by itself also works when the window is closed.
-TEST_F(CameraUploadSettings, ShowALibraryThatWasMadeSinceTheLastRun) {
-    Manager().SetPrimaryServer(GetServersForCameraUpload(Manager()).front());
-    ASSERT_TRUE(Eventually([&] { return Menu().HasSections(); }));
-    program->process.preferences->CameraUploadServerUuid.Set(Manager().PrimaryServer()->id);
-    const auto made = Await(TavuClient::FromPrimaryServer()->PostContainerAsync(
-        "/library/sections?name=Quay&type=photo&agent=com.tavuapp.agents.none", {}, {}));
-    const QString setting = program->process.preferences->CameraUploadSectionId.key;
-    program.reset();
-    Platform::SettingsStore(Platform::ConfigFolder() + "/settings.db")
-        .Set("Local", setting, made->Children().front()->Get("key"));
-    program.emplace();
-    Await(program->process.RestoreAsync());
-    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
-    EXPECT_TRUE(Eventually([&] { return MenuHas("Quay"); }));
-}
-
 TEST_F(CameraUploadSettings, MakeALibrary) {
     const auto server = GetServersForCameraUpload(Manager()).front();
     Manager().SetPrimaryServer(server);

@@ -5,6 +5,7 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Library/ItemOperationClient.h>
+#include <Platform/Storage/SettingsStore.h>
 #include <StandIn/MediaServer.h>
 
 using namespace Tavu;
@@ -84,6 +85,23 @@ TEST_F(HomePage, ShowsNothingOfADeletedShow) {
     emit program->process.events.itemDeleted(show);
     EXPECT_FALSE(Titles().contains("The Varne Inquiry"));
     EXPECT_TRUE(Eventually([&] { return !server->Log("/hubs").empty(); })) << "others have room now";
+}
+
+/// The program that uploads photos by itself has made it while the window was closed.
+TEST_F(HomePage, HasALibraryInItsMenuThatWasMadeSinceTheLastRun) {
+    Open();
+    ASSERT_TRUE(Shows("Photos"));
+    const auto made = Await(TavuNet::TavuClient::FromPrimaryServer()->PostContainerAsync(
+        "/library/sections?name=Quay&type=photo&agent=com.tavuapp.agents.none", {}, {}));
+    program->process.preferences->CameraUploadServerUuid.Set(Manager().PrimaryServer()->id);
+    const QString setting = program->process.preferences->CameraUploadSectionId.key;
+    program.reset();
+    Platform::SettingsStore(Platform::ConfigFolder() + "/settings.db")
+        .Set("Local", setting, made->Children().front()->Get("key"));
+    program.emplace();
+    Await(program->process.RestoreAsync());
+    ASSERT_TRUE(Await(Interface().RestoreSessionAsync()));
+    EXPECT_TRUE(Shows("Quay"));
 }
 
 /// After one episode the next has run by itself, and the one after that: none of them had a tile here.
