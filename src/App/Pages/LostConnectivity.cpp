@@ -1,3 +1,4 @@
+#include "ServerReturn.h"
 #include "SuspendResumePage.h"
 
 #include <App/Popups/Dialogs.h>
@@ -82,26 +83,23 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
         co_await lost->TryTestConnectionsAsync(TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive,
                                                manager->AppLifetimeCancellationToken());
     if (lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
+    const ServerReturn back(lost, PageScope().Token());
     if (!lost->IsSelf() && !IsPopupOpen())
         co_await ShowSimpleDialogAsync(tr("Connection lost"),
                                        tr("The connection to the server was lost. Please press OK to select a server "
                                           "from the home page."),
-                                       PageScope().Token());
-    if (IsInPage()) GoHome();
+                                       back.Token());
+    if (IsInPage() && !back.HasHappened()) GoHome();
 }
 
 /// The question goes when the server comes back.
 Async::Task<bool> SuspendResumePageBase::AskToBrowseLocalDeviceAsync(Server lost) {
     if (IsPopupOpen()) co_return false;
-    Async::Latest asking(PageScope().Token());
+    const ServerReturn back(lost, PageScope().Token());
     auto question = SimpleYesNoDialog(tr("Connection lost"),
                                       tr("The connection to the server was lost. Would you like to browse your local "
                                          "device instead?"));
-    question.meaning = asking.Begin();
-    const QObject context;
-    connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, &context, [&] {
-        if (lost->IsAvailable()) asking.End();
-    });
+    question.meaning = back.Token();
     co_return co_await Dialogs::AskAsync(question) == SimpleYesNoDialogOutcome::Yes;
 }
 

@@ -1,5 +1,7 @@
 #include "SuspendResumePage.h"
 
+#include "ServerReturn.h"
+
 #include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Pages/Navigation/NavigationParameterState.h>
 #include <App/Pages/Navigation/PageFrame.h>
@@ -8,6 +10,7 @@
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Tools/Cancellation.h>
@@ -52,6 +55,14 @@ std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure
     } catch (...) {
         return nullptr;
     }
+}
+
+/// From which the page has its data.
+std::shared_ptr<TavuNet::TavuServer> ServerBehind(const std::optional<NavigationParameter>& parameter) {
+    const auto* manager = TavuServerManager::Current();
+    const auto item = parameter ? GetItem(*parameter) : nullptr;
+    return item && item->Client() ? manager->FindServer(TavuNet::TavuClient::FromItem(*item)->DeviceId())
+                                  : manager->PrimaryServer();
 }
 
 /// It asks for something particular on the page, which another one has not.
@@ -218,12 +229,19 @@ Async::Task<> SuspendResumePageBase::RefreshAsync() {
 
 Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
     std::exception_ptr failure;
+    bool isAgain = false, wasBack = false;
     do {
+        const ServerReturn back(ServerBehind(parameter_));
         LogExceptionIfThrown([&] { (this->*hooks.begin)(); });
         failure = co_await TryAsync(work, failure);
         if (Token().stop_requested()) co_return;  // nobody has this page any more, and what it works with may have gone
         LogExceptionIfThrown([&] { (this->*(failure ? hooks.error : hooks.end))(); });
-    } while (failure && co_await RecoverAsync(failure));
+        if (!failure) break;
+        // It may have been asked at an address where it is no more. Once that explains the failure.
+        const bool isBack = back.HasHappened() && !std::exchange(wasBack, true);
+        isAgain = isBack && IsInPage() && !TavuNet::IsOperationCanceledException(failure);
+        if (!isAgain) isAgain = co_await RecoverAsync(failure);
+    } while (isAgain);
 }
 
 /// Null when it worked.
@@ -269,7 +287,9 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
         if (IsInPage()) GoHome();
         co_return false;
     }
+    const ServerReturn back(ServerBehind(parameter_));
     if (IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_await OnPrimaryServerConnectivityLostAsync().Ended();
+    if (back.HasHappened()) co_return IsInPage();
     co_return co_await AskToRetryAsync(tr("Connection error"), failure);
 }
 
@@ -279,15 +299,16 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     // There is nothing behind the home page.
     const bool isHome = Kind() == NavigationPage::Home;
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
+    const ServerReturn back(ServerBehind(parameter_), PageScope().Token());
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,
          .content = QString::fromStdString(TavuNet::GetMessage(failure)),
          .commands = {{tr("Retry"), Retry}, other},
          .defaultOutcome = Cancel,
-         .meaning = PageScope().Token()});
+         .meaning = back.Token()});
     if (outcome == Back) GoBack();
-    co_return outcome == Retry;
+    co_return outcome == Retry || (back.HasHappened() && IsInPage());
 }
 
 }  // namespace Tavu

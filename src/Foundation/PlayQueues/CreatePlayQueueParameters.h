@@ -2,6 +2,8 @@
 
 #include "PlayQueue.h"
 
+#include <Async/Task.h>
+
 namespace Tavu {
 
 /// What the user wants to play, and how. Mostly the items of a container, or a part of them.
@@ -18,6 +20,8 @@ struct CreatePlayQueueParameters {
     std::optional<int> mediaIndex = {};                ///< the version of the selected item
     std::optional<std::chrono::milliseconds> offset = {};
     std::stop_token end = {};  ///< nobody wants it any more, and what plays by then stays
+    /// Asked when the new queue is there; unless it answers true, what plays by then stays, too.
+    std::function<Async::Task<bool>(const std::shared_ptr<PlayQueue>&)> mayPlay = {};
 
     bool shuffle = false;
     bool unwatched = false;   ///< only what the user has not watched, if there is any

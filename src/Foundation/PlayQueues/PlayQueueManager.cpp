@@ -220,6 +220,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
     Async::ThrowIfCanceled(wish.end);
     if (queue && !queue->Children().empty()) {
         const auto created = std::make_shared<PlayQueue>(queue, *type, origin);
+        if (wish.mayPlay && !co_await wish.mayPlay(created)) co_return nullptr;
         // A server that has lost its queues numbers them anew. This is no later version of the one before.
         if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(*type);
         SetCurrentPlayQueue(created);

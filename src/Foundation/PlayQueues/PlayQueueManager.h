@@ -37,8 +37,8 @@ public:
 
     // What plays.
 
-    /// Ends with the new current queue. Who creates another one meanwhile cancels this. Fails with a `TavuException`
-    /// that can be shown.
+    /// Ends with the new current queue; with null when it may not play. Who creates another one meanwhile cancels this.
+    /// Fails with a `TavuException` that can be shown.
     Async::Task<Queue> CreatePlayQueueAsync(CreatePlayQueueParameters parameters);
     /// Whether the server of the container makes queues of it.
     static bool CanUseServerPlayQueue(const TavuNet::TavuContainer& container);

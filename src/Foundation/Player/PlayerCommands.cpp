@@ -5,6 +5,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/TavuClient.h>
 #include <Net/Http/TavuDefaultHttpHeaders.h>
 #include <Net/Model/TavuContainer.h>
@@ -61,6 +62,36 @@ QUrl ToAddress(const QString& protocol, const QString& host, int port) {
     RefuseServer();
 }
 
+/// Where the controller says that the server is.
+QUrl GetServerAddress(const QueryStringBuilder& query) {
+    const QString protocol = query.Get("protocol").isEmpty() ? UriSchemes::Http : query.Get("protocol");
+    const QString host = query.Get("address");
+    const qint64 port = GetInteger(query, "port");
+    if (!UriSchemes::IsHttpOrHttps(protocol))
+        TavuTrace::Error("[{0}] - Invalid protocol parameter: {1}", playerTag, protocol);
+    else if (host.isEmpty()) TavuTrace::Error("[{0}] - Invalid address parameter", playerTag);
+    else if (port < 0 || port > 65535) TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
+    else return ToAddress(protocol, host, int(port));
+    RefuseServer();
+}
+
+/// A name may lead to this machine, too.
+bool IsOnAnotherMachine(const QUrl& address) {
+    const QHostAddress host(address.host());
+    return !host.isNull() && !host.isLoopback() && host != QHostAddress(QHostAddress::AnyIPv4) &&
+           host != QHostAddress(QHostAddress::AnyIPv6);
+}
+
+Async::Task<bool> IsMediaServerAsync(TavuClient::Pointer client, std::stop_token token) {
+    try {
+        const auto identity = co_await client->GetContainerAsync("/identity", token);
+        co_return !identity->Get("machineIdentifier").isEmpty();
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(token);
+    }
+    co_return false;
+}
+
 Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder query, std::stop_token token) {
     const QString accessToken = query.Get("token");
     if (MyTavuHosts::IsMyTavuHost(address.host()))
@@ -81,24 +112,25 @@ Async::Task<TavuClient::Pointer> ConnectAsync(QUrl address, QueryStringBuilder q
             co_await connection->TryTestConnectionAsync(TestForce::Always, token);
         }
     }
-    co_return std::make_shared<TavuClient>(connection);
+    const auto client = std::make_shared<TavuClient>(connection);
+    // Whoever is in our network must not reach through us what else listens on this machine.
+    const bool isServer = connection->State() == ConnectionState::Available || IsOnAnotherMachine(connection->address);
+    if (!isServer && !co_await IsMediaServerAsync(client, token)) {
+        TavuTrace::Error("[{0}] - No server at {1}", playerTag, connection->address);
+        RefuseServer();
+    }
+    co_return client;
 }
 
 Async::Task<TavuClient::Pointer> GetClientFromRequestAsync(QueryStringBuilder query, std::stop_token token) {
-    const QString server = query.Get("machineIdentifier");
+    QString server = query.Get("machineIdentifier");
+    if (server.isEmpty() && !query.Get("address").isEmpty())
+        if (const auto known = TavuServerManager::Current()->GetServerForAddress(GetServerAddress(query)))
+            server = known->id;
     if (!server.isEmpty())
         if (const auto client = co_await TavuClient::FromServerAsync(server, TavuNet::Timeouts::ClientDefault, token))
             co_return client;
-
-    const QString protocol = query.Get("protocol").isEmpty() ? UriSchemes::Http : query.Get("protocol");
-    const QString host = query.Get("address");
-    const qint64 port = GetInteger(query, "port");
-    if (!UriSchemes::IsHttpOrHttps(protocol))
-        TavuTrace::Error("[{0}] - Invalid protocol parameter: {1}", playerTag, protocol);
-    else if (host.isEmpty()) TavuTrace::Error("[{0}] - Invalid address parameter", playerTag);
-    else if (port < 0 || port > 65535) TavuTrace::Error("[{0}] - Invalid port parameter: {1}", playerTag, port);
-    else if (const auto client = co_await ConnectAsync(ToAddress(protocol, host, int(port)), query, token))
-        co_return client;
+    if (const auto client = co_await ConnectAsync(GetServerAddress(query), query, token)) co_return client;
     RefuseServer();
 }
 

@@ -10,6 +10,7 @@
 #include <Async/Sampling.h>
 #include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/Addresses.h>
+#include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/UserToken.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
@@ -222,6 +223,7 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
         request.headers = harmless;
         client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
     }
+    if (IsOnThisMachine(target) && !IsOnThisMachine(request.url)) client.refuseThisMachine = true;
     request.url = target;
     request.cookies.clear();  // the access manager has them, and knows where they belong
     return true;

@@ -79,6 +79,7 @@ protected:
             "name='Mine' version='1.2.3' owned='1' " +
             there + "><Media><Part key='/film' container='mp4'/></Media></Video>";
         stranger.On("/**", HttpAnswer::Xml("<MediaContainer>" + claim + "</MediaContainer>"));
+        stranger.On("/identity", HttpAnswer::Xml("<MediaContainer machineIdentifier='stranger'/>"));
         const QByteArray lies = "<Directory type='movie' title='Link' key='" + account.Url("/x").toEncoded() +
                                 "' thumb='/t' path='" + stranger.Url("/second").toEncoded() + "'/>" + claim +
                                 "<Video type='movie' title='Order' key='/order' thumb='/order' machineIdentifier='" +

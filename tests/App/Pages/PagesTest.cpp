@@ -266,6 +266,48 @@ TEST_F(PagesTest, LeaveALostServer) {
     EXPECT_TRUE(process.serverManager->PrimaryServer()->IsSelf());
 }
 
+TEST_F(PagesTest, GoOnWhenTheServerIsBack) {
+    const auto attic = process.serverManager->PrimaryServer();
+    const auto connection = attic->ActiveConnection();
+    for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
+    attic->RemoveConnection(connection);
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
+    attic->AddOrReplaceConnection(connection);
+    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); })) << "Nothing is lost any more";
+    EXPECT_TRUE(Shows(1));
+
+    const auto story = Async::Make<Story>();
+    Page().Watch(story);
+    const auto refresh = [&] {
+        server.ClearLog();
+        const auto run = Page().RefreshAsync();
+        EXPECT_TRUE(Eventually([&] { return !server.Log("/library/**").empty(); }));
+        return run;
+    };
+    const auto returnServer = [&] {
+        server.EndDisturbances();
+        connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+        connection->SetConnectionState(TavuNet::ConnectionState::Available);
+    };
+    server.Disturb("/library/**", [](HttpAnswer& answer) {
+        answer.late = HttpAnswer::untilReleased;
+        answer.status = 500;
+    });
+    auto run = refresh();
+    returnServer();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return run.IsDone(); })) << "What was asked before that counts no more";
+    EXPECT_EQ(std::exchange(story->told, {}).join(' '), "refreshing failed refreshing refreshed");
+
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    run = refresh();
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
+    returnServer();
+    EXPECT_TRUE(Eventually([&] { return run.IsDone(); })) << "Nobody has to press Retry";
+    EXPECT_FALSE(dialogs->Shown());
+    EXPECT_EQ(story->told.join(' '), "refreshing failed refreshing refreshed");
+}
+
 TEST_F(PagesTest, SayOnceThatTheServerHasGone) {
     for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });

@@ -178,7 +178,7 @@ TEST_F(PlayMediaTest, PlaysALinkAlsoWhenTheUserGoesOn) {
     auto wish = HalfWatchedFilm();
     wish.offset = 0ms;
     attic.Disturb("POST /playQueues", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
-    const auto start = PlayMediaAsync(Page(), wish, PagePlayMediaFlag::InitiatedByLink);
+    const auto start = PlayMediaAsync(Page(), wish, PagePlayMediaFlag::FromOutside);
     ASSERT_TRUE(Eventually([&] { return !attic.Log("POST /playQueues").empty(); }));
     Press("Movies");
     attic.Release();
@@ -218,6 +218,28 @@ TEST_F(PlayMediaTest, PlaysWhatAControllerSends) {
     ASSERT_TRUE(IsPlaying(2));
     EXPECT_EQ(starts[1].queue->SelectedItem(), queue->Children().back());
     EXPECT_EQ(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video), starts[1].queue);
+}
+
+TEST_F(PlayMediaTest, AsksNoMoreOnceAControllerPlaysSomethingElse) {
+    auto* queues = ApplicationPlayQueueManager::Current();
+    const auto target = [] { return dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current()); };
+    auto wish = HalfWatchedFilm();
+    wish.offset = 0ms;
+    for (const bool isInPlayer : {false, true}) {
+        starts.clear();
+        Await(queues->CreatePlayQueueAsync(wish));
+        Await(queues->AddToPlayQueueAsync(wish.selectedItem, MediaType::Video, false, PlayQueueManager::Place::Next));
+        const auto start = PlayMediaAsync(Page(), wish);
+        ASSERT_TRUE(Shows("Video Play Queue")) << isInPlayer;
+
+        Await(target()->PlayVideoAsync(wish.container, wish.container->Children().back(), {}, 7min));
+        EXPECT_TRUE(Eventually([&] { return start.IsDone(); })) << "The controller is no second press";
+        ASSERT_TRUE(Shows("Video Play Queue")) << "for the film of the controller";
+        const auto queue = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/playQueues/1"));
+        Await(target()->PlayQueueAsync(queue, queue->Children().back(), {}, 0ms));
+        ASSERT_TRUE(IsPlaying(1));
+        EXPECT_TRUE(Eventually([] { return !Dialogs::Current()->Shown(); })) << isInPlayer;
+    }
 }
 
 TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {

@@ -11,6 +11,12 @@ using namespace Tavu;
 using namespace TavuNet;
 using namespace std::chrono_literals;
 
+namespace {
+
+const HttpAnswer identity = HttpAnswer::Xml("<MediaContainer machineIdentifier='attic'/>");
+
+}  // namespace
+
 TEST_F(PlayerEndpointTest, RefusesInTheOrderThatControllersKnow) {
     PlayerCommand command = Command("/player");
     command.headers = {};
@@ -118,6 +124,7 @@ TEST_F(PlayerEndpointTest, PlaysWhatAControllerNames) {
               HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Low Tide'/></MediaContainer>"));
     server.On("/library/metadata/8/children",
               HttpAnswer::Xml("<MediaContainer><Video type='episode'/><Video type='episode'/></MediaContainer>"));
+    server.On("/identity", identity);
     server.On("/playQueues/3", HttpAnswer::Xml("<MediaContainer><Track type='track' key='/1' title='One'/>"
                                                "<Track type='track' key='/2' title='Two'/></MediaContainer>"));
     server.On("/library/metadata/9", HttpAnswer::Xml("<MediaContainer/>"));
@@ -159,13 +166,14 @@ TEST_F(PlayerEndpointTest, FollowsAQueueThatTheControllerHasChanged) {
 
 TEST_F(PlayerEndpointTest, PlaysNothingThatAnotherUserAskedFor) {
     HttpServer server;
+    server.On("/identity", identity);
     server.On("/library/metadata/7",
               HttpAnswer::Xml("<MediaContainer><Video type='movie' title='Low Tide'/></MediaContainer>"));
     server.Disturb("/library/metadata/7", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
     const QString film = "/player/playback/playMedia?key=/library/metadata/7&address=127.0.0.2&port=";
     const auto answer = player->HandleRequestAsync(Command(film + QString::number(server.Url().port())));
-    ASSERT_TRUE(Eventually([&] { return !server.Log().empty(); }));
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/library/metadata/7").empty(); }));
 
     manager.SetMyTavuAccount({.accessToken = "mia-1", .id = 1003}, AccountChange::Switched);
     server.Release();
@@ -184,11 +192,40 @@ TEST_F(PlayerEndpointTest, GivesNoTokenToAnAddressThatAControllerNames) {
 
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
     HttpServer liar;
+    liar.On("/identity", identity);
     Ask("/player/playback/playMedia?key=/1&machineIdentifier=attic&address=127.0.0.2&port=" +
         QString::number(liar.Url().port()));
-    EXPECT_EQ(liar.Log().size(), 1u);
+    EXPECT_EQ(liar.Log("/1").size(), 1u);
     EXPECT_EQ(liar.Tokens(), std::set<QByteArray>());
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Invalid;
+}
+
+TEST_F(PlayerEndpointTest, KnowsAServerByItsAddress) {
+    HttpServer server;
+    server.On("/library/metadata/7",
+              HttpAnswer::Xml("<MediaContainer><Track type='track' title='One'/></MediaContainer>"));
+    const auto attic = std::make_shared<TavuServer>("attic");
+    const auto connection = std::make_shared<TavuConnection>(server.Url());
+    connection->accessToken = QString("own");
+    attic->AddOrReplaceConnection(connection);
+    manager.AddServer(attic);
+    attic->TrySetActiveConnection(connection);
+    connection->SetConnectionState(ConnectionState::Available);
+    EXPECT_EQ(Ask("/player/playback/playMedia?key=/library/metadata/7&address=127.0.0.2&port=" +
+                  QString::number(server.Url().port())),
+              "200");
+    EXPECT_EQ(server.Tokens(), std::set<QByteArray>{"own"}) << "So the song is one of this server";
+}
+
+TEST_F(PlayerEndpointTest, AsksNothingOfOtherProgramsOnThisMachine) {
+    HttpServer printer({.address = "127.0.0.1"});
+    const QString port = QString::number(printer.Url().port());
+    for (const QString host : {"127.0.0.1", "localhost", "0.0.0.0", "[::ffff:127.0.0.1]"}) {
+        EXPECT_EQ(Ask("/player/playback/playMedia?key=/clean?heads=1&address=" + host + "&port=" + port), "400");
+        EXPECT_EQ(Ask("/player/mirror/details?key=/clean&address=" + host + "&port=" + port), "400");
+    }
+    EXPECT_GE(printer.Log().size(), 4u);
+    for (const auto& request : printer.Log()) EXPECT_EQ(request.target, "/identity");
 }
 
 TEST_F(PlayerEndpointTest, AnswersThroughTheListener) {

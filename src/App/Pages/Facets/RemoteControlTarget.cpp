@@ -139,19 +139,21 @@ Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item
                                                   std::optional<Time> offset) {
     if (PageOf(*this).IsCovered()) return Refuse();
     if (item->IsVideoItem())
-        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this), {.container = container,
-                                                             .selectedItem = item,
-                                                             .origin = controllerOrigin,
-                                                             .mediaIndex = mediaIndex,
-                                                             .offset = offset}));
+        LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
+                                             {.container = container,
+                                              .selectedItem = item,
+                                              .origin = controllerOrigin,
+                                              .mediaIndex = mediaIndex,
+                                              .offset = offset},
+                                             PagePlayMediaFlag::FromOutside));
     return Done();
 }
 
 Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item current, std::optional<Time> offset) {
     if (!current || !current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
     LogExceptionIfFaulted(PlayMediaAsync(
-        PageOf(*this),
-        {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset}));
+        PageOf(*this), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
+        PagePlayMediaFlag::FromOutside));
     return Done();
 }
 
@@ -161,7 +163,8 @@ Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item 
     if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
     return End(PlayMediaAsync(
         PageOf(*this),
-        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo}));
+        {.container = container, .selectedItem = current, .origin = controllerOrigin, .queueType = MediaType::Photo},
+        PagePlayMediaFlag::FromOutside));
 }
 
 Async::Task<> RemoteControlTarget::ShowDetailsAsync(Item item) {

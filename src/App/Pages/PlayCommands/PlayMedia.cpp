@@ -38,18 +38,23 @@ std::stop_source nextWish;
 class PlayMediaScope {
 public:
     explicit PlayMediaScope(PageBase& page, PagePlayMediaFlags flags = {})
-        : isLink_(flags.testFlag(PagePlayMediaFlag::InitiatedByLink)) {
+        : isFromOutside_(flags.testFlag(PagePlayMediaFlag::FromOutside)) {
         // Else it is a second press.
-        const bool isFree = !current || isLink_ || current->isLink_ || current->token_.stop_requested();
+        const bool isFree = !current || isFromOutside_ || current->isFromOutside_ || current->token_.stop_requested();
         if (!page.IsInPage() || !isFree) return;
-        if (current) current->wish_.reset();
+        EndCurrent();
         current = this;
         NotePlayWish();
-        token_ = wish_.emplace(isLink_ ? UntilNextPlayWish() : page.PageScope().Token()).Token();
+        token_ = wish_.emplace(isFromOutside_ ? UntilNextPlayWish() : page.PageScope().Token()).Token();
     }
     PlayMediaScope(const PlayMediaScope&) = delete;
     ~PlayMediaScope() {
         if (CanPlay()) current = nullptr;
+    }
+
+    /// Something else plays now, so nobody is asked about it any more.
+    static void EndCurrent() {
+        if (current) current->wish_.reset();
     }
 
     /// Not any more once another has taken its place.
@@ -59,7 +64,7 @@ public:
 
 private:
     static inline const PlayMediaScope* current = nullptr;
-    const bool isLink_;
+    const bool isFromOutside_;
     mutable std::optional<Async::Scope> wish_;
     std::stop_token token_;
 };
@@ -109,7 +114,7 @@ Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item,
 Async::Task<bool> MayServeAsync(Item item, std::stop_token token) {
     const RemotePlayer player = SelectedPlayer();
     auto& isServing = Preferences::Current()->ActAsSecondaryServer;
-    if (!player || isServing() || !IsOnThisDevice(*item)) co_return true;
+    if (!player || !item || isServing() || !IsOnThisDevice(*item)) co_return true;
     const QString question =
         QObject::tr("Do you want to enable acting as a mobile server in order to cast media on %1?").arg(player->name);
     if (!co_await AskAsync(QObject::tr("Mobile server is disabled"), question, token)) co_return false;
@@ -126,6 +131,11 @@ Async::Task<bool> MayCastPartAsync(Queue queue, std::stop_token token) {
     co_return co_await AskAsync(QObject::tr("Casting partial content"), question, token);
 }
 
+Async::Task<bool> MayCastAsync(Queue queue, Item first, PagePlayMediaFlags flags, std::stop_token token) {
+    if (!co_await MayServeAsync(first, token)) co_return false;
+    co_return flags.testFlag(PagePlayMediaFlag::Quiet) || co_await MayCastPartAsync(queue, token);
+}
+
 /// The whole server may be away, which the pages say as soon as it is known.
 void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& page) {
     const auto server = client ? TavuServerManager::Current()->FindDevice(client->ConnectionDeviceId()) : nullptr;
@@ -134,7 +144,7 @@ void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& pag
                                                           page.PageScope().Token()));
 }
 
-/// Null when that failed, and the user knows.
+/// Null when he wants to keep the one that he has, or knows what failed.
 Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
     const ProgressBarScope busy(&page);
     QString failure;
@@ -158,10 +168,7 @@ bool CanPlayOther(const PageBase& page) {
     return !data || data->IsDataLoaded();
 }
 
-/// `meaning` is that of the questions. The page itself is left when something plays.
-Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
-                             PagePlayMediaFlags flags, std::optional<std::stop_token> meaning) {
-    const std::stop_token token = meaning.value_or(std::stop_token());
+Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem) {
     const Queue queue = start.queue;
     const Item first = selectedItem ? selectedItem : queue->SelectedItem();
     if (!first) {
@@ -169,8 +176,6 @@ Async::Task<bool> StartAsync(PageBase& page, PlayQueuePageNavigationParams start
                                            page.ClassName());
         co_return false;
     }
-    if (!co_await MayServeAsync(first, token)) co_return false;
-    if (!flags.testFlag(PagePlayMediaFlag::Quiet) && !co_await MayCastPartAsync(queue, token)) co_return false;
     if (!page.IsInPage() || page.IsCovered()) co_return false;
 
     auto* manager = PlayQueueManager::Get();
@@ -203,14 +208,18 @@ void NotePlayWish() { std::exchange(nextWish, std::stop_source()).request_stop()
 std::stop_token UntilNextPlayWish() { return nextWish.get_token(); }
 
 Async::Task<Queue> CreateNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish) {
-    if (!co_await MayReplaceQueueAsync(wish.QueueType(), {})) co_return nullptr;
-    co_return co_await CreatePlayQueueAsync(page, wish, {});
+    const std::stop_token token = page.PageScope().Token();
+    if (!co_await MayReplaceQueueAsync(wish.QueueType(), token)) co_return nullptr;
+    co_return co_await CreatePlayQueueAsync(page, wish, token);
 }
 
 Async::Task<bool> PlayPlayQueueAsync(PageBase& page, PlayQueuePageNavigationParams start, Item selectedItem,
                                      PagePlayMediaFlags flags) {
     NotePlayWish();
-    return StartAsync(page, std::move(start), std::move(selectedItem), flags, {});
+    PlayMediaScope::EndCurrent();
+    const Item first = selectedItem ? selectedItem : start.queue->SelectedItem();
+    if (!co_await MayCastAsync(start.queue, first, flags, UntilNextPlayWish())) co_return false;
+    co_return co_await StartAsync(page, start, selectedItem);
 }
 
 Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, NavigationParameter parameter) {
@@ -235,14 +244,17 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     if (!co_await MayReplaceQueueAsync(wish.QueueType(), scope.Token())) co_return false;
     wish.offset = co_await DetermineOffsetAsync(page, wish.selectedItem, wish.offset, scope.Token());
     wish.end = scope.Token();
+    wish.mayPlay = [flags, token = scope.Token()](const Queue& created) {
+        return MayCastAsync(created, created->SelectedItem(), flags, token);
+    };
     const Queue queue = co_await CreatePlayQueueAsync(page, wish, scope.Token());
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    // A link is not about the page where it came.
+    // What comes from outside is not about the page where it came.
     auto* latest = dynamic_cast<PageBase*>(PageNavigation::Current());
-    const bool isLink = flags.testFlag(PagePlayMediaFlag::InitiatedByLink);
-    co_return co_await StartAsync(isLink && latest ? *latest : page, start, {}, flags, scope.Token());
+    const bool isFromOutside = flags.testFlag(PagePlayMediaFlag::FromOutside);
+    co_return co_await StartAsync(isFromOutside && latest ? *latest : page, start, {});
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
@@ -302,7 +314,8 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         // The entry is as old as the queue; what was pressed shows how far the user is.
         const PlayQueuePageNavigationParams start{
             .queue = current, .playbackOrigin = origin, .viewOffset = GetActualViewOffset(*item)};
-        co_return co_await StartAsync(page, start, entry, {}, scope.Token());
+        if (!co_await MayCastAsync(current, entry, {}, scope.Token())) co_return false;
+        co_return co_await StartAsync(page, start, entry);
     }
 
     const bool isEpisode = item->IsEpisodeItem();

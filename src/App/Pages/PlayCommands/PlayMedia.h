@@ -4,16 +4,16 @@
 #include <Foundation/PlayQueues/CreatePlayQueueParameters.h>
 
 /// From the press of a play button to the page that plays, with all that has to be asked on the way. Each answers
-/// whether something plays now. While one wish is carried out, others are ignored, but a link takes its place, and
-/// gives way to whatever comes after it; ignored are also those from a page that the user has left. Whoever closes the
-/// question where to resume cancels the task. Main thread only.
+/// whether something plays now. While one wish is carried out, others are ignored, but what comes from outside takes
+/// its place, and gives way to whatever comes after it; ignored are also those from a page that the user has left.
+/// Whoever closes the question where to resume cancels the task. Main thread only.
 namespace Tavu {
 
 class PageBase;
 
 enum class PagePlayMediaFlag {
-    Quiet = 4,            ///< a controller that plays a part of its queue knows that
-    InitiatedByLink = 8,  ///< or by a voice command: no second press, but what the user wants now
+    Quiet = 4,        ///< a controller that plays a part of its queue knows that
+    FromOutside = 8,  ///< a link, a voice command or a controller: no second press, but what is wanted now
 };
 Q_DECLARE_FLAGS(PagePlayMediaFlags, PagePlayMediaFlag)
 Q_DECLARE_OPERATORS_FOR_FLAGS(PagePlayMediaFlags)

@@ -7,12 +7,14 @@
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageDataSource.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/Playlists/RecommendedPage.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/Views/Status/StatusPage.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/QueryString.h>
+#include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -91,8 +93,19 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
     std::optional<ProgressBarScope> busy((co_await WaitForShelvesAsync(token))->ProgressBar());
     TavuTrace::Info("[{0}] - Attempting to play media - ({1})", handlerTag, link.key);
     const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
-    const auto media = co_await LoadLinkedMediaAsync(link, token);
+    std::optional<CreatePlayQueueParameters> media;
+    QString failure;
+    try {
+        media = co_await LoadLinkedMediaAsync(link, token);
+    } catch (const TavuException& exception) {
+        if (IsOperationCanceledException(std::current_exception())) throw;
+        failure = exception.what();
+        TavuTrace::Error("[{0}] - {1} loading the media of a link: {2}", handlerTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure);
+    }
     busy.reset();
+    if (!failure.isEmpty())
+        co_return co_await ShowSimpleDialogAsync(QObject::tr("Unable to play media"), failure, token);
     if (!media) co_return;
     auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
     if (TavuServerManager::Current()->MyTavuAccount().id != user)
@@ -101,7 +114,7 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
         page->GoBack();
         page = co_await WaitForShelvesAsync(token);
     }
-    LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::InitiatedByLink));
+    LogExceptionIfFaulted(PlayNewPlayQueueAsync(*page, *media, PagePlayMediaFlag::FromOutside));
 }
 
 Async::Task<> LaunchHandler::ActAsync(QString action, Launch launch, std::stop_token token) {

@@ -27,15 +27,17 @@ Async::Task<std::shared_ptr<TavuServer>> FindServerAsync(QUrl address, std::stop
     co_return manager->GetServerForAddress(address);
 }
 
-/// Null, and a line in the log, when no server that we know has it.
+/// Null, and a line in the log, when no server that we know has it. Fails when that cannot be reached.
 Async::Task<std::shared_ptr<TavuContainer>> LoadContainerAsync(LaunchArguments link, std::stop_token token) {
     const auto server =
         IsMedia(link.key) ? co_await FindServerAsync(ParseAddress(link.primaryServerAddress), token) : nullptr;
-    const auto client =
-        server ? co_await TavuClient::FromServerAsync(server->id, Timeouts::ClientDefault, token) : nullptr;
-    if (client) co_return co_await client->GetContainerAsync(link.key, token);
-    TavuTrace::Info("[{0}] - There was a problem loading a server for a link", "LinkedMedia");
-    co_return nullptr;
+    if (!server) {
+        TavuTrace::Info("[{0}] - There was a problem loading a server for a link", "LinkedMedia");
+        co_return nullptr;
+    }
+    const auto client = co_await TavuClient::FromServerAsync(server->id, Timeouts::ClientDefault, token);
+    if (!client) throw TavuException(QObject::tr("Cannot connect to %1").arg(server->name));
+    co_return co_await client->GetContainerAsync(link.key, token);
 }
 
 /// What there is to play in what the link names.

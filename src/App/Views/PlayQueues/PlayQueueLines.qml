@@ -70,8 +70,8 @@ FocusScope {
                 tiles.seen = tile ? { item: tile.item, row: tile.item.number, height: tile.height } : null
             }
             function onPropertiesChanged() {
-                if (tiles.seen?.item && box.scroller)
-                    box.scroller.scrollBy((tiles.seen.item.number - tiles.seen.row) * tiles.seen.height, false)
+                const shift = tiles.seen?.item ? tiles.seen.item.number - tiles.seen.row : 0
+                if (shift && box.scroller) box.scroller.scrollBy(shift * tiles.seen.height, false)
                 tiles.seen = null
                 // Of a long queue, a server sends another part after each change.
                 if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()

@@ -214,6 +214,18 @@ TEST_F(Launches, GiveWayToWhatTheUserWantsSince) {
     }
 }
 
+TEST_F(Launches, SayWhatKeepsALinkFromPlaying) {
+    Open();
+    const QString album = Album();
+    server.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Core().LaunchAgain(LinkTo(album));
+    ASSERT_TRUE(Shows("Unable to play media"));
+    server.EndDisturbances();
+    Core().LaunchAgain(LinkTo(album));
+    EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage));
+    EXPECT_FALSE(Dialogs::Current()->Shown()) << "the next link has made up for it";
+}
+
 TEST_F(Launches, SendNothingForALinkThatAsksForMoreThanMedia) {
     Open();
     StandIn::MediaServer stranger({.address = "127.0.0.9"});

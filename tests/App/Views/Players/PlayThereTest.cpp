@@ -136,6 +136,31 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     EXPECT_TRUE(Eventually([&] { return data.Volume() == 30; }));
 }
 
+TEST_F(PlayThereTest, WhatPlaysStaysWhenTheUserDoesNotWantToCastAPart) {
+    program->clock.Stop();  // a player that answers late would be left
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>()->DataSource().IsPlaying(); }));
+    const auto queue = [] { return PlayQueueManager::Get()->GetPlayQueue(MediaType::Music); };
+    ASSERT_TRUE(Eventually([&] { return queue() != nullptr; }));
+    const auto before = queue();
+
+    const auto found = std::make_shared<TavuContainer>(TavuClient::FromPrimaryServer(), TavuItemType::SearchDirectory,
+                                                       "/search?query=night");
+    found->isArtificial = true;
+    found->Children() = {before->GetContainer()->Children().at(2)};
+    for (const char* answer : {"No", "Yes"}) {
+        const auto start = PlayMediaAsync(Page(), {.container = found, .offset = 0ms});
+        ASSERT_TRUE(Shows("Casting partial content"));
+        EXPECT_TRUE(queue() && queue()->IsSameAs(*before)) << "He has not answered yet";
+        EXPECT_EQ(Count("playMedia"), 1);
+        Press(answer);
+        EXPECT_EQ(Await(start), answer == std::string_view("Yes"));
+    }
+    EXPECT_TRUE(Got("playMedia", 2));
+}
+
 TEST_F(PlayThereTest, WhatWasTakenOutStaysOutThoughThePlayerIsLeftAtOnce) {
     program->clock.Stop();  // a player that answers late would be left
     Await(Players().SubscribeAsync(player));

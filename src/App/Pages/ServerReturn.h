@@ -1,0 +1,43 @@
+#pragma once
+
+#include <Async/Scope.h>
+#include <Net/Devices/ConnectionRules.h>
+
+namespace Tavu {
+
+/// Notices when a server can be reached again, maybe at another address. Main thread only.
+class ServerReturn {
+public:
+    /// From now on, and no longer than `around`. Of no server it notices nothing.
+    explicit ServerReturn(const std::shared_ptr<TavuNet::TavuServer>& server, std::stop_token around = {})
+        : absence_(std::move(around)), token_(absence_.Begin()) {
+        if (!server) return;
+        const auto look = [this, id = server->id](const std::shared_ptr<TavuNet::TavuDevice>& device) {
+            if (device->id != id || !device->IsAvailable()) return;
+            hasHappened_ = true;
+            absence_.End();
+        };
+        using TavuNet::TavuServerManager;
+        const auto* manager = TavuServerManager::Current();
+        QObject::connect(manager, &TavuServerManager::activeConnectionStateChanged, &context_, look);
+        QObject::connect(manager, &TavuServerManager::activeConnectionChanged, &context_,
+                         [look](const auto& device, const auto&, const auto& former) {
+                             // Of two good ways one may take the place of the other at any time.
+                             const bool isGood = former && TavuNet::IsAvailableOrUntested(former->State()) &&
+                                                 device->GetConnectionForAddress(former->address);
+                             if (!isGood) look(device);
+                         });
+    }
+
+    bool HasHappened() const { return hasHappened_; }
+    /// For what is said about the loss: it has no meaning any more then.
+    std::stop_token Token() const { return token_; }
+
+private:
+    QObject context_;
+    Async::Latest absence_;
+    const std::stop_token token_;
+    bool hasHappened_ = false;
+};
+
+}  // namespace Tavu
