@@ -2,11 +2,13 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Three bars that dance while music plays and freeze when it stops. They mark the current song.
+// Three bars that dance while music plays and freeze when it stops. They mark the current song. They do it in
+// steps, since each of them draws the window anew, for as long as somebody listens.
 Row {
     id: glyph
 
     property bool moving: true
+    property int step: 0
 
     height: 20
     spacing: 3
@@ -15,20 +17,21 @@ Row {
         model: [5, 10, 20]
 
         Rectangle {
-            id: bar
             required property int modelData
+            readonly property int low: 6 + (modelData * 7) % 14
+            readonly property int high: 20 - (modelData * 3) % 12
+
             anchors.bottom: parent.bottom
             width: 4
-            height: modelData
+            height: glyph.step ? (low + high + (high - low) * Math.sin(glyph.step * Math.PI / 4)) / 2 : modelData
             radius: 2
             color: Theme.accent
-
-            SequentialAnimation on height {
-                running: glyph.moving && !Theme.reducedMotion
-                loops: Animation.Infinite
-                NumberAnimation { to: 6 + (bar.modelData * 7) % 14; duration: 300; easing.type: Easing.InOutSine }
-                NumberAnimation { to: 20 - (bar.modelData * 3) % 12; duration: 340; easing.type: Easing.InOutSine }
-            }
         }
+    }
+    Timer {
+        interval: 80
+        repeat: true
+        running: glyph.moving && glyph.visible && !Theme.reducedMotion
+        onTriggered: ++glyph.step
     }
 }

@@ -87,11 +87,19 @@ protected:
 };
 
 TEST_F(PlayMediaTest, GoesOnWithATileOfTheHomePage) {
-    ASSERT_TRUE(Eventually([&] { return !FindItems<MediaTileBase>(*Window().contentItem()).empty(); }));
-    auto* tile = FindItems<MediaTileBase>(*Window().contentItem()).front();
-    const auto item = tile->property("item").value<HubDetailedItemDataSource*>()->Item();
-    ASSERT_GT(item->ViewOffset(), 0ms);
+    const auto itemOf = [](const MediaTileBase* tile) {
+        return tile->property("item").value<HubDetailedItemDataSource*>()->Item();
+    };
+    const auto isBegun = [&](const MediaTileBase* tile) { return itemOf(tile)->ViewOffset() > 0ms; };
+    std::vector<MediaTileBase*> tiles;
+    ASSERT_TRUE(Eventually([&] {
+        tiles = FindItems<MediaTileBase>(*Window().contentItem());
+        return std::ranges::count_if(tiles, isBegun) > 1;
+    }));
+    auto* tile = *std::find_if(tiles.begin() + 1, tiles.end(), isBegun);
+    const auto item = itemOf(tile);
     emit tile->playRequested();
+    EXPECT_TRUE(tile->hasActiveFocus()) << "where the user comes back to";
     emit tile->playRequested();
     ASSERT_TRUE(IsPlaying(1));
     EXPECT_EQ(starts[0].queue->SelectedItem()->Address(), item->Address());

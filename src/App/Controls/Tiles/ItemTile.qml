@@ -2,6 +2,8 @@ import Tavu.App
 
 // The tile of a film, show, album or section.
 MediaTile {
+    id: tile
+
     required property DetailedItemDataSourceBase item
     readonly property ItemProgressDataSource itemProgress: item.itemProgress
 
@@ -13,5 +15,5 @@ MediaTile {
     fresh: itemProgress?.unwatchedFlagVisibility ?? false
     unwatched: item.unwatchedCount
     resumable: itemProgress?.isResumable ?? false
-    onPlayRequested: view?.playRequested(item)
+    onPlayRequested: view?.Play(tile)
 }

@@ -90,6 +90,13 @@ void TileView::Click(QQuickItem* tile) {
     else emit itemClicked(item);
 }
 
+void TileView::Play(QQuickItem* tile) {
+    const int row = RowOf(tile);
+    if (row < 0) return;
+    Focus(row);
+    emit playRequested(model_->ObjectAt(row));
+}
+
 void TileView::OpenMenu(QQuickItem* tile, QPointF place) {
     const int row = RowOf(tile);
     if (row < 0) return;

@@ -70,6 +70,7 @@ public:
     // What people do to a tile.
 
     Q_INVOKABLE void Click(QQuickItem* tile);
+    Q_INVOKABLE void Play(QQuickItem* tile);
     Q_INVOKABLE void OpenMenu(QQuickItem* tile, QPointF place);
 
     /// Takes the keyboard, at the tile that is next to `x` in the first or the last row.

@@ -9,13 +9,14 @@
 namespace Tavu {
 
 class PageBase;
+class SectionPageDataSource;
 
 /// Where people choose the filters of a section. Each choice counts at once.
 class AdvancedFilteringPopup : public ModalDialog<std::monostate> {
     Q_OBJECT
     QML_ANONYMOUS
     Q_PROPERTY(Tavu::MediaFiltersDataSource* filters READ Filters CONSTANT)
-    Q_PROPERTY(QString summary MEMBER summary_ CONSTANT)
+    Q_PROPERTY(QString summary MEMBER summary_ NOTIFY summaryChanged)
 
 public:
     /// `summary` says what the list holds now: "38 movies".
@@ -23,17 +24,20 @@ public:
         : filters_(std::move(filters)), summary_(std::move(summary)) {}
 
     /// At the button of a page that has no other popup now.
-    static void Open(PageBase& page, const QRectF& button, std::shared_ptr<MediaFiltersDataSource> filters,
-                     const QString& summary);
+    static void Open(PageBase& page, const QRectF& button, const SectionPageDataSource& section);
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Library/AdvancedFilteringPopup.qml"); }
     SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
 
+signals:
+    void summaryChanged();
+
 private:
+    void FollowSummary(const SectionPageDataSource& section);
     MediaFiltersDataSource* Filters() const { return filters_.get(); }
 
     const std::shared_ptr<MediaFiltersDataSource> filters_;
-    const QString summary_;
+    QString summary_;
 };
 
 }  // namespace Tavu

@@ -158,9 +158,7 @@ void SectionPage::SelectViewType(const QString& title) {
                           QString::fromLatin1(EnumName(DataSource().ViewType())).toLower());
 }
 
-void SectionPage::OpenFilters(const QRectF& button) {
-    AdvancedFilteringPopup::Open(*this, button, DataSource().MediaFilters(), DataSource().Subtitle());
-}
+void SectionPage::OpenFilters(const QRectF& button) { AdvancedFilteringPopup::Open(*this, button, DataSource()); }
 
 void SectionPage::Scan() {
     Tavu::ReportClick({.action = "refresh", .type = "library", .mode = InputMode::LastInteraction()},

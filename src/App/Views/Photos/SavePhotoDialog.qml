@@ -12,25 +12,14 @@ FileDialog {
     required property url suggestion
     readonly property string type: String(suggestion).match(/[^./]*$/)[0]
 
-    // Where the desktop has no dialog for files, Qt's own opens in our window. That one replaces files without a question,
-    // and Return does nothing in its field for the name, or takes the first folder in the list for the name.
+    // Qt's own dialog replaces files without a question, and Return does nothing in its field for the name, or takes the
+    // first folder in the list for the name.
     property Item nameField: null
-    function find(part: Item, isWanted: var): Item {
-        if (isWanted(part))
-            return part
-        for (let i = 0; i < part.children.length; ++i) {
-            const found = find(part.children[i], isWanted)
-            if (found)
-                return found
-        }
-        return null
-    }
+    readonly property OwnFileDialog own: OwnFileDialog { inWindow: dialog.gallery }
     function adopt() {
-        const all = gallery.Window.contentItem
-        nameField = find(all, part => part.objectName === "fileNameTextField")
+        nameField = own.find(part => part.objectName === "fileNameTextField")
         nameField?.forceActiveFocus(Qt.PopupFocusReason)
-        const path = find(all, part => part.upButton !== undefined)
-        if (path) path.background.color = Theme.raised         // white, else, with white letters
+        own.paint()
     }
     Timer { interval: 0; running: true; onTriggered: dialog.adopt() }
 

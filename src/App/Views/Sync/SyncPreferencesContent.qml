@@ -15,6 +15,8 @@ PreferencesContent {
         sync.folderWanted.disconnect(pickFolder)
         sync.OnFolderPicked("")        // nobody answers any more
     }
+    OwnFileDialog { id: own; inWindow: content }
+    Timer { interval: 0; running: folder.visible; onTriggered: own.paint() }
     FolderDialog {
         id: folder
         title: qsTr("Folder for synced media")

@@ -241,7 +241,9 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     const Data data = GetData();
     const auto before = data->GetPlayQueue();
     const bool isSameQueue = before && parameter.queue && parameter.queue->IsSameAs(*before);
-    const auto mediaBefore = isSameQueue ? data->GetMedia() : nullptr;
+    // Nobody chooses the languages of a trailer before the film.
+    const bool isClip = data->GetItem() && data->GetItem()->Type() == TavuItemType::ClipItem;
+    const auto mediaBefore = isSameQueue && !isClip ? data->GetMedia() : nullptr;
     QString failure;
     try {
         co_await data->InitializeFromNavigationParameterAsync(parameter, token);

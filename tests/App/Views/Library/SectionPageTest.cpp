@@ -94,6 +94,16 @@ TEST_F(SectionPageTest, GivesTheKeyboardToTheFirstTile) {
     EXPECT_TRUE(Eventually(isAtFirstTile));
 }
 
+TEST_F(SectionPageTest, CountsWhatTheFiltersLeave) {
+    Browse(0);
+    Press("Filter");
+    const QString all = Data().Subtitle();
+    ASSERT_TRUE(Eventually([&] { return IsShown(all); }));
+    Press("Unwatched");
+    ASSERT_TRUE(Eventually([&] { return !Data().Subtitle().isEmpty() && Data().Subtitle() != all; }));
+    EXPECT_TRUE(Eventually([&] { return IsShown(Data().Subtitle()) && !IsShown(all); }));
+}
+
 TEST_F(SectionPageTest, OpensAsItWasLeft) {
     Browse(0);
     Press("All movies");

@@ -3,6 +3,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoMediaControls.h>
 #include <App/Views/Video/VideoPlayerFacet.h>
+#include <Foundation/Library/StreamSelection.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Player/PlayerRequestHandler.h>
@@ -354,6 +355,25 @@ TEST_F(VideoPlayerFacetTest, ChangesStreamsAndQualityWhereItIs) {
     player->Begin(131min);
     facet->Stop();
     EXPECT_TRUE(Eventually([&] { return !server.Log("/video/:/transcode/universal/stop").empty(); }));
+}
+
+TEST_F(VideoPlayerFacetTest, LeavesSoundAndSubtitlesOfTheFilmAfterATrailer) {
+    process.preferences->NumberOfCinemaTrailers.Set(1);
+    const QString address = Find("Dust Choir");
+    const auto film = Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync(address))->Children()[0];
+    const auto media = film->Media().front();
+    const auto& streams = media->Parts().front()->Streams();
+    const auto subtitles = std::ranges::find(streams, TavuStreamType::Subtitle, &TavuStream::Type);
+    ASSERT_NE(subtitles, streams.end());
+    Await(SelectStreamAsync(film, media, TavuStreamType::Subtitle, (*subtitles)->Id()));
+    server.ClearLog();
+    Open(Queue(address));
+    ASSERT_EQ(page.data->GetItem()->GetTitle(), "Trailer");
+    player->Begin(20s);
+    player->End();
+    ASSERT_TRUE(OpensAgain(2));
+    EXPECT_EQ(page.data->GetItem()->GetTitle(), "Dust Choir");
+    EXPECT_TRUE(server.Log("/library/parts/*").empty()) << "the server keeps what is said there";
 }
 
 TEST_F(VideoPlayerFacetTest, TakesTheSoundThatAControllerWants) {

@@ -1,0 +1,24 @@
+import QtQuick
+import Tavu.App
+
+// Where the desktop has no dialogs for files, Qt's own open in our window.
+QtObject {
+    id: own
+
+    required property Item inWindow            // whatever is there
+
+    function find(isWanted: var, part = inWindow.Window.contentItem): Item {
+        if (isWanted(part))
+            return part
+        for (let i = 0; i < part.children.length; ++i) {
+            const found = find(isWanted, part.children[i])
+            if (found)
+                return found
+        }
+        return null
+    }
+    function paint() {
+        const path = find(part => part.upButton !== undefined)
+        if (path) path.background.color = Theme.raised         // white, else, with white letters
+    }
+}
