@@ -27,7 +27,7 @@ using State = AudioPlayerStatus::State;
 
 /// The audio process and the window, talking over their socket.
 struct AudioPlayerBackgroundTaskTest : testing::Test {
-    AudioPlayerBackgroundTaskTest() {
+    explicit AudioPlayerBackgroundTaskTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {
         const auto attic = std::make_shared<TavuServer>(server.Identifier());
         attic->isOnOurNetwork = true;
         const auto connection = std::make_shared<TavuConnection>(server.Url());
@@ -81,6 +81,8 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
                    window->Player().State() == State::Playing;
         });
     }
+
+    bool WasTold(const char* key) const { return std::ranges::count(news, key, &News::first) == 1; }
 
     using News = std::pair<QString, QString>;
 
@@ -168,6 +170,93 @@ TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
     EXPECT_TRUE(Plays(*tracks[2]));
 }
 
+/// The server gives three songs of it at a time.
+struct LongPlaylistTest : AudioPlayerBackgroundTaskTest {
+    LongPlaylistTest() : AudioPlayerBackgroundTaskTest({.queueWindow = 3}) {}
+
+    void SetUp() override {
+        const auto client = TavuClient::FromServer(server.Identifier());
+        const auto part = MakeQueue("Night Bus");
+        const QString album = part->Children().front()->Get("parentKey") + "/children";
+        songs = Await(client->GetContainerAsync(album))->Children();
+        ASSERT_EQ(songs.size(), 7u);
+        first = Define(*part, 0);
+        last = first;
+        last.currentTrackTag = GetAudioTag(*songs.back());
+        *last.currentTrackId += 6;
+    }
+    bool Skip(const char* key) { return Await(window->TrySendMessageAsync(key, "")); }
+
+    TavuContainer::Items songs;
+    TavuAudioPlayerAgentPlaylistDefinition first, last;
+};
+
+TEST_F(LongPlaylistTest, GoesRoundTheWholeQueue) {
+    EXPECT_TRUE(Send("PlaylistPlay", last));
+    ASSERT_TRUE(Plays(*songs[6]));
+    window->Player().SetPosition(songs[6]->Duration() - 1s);
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; })) << "nobody wants it to repeat";
+
+    last.flags = PlaylistFlag::Repeat;
+    EXPECT_TRUE(Send("PlaylistPlay", last));
+    ASSERT_TRUE(Plays(*songs[6]));
+    window->Player().SetPosition(songs[6]->Duration() - 1s);
+    EXPECT_TRUE(Plays(*songs[0]));
+    Skip("SkipPrevious");
+    EXPECT_TRUE(Plays(*songs[6]));
+    Skip("SkipPrevious");
+    EXPECT_TRUE(Plays(*songs[5]));
+}
+
+TEST_F(LongPlaylistTest, GoesOnWhenTheServerCanGiveTheNextPartAgain) {
+    EXPECT_TRUE(Send("PlaylistPlay", first));
+    ASSERT_TRUE(Plays(*songs[0]));
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    Skip("SkipNext");
+    Skip("SkipNext");
+    ASSERT_TRUE(Plays(*songs[2]));
+    Skip("SkipNext");
+    EXPECT_TRUE(Eventually([&] { return WasTold("ErrorFailedGettingPlayQueue"); }));
+    EXPECT_TRUE(Plays(*songs[2])) << "meanwhile";
+    server.EndDisturbances();
+    Skip("SkipNext");
+    EXPECT_TRUE(Plays(*songs[3]));
+}
+
+TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
+    EXPECT_TRUE(Send("PlaylistPlay", last));
+    ASSERT_TRUE(Plays(*songs[6]));
+    const auto begin = [&] {
+        server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        const auto other = MakeQueue("Low Tide Letters");
+        const QString xml = QString::fromUtf8(XmlSerialization::ToXml(Define(*other, 0)));
+        server.ClearLog();
+        static_cast<void>(window->TrySendMessageAsync("PlaylistPlay", xml));
+        EXPECT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
+        const BackgroundMediaPlayer& player = window->Player();
+        EXPECT_TRUE(Eventually([&] { return player.State() == State::Opening && player.Position() == 0s; }))
+            << "the song before has ended";
+        return std::pair(other, xml);
+    };
+    const auto end = [&] {
+        server.EndDisturbances();
+        server.Release();
+    };
+    const auto [skipped, ignored] = begin();
+    static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
+    end();
+    EXPECT_TRUE(Plays(*skipped->Children()[1]));
+
+    const auto [changed, xml] = begin();
+    window->Player().Pause();
+    static_cast<void>(window->TrySendMessageAsync("PlaylistChange", xml));  // it is to repeat, for example
+    end();
+    EXPECT_TRUE(Eventually([&] { return window->Player().Duration() > 0s; }));
+    EXPECT_EQ(window->Player().State(), State::Paused);
+    window->Player().Play();
+    EXPECT_TRUE(Plays(*changed->Children()[0]));
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
     const auto album =
         Await(TavuClient::FromServer(server.Identifier())
@@ -201,8 +290,26 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     breakTrack(2);
     breakTrack(3);
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
-    EXPECT_TRUE(Eventually([&] { return std::ranges::count(news, "MediaFailed", &News::first) == 1; }));
-    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Stopped; }));
+    EXPECT_TRUE(Eventually([&] { return WasTold("MediaFailed"); }));
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; }));
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {
+    const auto queue = MakeQueue("Night Bus");
+    const TavuItem& song = *queue->Children()[0];
+    server.Disturb(song.Media().front()->Parts().front()->Get("key").toUtf8(),
+                   [](HttpAnswer& answer) { answer.cutAfter = 60'000; });
+    auto definition = Define(*queue, 0);
+    definition.playProgress = 20s;
+    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    ASSERT_TRUE(Plays(song));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; }));
+    EXPECT_TRUE(WasTold("ErrorCheckNetworkConnectionFailed"));
+    server.EndDisturbances();
+    window->Player().Play();
+    EXPECT_TRUE(Plays(song));
+    EXPECT_GE(window->Player().Position(), 20s);
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {

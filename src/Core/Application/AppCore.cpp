@@ -39,19 +39,30 @@ constexpr auto controlledPlayerKey = "PlayerSubscriptionManager";
 /// With more of them in a row, what the last run had open may be what ends the start.
 constexpr int mostCrashesWithSession = 2;
 
+/// Servers hear what somebody has changed in a list before the program ends, unless they take too long.
+Async::Task<> WaitForEditsAsync(Async::Clock* clock, std::chrono::seconds limit, std::stop_token token) {
+    Async::Scope wait(token);
+    wait.EndAfter(limit, *clock);
+    co_await AllEditsAsync(wait.Token()).Ended();
+}
+
 /// What must not be cut off when the window closes.
 class LongWork : public IExtendedExecutionTasksProvider {
 public:
-    explicit LongWork(std::weak_ptr<SyncOperationManager> sync) : sync_(std::move(sync)) {}
+    LongWork(std::weak_ptr<SyncOperationManager> sync, Async::Clock& clock) : sync_(std::move(sync)), clock_(clock) {}
 
     Async::Task<> Tasks() const override {
         const auto sync = sync_.lock();
-        return Async::All(std::vector{sync ? sync->Work() : NoWork(), CameraUploadManager::CurrentUploadTask()});
+        return Async::All(
+            std::vector{sync ? sync->Work() : NoWork(), CameraUploadManager::CurrentUploadTask(),
+                        WaitForEditsAsync(&clock_, std::chrono::minutes(2),
+                                          AppLifetimeStatus::Current()->ExtendedExecutionCancellationToken())});
     }
     QStringList GetPendingTaskNames() const override {
         QStringList names;
         if (const auto sync = sync_.lock(); sync && sync->IsBusy()) names << "sync";
         if (CameraUploadManager::IsUploading()) names << "camera upload";
+        if (IsAnyEditWaiting()) names << "edits of lists";
         return names;
     }
 
@@ -59,14 +70,8 @@ private:
     static Async::Task<> NoWork() { co_return; }
 
     const std::weak_ptr<SyncOperationManager> sync_;
+    Async::Clock& clock_;
 };
-
-/// Servers hear what somebody has changed in a list before he closed the window, unless they take too long.
-Async::Task<> WaitForEditsAsync(Async::Clock* clock, std::stop_token token) {
-    Async::Scope wait(token);
-    wait.EndAfter(std::chrono::seconds(5), *clock);
-    co_await AllEditsAsync(wait.Token()).Ended();
-}
 
 }  // namespace
 
@@ -107,7 +112,7 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
         co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
     sync_ = Async::Make<SyncOperationManager>(preferences_, serverManager_, *process_.syncLists, *process_.syncStorage);
-    process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_));
+    process_.extendedExecution.Initialize(std::make_shared<LongWork>(sync_, around_.clock));
     co_await OpenLocalDatabaseAsync();
     process_.viewStates->Follow(*sync_);
     if (serverManager_.MyTavuAccount().IsSignedIn()) {
@@ -290,7 +295,8 @@ Async::Task<bool> AppCore::SuspendAsync(SuspensionReason reason) {
         co_return false;
     }
     if (hasPages_) co_await SaveSessionAsync();
-    if (reason != SuspensionReason::MachineSleeps) co_await WaitForEditsAsync(&around_.clock, Token());
+    if (reason != SuspensionReason::MachineSleeps)
+        co_await WaitForEditsAsync(&around_.clock, std::chrono::seconds(5), Token());
     for (const auto& task : std::exchange(initializationTasks_, {})) co_await task.Ended();
     if (!IsSuspending()) co_return false;  // the machine woke up meanwhile
     process_.lifetime.OnSuspendingAfterExtendedExecution();

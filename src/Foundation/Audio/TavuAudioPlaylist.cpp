@@ -1,6 +1,7 @@
 #include "TavuAudioPlaylist.h"
 
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Model/TavuContainer.h>
 
 #include <QCoreApplication>
 
@@ -64,19 +65,36 @@ TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::FindTrack(cons
     return place < 0 ? Track() : tracks_[std::size_t(place)];
 }
 
-TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetNextTrack(const Track& track, bool force) const {
-    const auto place = GetPosition(track), next = place + 1;
-    if (!force && definition_.flags.testFlag(PlaylistFlag::RepeatOne))
-        return place < 0 ? Track() : tracks_[std::size_t(place)];
-    if (next < std::ssize(tracks_)) return tracks_[std::size_t(next)];
-    const bool wraps = force || definition_.flags.testFlag(PlaylistFlag::Repeat);
-    return wraps && !tracks_.empty() ? tracks_.front() : Track();
+/// Some servers do not say how long the queue is: then it is what they have sent.
+bool TavuAudioPlayerAgentPlaylist::IsWhole() const {
+    const auto count = window_ ? window_->Get<std::optional<int>>("playQueueTotalCount") : std::nullopt;
+    return !count || *count <= std::ssize(window_->Children());
 }
 
-TavuAudioPlayerAgentPlaylist::Track TavuAudioPlayerAgentPlaylist::GetPreviousTrack(const Track& track) const {
-    if (const auto place = GetPosition(track); place > 0) return tracks_[std::size_t(place - 1)];
+TavuAudioPlayerAgentPlaylist::Neighbour TavuAudioPlayerAgentPlaylist::GetNeighbourElsewhere(const Track& track,
+                                                                                            bool wraps) const {
+    // What the server sends around a track ends beside it only where the queue does.
+    if (track && track->Id() != center_) return {.place = Neighbour::Place::AroundTheTrack};
+    return {.place = wraps ? Neighbour::Place::AtTheOtherEnd : Neighbour::Place::Here};
+}
+
+TavuAudioPlayerAgentPlaylist::Neighbour TavuAudioPlayerAgentPlaylist::GetNextTrack(const Track& track,
+                                                                                   bool force) const {
+    const auto place = GetPosition(track), next = place + 1;
+    const bool isPlaceKnown = place >= 0 || IsWhole();
+    if (!force && definition_.flags.testFlag(PlaylistFlag::RepeatOne))
+        return {place >= 0 ? tracks_[std::size_t(place)] : isPlaceKnown ? Track() : track};
+    const bool wraps = force || definition_.flags.testFlag(PlaylistFlag::Repeat);
+    if (isPlaceKnown && next < std::ssize(tracks_)) return {tracks_[std::size_t(next)]};
+    if (!IsWhole()) return GetNeighbourElsewhere(track, wraps || !isPlaceKnown);
+    return {wraps && !tracks_.empty() ? tracks_.front() : Track()};
+}
+
+TavuAudioPlayerAgentPlaylist::Neighbour TavuAudioPlayerAgentPlaylist::GetPreviousTrack(const Track& track) const {
+    if (const auto place = GetPosition(track); place > 0) return {tracks_[std::size_t(place - 1)]};
     const bool wraps = definition_.flags.testFlag(PlaylistFlag::Repeat);
-    return wraps && !tracks_.empty() ? tracks_.back() : Track();
+    if (!IsWhole()) return GetNeighbourElsewhere(track, wraps);
+    return {wraps && !tracks_.empty() ? tracks_.back() : Track()};
 }
 
 bool MusicPlayerPlaylistEnumerator::MoveNext() {

@@ -57,30 +57,50 @@ struct TavuAudioTrack {
     QString tag;                              ///< of the server's item
 };
 
-/// The tracks that are played. Nobody changes one: the next window of a queue makes another.
+/// The tracks that are played: all of a queue, or that part of a long one which its server has sent. Nobody changes
+/// one: the next part makes another.
 class TavuAudioPlayerAgentPlaylist {
 public:
     using Tracks = std::vector<TavuAudioTrack>;
     using Track = std::optional<TavuAudioTrack>;
     using Window = std::shared_ptr<TavuNet::TavuContainer>;
 
-    TavuAudioPlayerAgentPlaylist(TavuAudioPlayerAgentPlaylistDefinition definition, Tracks tracks, Window window = {})
-        : definition_(std::move(definition)), tracks_(std::move(tracks)), window_(std::move(window)) {}
+    /// `center` is the entry around which the server was asked for `window`; none for the beginning.
+    TavuAudioPlayerAgentPlaylist(TavuAudioPlayerAgentPlaylistDefinition definition, Tracks tracks, Window window = {},
+                                 std::optional<int> center = {})
+        : definition_(std::move(definition)), tracks_(std::move(tracks)), window_(std::move(window)), center_(center) {}
+
+    /// The same tracks, of which the window wants something else.
+    TavuAudioPlayerAgentPlaylist With(TavuAudioPlayerAgentPlaylistDefinition definition) const {
+        return {std::move(definition), tracks_, window_, center_};
+    }
 
     const TavuAudioPlayerAgentPlaylistDefinition& Definition() const { return definition_; }
     const Tracks& Playlist() const { return tracks_; }
     /// The part of the queue that its server has sent; null for one that only this device has.
     const Window& ServerWindow() const { return window_; }
 
-    // None when there is no such track.
-
-    /// The one that the window wants to be current.
+    /// The one that the window wants to be current; none when it is not here.
     Track GetCurrentTrack() const { return FindTrack(definition_.currentTrackTag, definition_.currentTrackId); }
+
+    /// What comes before or after a track.
+    struct Neighbour {
+        /// In which part of the queue. What is not here can be had from the server.
+        enum class Place { Here, AroundTheTrack, AtTheOtherEnd };
+
+        Track track = {};  ///< none when there is none, and when it is not here
+        Place place = Place::Here;
+
+        bool Exists() const { return track || place != Place::Here; }
+    };
     /// `force` for somebody who wants another track: it wraps, and goes on from one that repeats.
-    Track GetNextTrack(const Track& track, bool force) const;
-    Track GetPreviousTrack(const Track& track) const;
+    Neighbour GetNextTrack(const Track& track, bool force) const;
+    Neighbour GetPreviousTrack(const Track& track) const;
 
 private:
+    bool IsWhole() const;
+    /// Where this part ends.
+    Neighbour GetNeighbourElsewhere(const Track& track, bool wraps) const;
     Track FindTrack(const QString& tag, std::optional<int> id) const;
     /// -1 when it is not there. Without the entry `id`, it is the first one with this song.
     std::ptrdiff_t GetPosition(const QString& tag, std::optional<int> id) const;
@@ -89,6 +109,7 @@ private:
     TavuAudioPlayerAgentPlaylistDefinition definition_;
     Tracks tracks_;
     Window window_;
+    std::optional<int> center_;
 };
 
 /// Goes over the places of the list that the user sees, as the player does over its tracks.

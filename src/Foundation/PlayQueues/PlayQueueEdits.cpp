@@ -10,27 +10,64 @@ namespace Tavu {
 
 using namespace TavuNet;
 
+struct EditTurn::Edits {
+    Async::Lock lock;
+    std::stop_source list;
+};
+
 namespace {
 
+using Edits = std::shared_ptr<EditTurn::Edits>;
 /// Which server has it, whether it is a playlist, and its number there.
 using EditedList = std::tuple<QString, bool, std::optional<int>>;
 
-std::map<EditedList, Async::Lock>& AllEdits() {
-    static std::map<EditedList, Async::Lock> edits;
+/// Those of lists that somebody edits just now, or waits to edit.
+std::map<EditedList, std::weak_ptr<EditTurn::Edits>>& AllEdits() {
+    static std::map<EditedList, std::weak_ptr<EditTurn::Edits>> edits;
     return edits;
+}
+
+Edits EditsOf(const EditedList& list) {
+    std::erase_if(AllEdits(), [](const auto& entry) { return entry.second.expired(); });
+    auto& known = AllEdits()[list];
+    Edits edits = known.lock();
+    if (!edits) known = edits = std::make_shared<EditTurn::Edits>();
+    return edits;
+}
+
+Edits EditsOf(const TavuItem& playlist) {
+    const QString serverId = playlist.Client() ? TavuClient::FromItem(playlist)->DeviceId() : QString();
+    return EditsOf({serverId, true, playlist.MetadataId()});
+}
+
+Async::Task<EditTurn> ObtainAsync(Edits edits, std::stop_token token) {
+    auto turn = co_await edits->lock.Obtain(token);
+    co_return EditTurn{edits, std::move(turn)};
 }
 
 }  // namespace
 
-Async::Lock EditsOf(const PlayQueue& queue) { return AllEdits()[{queue.ServerId(), queue.IsPlaylist(), queue.Id()}]; }
+std::stop_token EditTurn::ListToken() const { return edits->list.get_token(); }
 
-Async::Lock EditsOf(const TavuItem& playlist) {
-    const QString serverId = playlist.Client() ? TavuClient::FromItem(playlist)->DeviceId() : QString();
-    return AllEdits()[{serverId, true, playlist.MetadataId()}];
+Async::Task<EditTurn> ObtainEditTurnAsync(const PlayQueue& queue, std::stop_token token) {
+    return ObtainAsync(EditsOf({queue.ServerId(), queue.IsPlaylist(), queue.Id()}), token);
+}
+
+Async::Task<EditTurn> ObtainEditTurnAsync(const TavuItem& playlist, std::stop_token token) {
+    return ObtainAsync(EditsOf(playlist), token);
+}
+
+void EndEditsOf(const TavuItem& playlist) { EditsOf(playlist)->list.request_stop(); }
+
+bool IsAnyEditWaiting() {
+    return std::ranges::any_of(AllEdits(), [](const auto& entry) { return !entry.second.expired(); });
 }
 
 Async::Task<> AllEditsAsync(std::stop_token token) {
-    for (auto& [list, edits] : AllEdits()) co_await edits.Obtain(token);
+    std::vector<Edits> present;
+    for (const auto& [list, edits] : AllEdits())
+        if (Edits waiting = edits.lock()) present.push_back(std::move(waiting));
+    for (const Edits& edits : present) co_await edits->lock.Obtain(token);
 }
 
 }  // namespace Tavu

@@ -2,6 +2,7 @@
 
 #include "ApplicationPlayQueueManager.h"
 #include "LocalPlayQueues.h"
+#include "PlayQueueEdits.h"
 #include "RemotePlayQueueManager.h"
 
 #include <Foundation/Preferences/Preferences.h>
@@ -281,6 +282,38 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
 
 // Edits.
 
+/// Where the user is in `queue`: at the selected entry or, when that was removed, at what comes after it. None when
+/// something else plays.
+std::optional<int> PlayQueueManager::FindPlace(const PlayQueue& queue, std::optional<int> removedId) const {
+    const Queue current = GetPlayQueue(queue.Type());
+    if (!current || !current->IsSameAs(queue)) return {};
+    const auto selected = current->SelectedItemId();
+    if (!selected || selected != removedId) return selected;
+    const auto& items = current->GetContainer()->Children();
+    const auto removed = std::ranges::find(items, removedId, &TavuItem::PlayQueueItemId);
+    if (removed == items.end() || items.size() == 1) return {};
+    return (removed + 1 != items.end() ? *(removed + 1) : *(removed - 1))->PlayQueueItemId();
+}
+
+/// Of a long queue, a server answers with the part around the entry that it takes for selected, which may be far from
+/// where the user is. Then this gets the right part.
+Async::Task<PlayQueueManager::Container> PlayQueueManager::ShowPlaceAsync(Queue queue, Container answer,
+                                                                          std::optional<int> removedId) {
+    const auto place = FindPlace(*queue, removedId);
+    const auto& items = answer->Children();
+    const bool isWhole = answer->Get<int>("playQueueTotalCount") <= std::ssize(items);
+    if (!place || isWhole || std::ranges::find(items, place, &TavuItem::PlayQueueItemId) != items.end())
+        co_return answer;
+    try {
+        co_return co_await PlayQueueClient(ClientOf(*queue))
+            .GetPlayQueueAsync(*queue->Id(), place, Related::Include, Token());
+    } catch (const TavuException& failure) {  // the edit was made all the same
+        TavuTrace::Error("[{0}] - {1} centering PQ: {2}", managerTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+    }
+    co_return answer;
+}
+
 /// Puts what became of `queue` in its place, unless something else plays there by now or a later edit was answered
 /// before this one. Returns what plays. Fails when `next` is no queue.
 PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin) {
@@ -338,7 +371,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(TavuClient::Poin
         throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
     const auto answer =
         co_await PlayQueueClient(client).AddToPlayQueueAsync(*queue->Id(), type, content, place, Token());
-    co_return ReplaceEdited(*queue, answer, {.hasBeenEdited = true});
+    co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer), {.hasBeenEdited = true});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Queue queue, int playQueueItemId,
@@ -347,7 +380,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Qu
     if (!queue || !queue->IsOnServer()) co_return queue;
     const auto answer = co_await PlayQueueClient(ClientOf(*queue))
                             .MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
-    co_return ReplaceEdited(*queue, answer,
+    co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer),
                             {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
 
@@ -372,7 +405,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
     }
     if (!answer)
         answer = co_await client.GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Include, Token());
-    co_return ReplaceEdited(*queue, answer, origin);
+    co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer, playQueueItemId), origin);
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(Queue queue, bool shuffle) {
@@ -381,7 +414,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(Que
         co_return ReplaceEdited(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
                                 queue->GetOrigin());
     const auto answer =
-        co_await PlayQueueClient(ClientOf(*queue)).ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token());
+        co_await ShowPlaceAsync(queue, co_await PlayQueueClient(ClientOf(*queue))
+                                           .ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token()));
     answer->Set("playQueueShuffled", shuffle);  // not every server says so
     co_return ReplaceEdited(*queue, answer, queue->GetOrigin());
 }
@@ -420,6 +454,7 @@ Async::Task<bool> PlayQueueManager::DeletePlaylistAsync(Item playlist, AskUser a
     if (!co_await ask(tr("Delete Playlist"), question)) co_return false;
     co_await PlayQueueClient(TavuClient::FromItem(*playlist))
         .DeletePlaylistAsync(playlist->MetadataId().value(), Token());
+    EndEditsOf(*playlist);
     co_return true;
 }
 

@@ -105,6 +105,8 @@ private:
     Async::Task<Queue> CreateAsync(CreatePlayQueueParameters parameters, std::stop_token token);
     Async::Task<Queue> AddAsync(TavuNet::TavuClient::Pointer client, TavuNet::PlayQueueClient::LibraryContent content,
                                 MediaType type, Place place);
+    std::optional<int> FindPlace(const PlayQueue& queue, std::optional<int> removedId) const;
+    Async::Task<Container> ShowPlaceAsync(Queue queue, Container answer, std::optional<int> removedId = {});
     Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
     Queue ReplaceEdited(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
 

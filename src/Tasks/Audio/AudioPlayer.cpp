@@ -61,12 +61,12 @@ void AudioPlayer::Expect(Time position) {
     }
     entry_ = 0;
     address_.clear();
-    position_ = position;
+    const bool hasJumped = std::exchange(position_, position) != position;
     wantedPosition_.reset();
     duration_ = toldDuration_ = {};
     size_ = bytesPlayed_ = 0;
     isBuffering_ = false;
-    SetPhase(Phase::Opening);
+    if (std::exchange(phase_, Phase::Opening) != Phase::Opening || hasJumped) emit statusChanged();
 }
 
 void AudioPlayer::Open(const QUrl& address, Time position) {
@@ -98,12 +98,17 @@ void AudioPlayer::Follow(const QUrl& address) {
 }
 
 void AudioPlayer::Stop() {
+    position_ = {};
+    End(Phase::Stopped);
+}
+
+void AudioPlayer::End(Phase phase) {
     Follow({});
     if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});
     entry_ = 0;
     address_.clear();
-    position_ = {};
-    SetPhase(Phase::Stopped);
+    phase_ = phase;
+    emit statusChanged();  // nobody has heard yet that a file was over
 }
 
 void AudioPlayer::SetPosition(Time position) {

@@ -24,7 +24,10 @@ public:
     void Follow(const QUrl& address);
     void Play() { SetPaused(false); }
     void Pause() { SetPaused(true); }
+    /// Nothing comes any more.
     void Stop();
+    /// It cannot go on for now. Whoever tries again finds its position.
+    void GiveUp() { End(Phase::Closed); }
     void SetPosition(Time position);
     /// From 0 to 1.
     void SetVolume(double volume);
@@ -47,6 +50,7 @@ private:
     void Load();
     void SetPaused(bool isPaused);
     void SetPhase(Phase phase);
+    void End(Phase phase);
     void OnTold(const mpv_event& event);
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();

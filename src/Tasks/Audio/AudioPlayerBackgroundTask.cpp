@@ -125,10 +125,12 @@ Async::Task<> AudioPlayerBackgroundTask::OnMessageAsync(ValueSet message, std::s
             LogExceptionIfFaulted(controller_->PlayPreviousTrackAsync());
         } else if (key == "SessionTerminated") {
             LogExceptionIfFaulted(controller_->RestartTrackAsync());
-            if (controller_->Current()) question->Answer("CurrentTrack", controller_->CurrentTrackXml());
+            if (const QString track = controller_->CurrentTrackXml(); !track.isEmpty())
+                question->Answer("CurrentTrack", track);
         } else if (key == "AppStateChanged") {
-            if (value.compare("True", Qt::CaseInsensitive) != 0 || !controller_->Current()) continue;
-            question->Answer("CurrentTrack", controller_->CurrentTrackXml());
+            const QString track = controller_->CurrentTrackXml();
+            if (value.compare("True", Qt::CaseInsensitive) != 0 || track.isEmpty()) continue;
+            question->Answer("CurrentTrack", track);
             Tell("CurrentStateChanged", QString::fromLatin1(EnumName(player_->Status().state)));
         } else {
             Invariant::Assert(false, "'" + key.toStdString() + "' is an unknown value");

@@ -1,6 +1,5 @@
 #include "AudioPlayerController.h"
 
-#include <Async/Lock.h>
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -120,7 +119,7 @@ AudioPlayerController::AudioPlayerController(Process& process, AudioPlayer& play
 AudioPlayerController::~AudioPlayerController() { WriteArt({}); }
 
 QString AudioPlayerController::CurrentTrackXml() const {
-    if (!current_) return {};
+    if (!current_ || wanted_) return {};  // it belongs to the playlist before
     return QString::fromUtf8(
         XmlSerialization::ToXml(TrackIdentifier{current_->item->Get("playQueueItemID"), current_->tag}));
 }
@@ -134,10 +133,14 @@ QString AudioPlayerController::PlayQueueXml() const {
 
 Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QString xml) {
     const auto definition = ReadDefinition(xml);
-    if (!definition || !co_await LoadAsync(*definition, load_.Begin())) co_return false;
+    if (!definition) co_return false;
+    if (wanted_ && player_.Status().IsOpen()) co_return co_await LoadAndPlayAsync(*definition);  // it still is to play
+    const auto before = current_;
+    if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
+    wanted_.reset();
     // When what paused was taken out of the list, the window shows another one, which is to be heard next.
     const auto shown = playlist_->GetCurrentTrack();
-    if (current_ && shown && current_->tag != shown->tag && !player_.Status().IsPlaying()) {
+    if (current_ && current_ == before && shown && current_->tag != shown->tag && !player_.Status().IsPlaying()) {
         play_.End();
         current_.reset();
         player_.Stop();
@@ -151,29 +154,41 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
     const bool isSame = playlist_ && playlist_->Definition().HasSameTracks(*definition);
-    if (isSame)
-        SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(*definition, playlist_->Playlist(),
-                                                                         playlist_->ServerWindow()));
+    if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(playlist_->With(*definition)));
     // A server that has lost its queues numbers them anew, and may have the same song elsewhere in this one.
-    const auto known = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
-    const bool isLoaded = known && (definition->isLocalPlayQueue || known->Id() == definition->currentTrackId);
-    if (!isLoaded) {
-        const std::stop_token token = load_.Begin();
-        if (!co_await LoadAsync(*definition, token)) {
-            if (!token.stop_requested())  // else something else plays by now
-                Fail("ErrorFailedGettingPlayQueue", tr("Failed fetching the PlayQueue from the server"));
-            co_return false;
-        }
-    }
-    const auto track = playlist_->GetCurrentTrack();
-    if (!track) {
-        Fail("ErrorTrackMissingFromPlaylist", tr("Unable to play track due to an invalid playlist"));
-    } else if (current_ == track && player_.Status().IsOpen()) {
+    const auto track = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
+    if (!track || (!definition->isLocalPlayQueue && track->Id() != definition->currentTrackId)) {
+        player_.Expect(definition->playProgress);
         player_.Play();
-    } else {
-        LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
+        co_return co_await LoadAndPlayAsync(*definition);
     }
+    if (std::exchange(wanted_, {})) load_.End();  // else it is another version of this queue
+    skipToken_ = skips_.Begin();
+    if (current_ == track && player_.Status().IsOpen()) player_.Play();
+    else LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
     co_return true;
+}
+
+/// The player expects it already, so that whoever pauses or seeks meanwhile is heard.
+Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition) {
+    const std::stop_token token = load_.Begin();
+    skipToken_ = skips_.Begin();
+    wanted_ = definition;
+    play_.End();
+    triedAgain_.reset();
+    const auto turn = co_await steps_.Obtain();
+    const bool isLoaded = co_await LoadAsync(definition, token);
+    if (token.stop_requested()) co_return false;  // something else plays by now
+    const auto track = isLoaded ? playlist_->GetCurrentTrack() : CurrentTrack();
+    if (track) {
+        wanted_.reset();
+        LogExceptionIfFaulted(PlayTrackAsync(*track, player_.Status().position));
+        co_return true;
+    }
+    skipToken_ = skips_.Begin();
+    if (isLoaded) Fail("ErrorTrackMissingFromPlaylist", tr("Unable to play track due to an invalid playlist"));
+    else Fail("ErrorFailedGettingPlayQueue", tr("Failed fetching the PlayQueue from the server"));
+    co_return isLoaded;
 }
 
 void AudioPlayerController::SetPlaylist(Playlist playlist) {
@@ -256,7 +271,40 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsy
         if (isWhole) copy->Set("playQueueItemID", item->Get("playQueueItemID"));  // it is still this entry
         tracks.push_back({isWhole ? copy : item, GetAudioTag(*item)});
     }
-    co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks), window);
+    co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks), window,
+                                                                   center);
+}
+
+/// The same for a playlist that is here in part. A server that fails once is asked again.
+Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetPartAsync(Definition definition,
+                                                                                 std::optional<int> center,
+                                                                                 std::stop_token token) {
+    for (bool isLast : {false, true}) {
+        const auto server = process_.serverManager->FindServer(definition.serverId);
+        if (!server || co_await reachability_->WaitForServerConnectionAsync(server, token) == Answer::Never) break;
+        const auto client = TavuClient::FromDevice(server);
+        if (!client) break;
+        try {
+            const Playlist part = co_await GetWindowAsync(definition, client, center, token);
+            if (!part->Playlist().empty()) co_return part;
+        } catch (const TavuException& failure) {
+            Async::ThrowIfCanceled(token);
+            if (isLast) throw;
+            TavuTrace::Warning("[{0}] - Asking again for the PQ window: {1}", audioControllerTag, failure.what());
+        }
+        reachability_->Doubt();
+    }
+    throw TavuException(tr("Failed fetching the PlayQueue from the server"));
+}
+
+/// The first track of the same queue, or the last one. Servers have no word for them, so this goes there from part to
+/// part.
+Async::Task<TavuAudioTrack> AudioPlayerController::GetOuterTrackAsync(Playlist part, Side side, std::stop_token token) {
+    while (true) {
+        const TavuAudioTrack outer = side == Side::First ? part->Playlist().front() : part->Playlist().back();
+        part = co_await GetPartAsync(part->Definition(), outer.Id(), token);
+        if (outer == (side == Side::First ? part->Playlist().front() : part->Playlist().back())) co_return outer;
+    }
 }
 
 Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token) {
@@ -281,32 +329,81 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAu
 
 void AudioPlayerController::Play() {
     if (player_.Status().IsOpen()) return player_.Play();
+    if (wanted_) {
+        player_.Expect(wanted_->playProgress);
+        player_.Play();
+        return LogExceptionIfFaulted(LoadAndPlayAsync(*wanted_));
+    }
     if (!playlist_) return;
-    auto track = current_;
-    const Definition& definition = playlist_->Definition();
-    const bool isNew = !track;
-    if (isNew) track = playlist_->GetCurrentTrack();
-    if (track) LogExceptionIfFaulted(StartTrackAsync(*track, isNew ? definition.playProgress : 0ms));
+    const Time position = current_ ? player_.Status().position : playlist_->Definition().playProgress;
+    if (const auto track = GetStart()) LogExceptionIfFaulted(StartTrackAsync(*track, position));
 }
 
 void AudioPlayerController::Pause() { player_.Pause(); }
 
+/// None when there is none. Fails with a `TavuException` when its server does not give it.
+Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::FindTrackAsync(Step step,
+                                                                                       std::stop_token token) {
+    const CurrentTrack start = GetStart();
+    const auto find = [&](const Playlist& playlist) {
+        return step == Step::Previous ? playlist->GetPreviousTrack(start)
+                                      : playlist->GetNextTrack(start, step == Step::ForcedNext);
+    };
+    Playlist part = playlist_;
+    Neighbour found = find(part);
+    if (found.place == Neighbour::Place::AroundTheTrack) {
+        part = co_await GetPartAsync(part->Definition(), start->Id(), token);
+        found = find(part);
+    }
+    if (found.place == Neighbour::Place::Here) co_return found.track;
+    if (step == Step::Previous) co_return co_await GetOuterTrackAsync(part, Side::Last, token);
+    part = co_await GetPartAsync(part->Definition(), {}, token);
+    co_return co_await GetOuterTrackAsync(part, Side::First, token);
+}
+
+/// None also when that fails: the user is told.
+Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindTrackAsync(Step step,
+                                                                                          std::stop_token token) {
+    try {
+        co_return co_await FindTrackAsync(step, token);
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        TavuTrace::Error("[{0}] - {1} looking for another track: {2}", audioControllerTag,
+                         GetInnerExceptionChainText(std::current_exception()), failure.what());
+        emit told("ErrorFailedGettingPlayQueue", tr("Failed fetching the PlayQueue from the server"));
+        co_return std::nullopt;
+    }
+}
+
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
+    const std::stop_token token = skipToken_;
+    const auto turn = co_await steps_.Obtain(token);
+    if (wanted_) co_return Play();
     if (!playlist_) co_return;
-    const auto next = playlist_->GetNextTrack(current_, force == Force::Yes);
-    if (next) co_return co_await (force == Force::Yes ? StartTrackAsync(*next, 0ms) : PlayTrackAsync(*next, 0ms));
-    player_.Stop();
+    const bool isForced = force == Force::Yes;
+    const auto next = !isForced && prepared_
+                          ? prepared_->origin
+                          : co_await TryFindTrackAsync(isForced ? Step::ForcedNext : Step::Next, token);
+    if (isForced) {
+        if (next) LogExceptionIfFaulted(StartTrackAsync(*next, 0ms));
+    } else if (!player_.Status().IsOpen()) {  // else the user was faster than the end of the track
+        if (next) LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
+        else player_.Stop();
+    }
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
-    if (!playlist_ || !current_) co_return;
-    const auto previous = playlist_->GetPreviousTrack(current_);
-    if (previous) co_return co_await StartTrackAsync(*previous, 0ms);
-    player_.SetPosition(0ms);
+    const std::stop_token token = skipToken_;
+    const auto turn = co_await steps_.Obtain(token);
+    if (wanted_) co_return Play();
+    if (!playlist_) co_return;
+    const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
+    if (previous) LogExceptionIfFaulted(StartTrackAsync(*previous, 0ms));
+    else player_.SetPosition(0ms);
 }
 
 Async::Task<> AudioPlayerController::RestartTrackAsync() {
-    if (!current_) co_return;
+    if (!current_ || wanted_) co_return;
     TavuTrace::Debug("[{0}] - Trying to restart playback of {1} after session was terminated by server.",
                      audioControllerTag, current_->Title());
     co_await PlayTrackAsync(*current_, player_.Status().position);
@@ -315,7 +412,8 @@ Async::Task<> AudioPlayerController::RestartTrackAsync() {
 void AudioPlayerController::Fail(const char* key, const QString& text) {
     TavuTrace::Error("[{0}] - {1}: {2}", audioControllerTag, key, text);
     emit told(key, text);  // first, so that the window knows why the music stops
-    player_.Stop();
+    SavePosition();
+    player_.GiveUp();
 }
 
 Async::Task<> AudioPlayerController::StartTrackAsync(TavuAudioTrack track, Time position) {
@@ -333,10 +431,11 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     current_ = track;
     auto playable = std::exchange(prepared_, {});
     if (playable && playable->origin != track) playable.reset();
+    // First, so that nobody takes its position for that of the track before.
+    emit told("CurrentTrack", CurrentTrackXml());
     player_.Expect(position);
     if (!playable) ForgetNextTrack();
     isPreparing_ = false;
-    emit told("CurrentTrack", CurrentTrackXml());
     ShowOnDesktop();
 
     if (!playable) {
@@ -363,17 +462,22 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
 void AudioPlayerController::OnPositionChanged() {
     const AudioPlayerStatus status = player_.Status();
     if (isPreparing_ || status.duration == 0ms || status.position + Preparation < status.duration || !current_) return;
-    const auto next = playlist_->GetNextTrack(current_, false);
     isPreparing_ = true;
-    if (next) LogExceptionIfFaulted(PrepareNextTrackAsync(*next, preparation_.Begin()));
+    LogExceptionIfFaulted(PrepareNextTrackAsync(preparation_.Begin()));
 }
 
-/// So that there is no silence in between.
-Async::Task<> AudioPlayerController::PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token) {
-    auto next = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
-    Async::ThrowIfCanceled(token);
-    prepared_ = std::move(next);
-    if (prepared_) player_.Follow(prepared_->source);
+/// So that there is no silence in between. What fails is tried again at the end of the present track.
+Async::Task<> AudioPlayerController::PrepareNextTrackAsync(std::stop_token token) {
+    try {
+        const auto track = co_await FindTrackAsync(Step::Next, token);
+        if (!track) co_return;
+        auto next = co_await Track::FromTavuAudioTrackAsync(*track, qualities_, token);
+        Async::ThrowIfCanceled(token);
+        prepared_ = std::move(next);
+        if (prepared_) player_.Follow(prepared_->source);
+    } catch (const TavuException& failure) {
+        TavuTrace::Warning("[{0}] - No next track yet: {1}", audioControllerTag, failure.what());
+    }
 }
 
 /// Another may be the next by now.
@@ -416,14 +520,15 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
-    if (const auto next = playlist_->GetNextTrack(current_, true)) co_await PlayTrackAsync(*next, 0ms);
+    if (const auto next = co_await TryFindTrackAsync(Step::ForcedNext, token)) co_await PlayTrackAsync(*next, 0ms);
+    else player_.Stop();
 }
 
 // The desktop.
 
 void AudioPlayerController::ShowOnDesktop() {
     if (!playlist_) return;
-    const auto track = current_ ? current_ : playlist_->GetCurrentTrack();
+    const auto track = GetStart();
     if (!track) return;
     const auto client = TavuClient::FromItem(*track->item);
     const QString address = track->item->MakeFullPath(track->item->GetFirstOf({"thumb", "art", "banner"}));
@@ -443,8 +548,8 @@ void AudioPlayerController::ShowOnDesktop() {
                    .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
                              : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
                                                                        : Playing::Repeat::None,
-                   .canSkipNext = playlist_->GetNextTrack(track, false).has_value(),
-                   .canSkipPrevious = playlist_->GetPreviousTrack(track).has_value()});
+                   .canSkipNext = playlist_->GetNextTrack(track, false).Exists(),
+                   .canSkipPrevious = playlist_->GetPreviousTrack(track).Exists()});
 }
 
 Async::Task<> AudioPlayerController::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {

@@ -4,12 +4,14 @@
 #include "ServerReachability.h"
 #include "Track.h"
 
+#include <Async/Lock.h>
 #include <Platform/Desktop/MediaControls.h>
 
 namespace Tavu {
 
 /// Knows the playlist, and has the player play it: one track after the other, with what the user wants in between.
-/// Whoever asks for another track before the last one plays goes on from that one. Main thread only.
+/// Whoever asks for another track before the last one plays goes on from that one, and from the beginning of a playlist
+/// that is still on its way. Main thread only.
 class AudioPlayerController : public QObject, public Async::Object {
     Q_OBJECT
 public:
@@ -23,7 +25,6 @@ public:
     ~AudioPlayerController() override;
 
     bool HasPlaylist() const { return playlist_ != nullptr; }
-    const CurrentTrack& Current() const { return current_; }
     /// As the window hears of it; empty without one.
     QString CurrentTrackXml() const;
     /// What is known of the server's queue, for a window that cannot have it from there. Empty without one.
@@ -32,7 +33,8 @@ public:
     /// From now on this is the playlist; what plays goes on. False, and the one before stays, when it cannot be loaded.
     /// A newer one cancels this.
     Async::Task<bool> ProcessNewPlaylistDefinitionAsync(QString xml);
-    /// The same, and plays its current track from its place, unless that one plays already.
+    /// The same, and plays its current track from its place, unless that one plays already. What played before ends at
+    /// once.
     Async::Task<bool> PlayPlaylistAsync(QString xml);
 
     void Play();
@@ -52,24 +54,35 @@ signals:
 
 private:
     using Definition = TavuAudioPlayerAgentPlaylistDefinition;
+    using Neighbour = TavuAudioPlayerAgentPlaylist::Neighbour;
     using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
     using Server = ServerReachability::Server;
     using Answer = ServerReachability::Answer;
 
     void SetPlaylist(Playlist playlist);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
+    Async::Task<bool> LoadAndPlayAsync(Definition definition);
     Async::Task<Playlist> GetLocalPlaylistAsync(Definition definition, TavuNet::TavuClient::Pointer client,
                                                 std::stop_token token);
     Async::Task<Playlist> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
                                          std::optional<int> center, std::stop_token token);
+    Async::Task<Playlist> GetPartAsync(Definition definition, std::optional<int> center, std::stop_token token);
+    enum class Side { First, Last };
+    Async::Task<TavuAudioTrack> GetOuterTrackAsync(Playlist part, Side side, std::stop_token token);
     Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);
+
+    enum class Step { Next, ForcedNext, Previous };
+    /// What is current, or is to be.
+    CurrentTrack GetStart() const { return current_ ? current_ : playlist_->GetCurrentTrack(); }
+    Async::Task<CurrentTrack> FindTrackAsync(Step step, std::stop_token token);
+    Async::Task<CurrentTrack> TryFindTrackAsync(Step step, std::stop_token token);
 
     /// For somebody who wants to hear it.
     Async::Task<> StartTrackAsync(TavuAudioTrack track, Time position);
     /// A pause goes on.
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position);
     Async::Task<> PlayTrackAsync(TavuAudioTrack track, Time position, std::stop_token token);
-    Async::Task<> PrepareNextTrackAsync(TavuAudioTrack track, std::stop_token token);
+    Async::Task<> PrepareNextTrackAsync(std::stop_token token);
     void ForgetNextTrack();
     void Fail(const char* key, const QString& text);
 
@@ -87,8 +100,9 @@ private:
     const std::shared_ptr<PartPlaybackQualityDecisionEngine> qualities_;
 
     Playlist playlist_;
-    CurrentTrack current_;           ///< that which plays, or is to
-    std::optional<Track> prepared_;  ///< which comes next
+    std::optional<Definition> wanted_;  ///< is to be played, and not here yet; nor later on, when that failed
+    CurrentTrack current_;              ///< that which plays, or is to
+    std::optional<Track> prepared_;     ///< which comes next
     bool isPreparing_ = false;
     int timesFailed_ = 0;      ///< tracks in a row
     CurrentTrack triedAgain_;  ///< its server had gone when it was to play
@@ -97,6 +111,9 @@ private:
     QString artAddress_;
     QString artFile_;
 
+    Async::Lock steps_;  ///< from one track to another, which may take a moment
+    Async::Latest skips_{Token()};
+    std::stop_token skipToken_ = skips_.Begin();  ///< stops when another playlist is to be played
     Async::Latest load_{Token()};
     Async::Latest play_{Token()};
     Async::Latest preparation_{Token()};

@@ -41,6 +41,12 @@ constexpr auto ShortestSession = 30s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
 
+QList<int> OrderOf(const PlayQueue& queue) {
+    QList<int> order;
+    for (const auto& track : queue.GetContainer()->Children()) order << IdOf(track).value_or(0);
+    return order;
+}
+
 TimelineState ToTimelineState(AudioPlayerStatus::State state) {
     using enum AudioPlayerStatus::State;
     switch (state) {
@@ -50,6 +56,12 @@ TimelineState ToTimelineState(AudioPlayerStatus::State state) {
         case Paused: return TimelineState::Paused;
         default: return TimelineState::Stopped;
     }
+}
+
+/// Queues that only this device has do not number their entries.
+bool IsIt(const TavuItem& item, const TrackIdentifier& track) {
+    return track.playQueueItemId.isEmpty() ? GetAudioTag(item) == track.tag
+                                           : item.Get("playQueueItemID") == track.playQueueItemId;
 }
 
 }  // namespace
@@ -67,7 +79,9 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
             &MusicPlayerFacet::OnServerAnswered);
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& server) {
-                if (isQueueMissing_ && server->IsAvailable()) LogExceptionIfFaulted(BringQueueAsync());
+                if (!server->IsAvailable()) return;
+                if (isQueueMissing_) LogExceptionIfFaulted(BringQueueAsync());
+                else if (dataSource_->IsPartMissing()) OnActivated();
             });
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
             &MusicPlayerFacet::OnSelectedPlayerChanged);
@@ -143,8 +157,18 @@ void MusicPlayerApplicationBehavior::OnResuming() { LogExceptionIfFaulted(player
 
 // The queue.
 
+bool MusicPlayerFacet::IsHeard() const {
+    const auto track = dataSource_->NowPlayingItem();
+    return Player().IsOpen() && track && heard_ && IsIt(*track, *heard_);
+}
+
 MusicPlayerFacet::Time MusicPlayerFacet::Position() const {
-    return Player().IsOpen() ? Player().Position() : dataSource_->NowPlayingProgress();
+    return IsHeard() ? Player().Position() : dataSource_->NowPlayingProgress();
+}
+
+MusicPlayerFacet::Time MusicPlayerFacet::Duration() const {
+    const auto track = dataSource_->NowPlayingItem();
+    return IsHeard() && Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
 }
 
 /// Another queue, or an edit of the present one. What plays goes on; when it was taken out, what followed it does.
@@ -152,26 +176,21 @@ void MusicPlayerFacet::OnQueueChanged() {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
     const auto before = dataSource_->CurrentQueue();
     const auto playing = IdOf(dataSource_->NowPlayingItem());
-    const auto previousOrder = std::exchange(order_, {});
-    if (queue)
-        for (const auto& track : queue->GetContainer()->Children()) order_ << IdOf(track).value_or(0);
     const bool isSame = queue && before && queue->IsSameAs(*before);
     bool isGone = false;
     if (isSame && playing && queue->SelectedItemId() != playing) {
-        isGone = !order_.contains(*playing);
-        const auto place = previousOrder.indexOf(*playing);
-        // The server may have sent another part of a long queue.
-        const int neighbour = previousOrder.value(place + 1 < previousOrder.size() ? place + 1 : place - 1);
-        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order_.contains(neighbour);
-        if (isGone && !isPlaceHere && queue->ItemCount() > order_.size() &&
-            std::exchange(sought_, playing) != playing) {
-            order_ = previousOrder;
-            return LogExceptionIfFaulted(SeekTrackAsync(*playing, trackCheck_.Begin()));
-        }
-        const auto next = std::find_if(previousOrder.begin() + std::max<qsizetype>(place, 0), previousOrder.end(),
-                                       [this](int id) { return order_.contains(id); });
+        const QList<int> order = OrderOf(*queue), former = OrderOf(*before);
+        const auto place = former.indexOf(*playing);
+        const int neighbour = former.value(place + 1 < former.size() ? place + 1 : place - 1);
+        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order.contains(neighbour);
+        isGone = !order.contains(*playing);
+        // Another part of a long queue: whoever asked for it says what plays there.
+        if (isGone && !isPlaceHere && queue->ItemCount() > order.size()) return;
+        const auto next = std::find_if(former.begin() + std::max<qsizetype>(place, 0), former.end(),
+                                       [&](int id) { return order.contains(id); });
+        const int id = next != former.end() ? *next : neighbour;
         if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
-        else if (place >= 0 && next != previousOrder.end()) queues_.SetSelectedItem(MediaType::Music, *next);
+        else if (place >= 0 && order.contains(id)) queues_.SetSelectedItem(MediaType::Music, id);
     }
     dataSource_->ShowQueue(queue);
     dataSource_->SetRepeat(preferences_.MusicPlayQueueRepeatState());
@@ -179,6 +198,7 @@ void MusicPlayerFacet::OnQueueChanged() {
     const auto* players = PlayerSubscriptionManager::Current();
     if (before && !queue && players && players->Player()) Shutdown();
     if (!isSame) {
+        dataSource_->SetPartMissing(false);
         dataSource_->SetProgress(preferences_.MusicPlayQueueSelectedItemProgress(),
                                  queue && queue->SelectedItem() ? queue->SelectedItem()->Duration() : 0ms);
         return;  // whoever wants to hear it says so
@@ -324,9 +344,12 @@ void MusicPlayerFacet::SkipNext() {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
-    if (!place.MoveNext()) return;
-    if (place.Current() == before) return SeekTo(0ms);
-    if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    if (place.MoveNext()) {
+        if (place.Current() == before) return SeekTo(0ms);
+        if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    } else if (!dataSource_->IsPartMissing()) {
+        return;
+    }
     LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipNext", ""));
 }
 
@@ -334,9 +357,12 @@ void MusicPlayerFacet::SkipPrevious() {
     MusicPlayerPlaylistEnumerator place(dataSource_->CurrentRow(), dataSource_->Items().Count(),
                                         dataSource_->RepeatState());
     const int before = place.Current();
-    if (!place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) return;
-    if (place.Current() == before) return SeekTo(0ms);
-    if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    if (place.MovePrev(Position(), MediaPlayback::RestartTrackOnSkipPrevPosition)) {
+        if (place.Current() == before) return SeekTo(0ms);
+        if (!Player().IsConnected()) return PlayLine(*dataSource_->Items()[place.Current()]);
+    } else if (!dataSource_->IsPartMissing()) {
+        return;
+    }
     LogExceptionIfFaulted(link_->TrySendMessageAsync("SkipPrevious", ""));
 }
 
@@ -394,7 +420,9 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     if (key == "CurrentTrack") {
         try {
             const auto track = XmlSerialization::FromXml<TrackIdentifier>(text.toUtf8());
-            if (track) LogExceptionIfFaulted(CheckCurrentTrackAsync(*track, trackCheck_.Begin()));
+            if (!track) return;
+            heard_ = *track;
+            LogExceptionIfFaulted(CheckCurrentTrackAsync(*track, trackCheck_.Begin()));
         } catch (const XmlException& failure) {
             TavuTrace::Error("[{0}] - Unable to read the current track: {1}", musicTag, failure.what());
         }
@@ -409,36 +437,21 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     }
 }
 
-/// Brings the part of the queue with the track that plays. When the server has none, the track is gone.
-Async::Task<> MusicPlayerFacet::SeekTrackAsync(int playQueueItemId, std::stop_token token) {
-    const auto end = qScopeGuard([this] { sought_.reset(); });
-    try {
-        co_await queues_.CenterPlayQueueAsync(MediaType::Music, playQueueItemId, PlayQueueManager::Related::Include,
-                                              token);
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
-                         GetInnerExceptionChainText(std::current_exception()), failure.what());
-    }
-    const auto latest = queues_.GetPlayQueue(MediaType::Music);
-    if (dataSource_->CurrentQueue() != latest) dataSource_->ShowQueue(latest);  // nobody knows
-}
-
 /// Another track than the window shows; maybe one that its part of the queue does not have.
 Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token) {
-    const auto queue = dataSource_->CurrentQueue();
+    const auto queue = queues_.GetPlayQueue(MediaType::Music);
     if (!queue) co_return;  // when it comes, it has the right selection: that was stored
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
     // Not among the lines: what the user has just taken out of those can still play.
     const auto find = [&]() -> PlayQueue::Item {
-        const auto latest = dataSource_->CurrentQueue();
+        const auto latest = queues_.GetPlayQueue(MediaType::Music);
         if (!latest) return nullptr;
         const auto& items = latest->GetContainer()->Children();
-        const auto found = std::ranges::find_if(items, [&](const auto& item) {
-            return hasNumber ? item->PlayQueueItemId() == id : GetAudioTag(*item) == track.tag;
-        });
+        const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsIt(*item, track); });
         return found == items.end() ? nullptr : *found;
     };
+    bool isPartMissing = false;
     const auto select = [this](const PlayQueue::Item& item) {
         Select(NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(*item));
     };
@@ -455,9 +468,11 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
         } catch (const TavuException& failure) {
             TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
+            isPartMissing = true;
         }
         item = find();
     }
+    dataSource_->SetPartMissing(isPartMissing);
     if (!item) co_return;
     select(item);
     ShowProgress();
@@ -502,11 +517,7 @@ void MusicPlayerFacet::OnNavigatedTo(NavigationMode mode, IPageBase& page) {
     OnStatusChanged();
 }
 
-void MusicPlayerFacet::ShowProgress() {
-    const auto track = dataSource_->NowPlayingItem();
-    const Time duration = Player().Duration() > 0ms ? Player().Duration() : track ? track->Duration() : 0ms;
-    dataSource_->SetProgress(Position(), duration);
-}
+void MusicPlayerFacet::ShowProgress() { dataSource_->SetProgress(Position(), Duration()); }
 
 Async::Task<> MusicPlayerFacet::FollowProgressAsync(std::stop_token token) {
     while (true) {
@@ -534,8 +545,10 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     if (const auto& queue = dataSource_->CurrentQueue()) SetPlayQueueData(timeline, *queue);
     if (track) {
         if (timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Paused;
+        // Who is told that it plays, and for how long, may count it as heard.
+        if (timeline.playState == TimelineState::Playing && !IsHeard()) timeline.playState = TimelineState::Buffering;
         timeline.position = Position();
-        timeline.duration = Player().Duration() > 0ms ? Player().Duration() : track->Duration();
+        timeline.duration = Duration();
     }
     if (!targets.testFlag(TimelineDataTarget::Controller)) return timeline;
     using enum PlayerControl;

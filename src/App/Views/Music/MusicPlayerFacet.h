@@ -58,7 +58,11 @@ private:
     using Start = BackgroundMediaPlayer::Start;
 
     BackgroundMediaPlayer& Player() const { return link_->Player(); }
+    /// The song that the window shows is the one that can be heard. Another one goes on for a moment when the next
+    /// queue begins, and the window may still look for the part of the queue with the next song.
+    bool IsHeard() const;
     Time Position() const;
+    Time Duration() const;
 
     // The queue, here and there.
     void OnQueueChanged();
@@ -81,7 +85,6 @@ private:
     // What the other process tells.
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
-    Async::Task<> SeekTrackAsync(int playQueueItemId, std::stop_token token);
     void OnStatusChanged();
     /// Whoever hears something to its end, or pauses it, is content with us.
     void OnPlayingChanged();
@@ -99,15 +102,14 @@ private:
     const std::shared_ptr<const void> queuesLife_ = queues_.KeepAlive();  ///< when Tavu ends, they would go before us
     Preferences& preferences_;
 
-    QList<int> order_;                ///< of the entries that were in the queue
     std::optional<Definition> sent_;  ///< what the other process has
     std::optional<int> sentVersion_;
     std::optional<int> finishing_;             ///< what plays though it was deleted
     std::vector<EventManager::Item> deleted_;  ///< and still in the queue
-    std::optional<int> sought_;                ///< what plays, while the part of the queue comes that has it
     bool isQueueMissing_ = false;              ///< its server has not given it since the window came
     std::shared_ptr<TimelineSendContext> timeline_;
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
+    std::optional<TrackIdentifier> heard_;                               ///< as the other process told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
     enum class Trouble { None, Failure, Termination };
     Trouble trouble_ = Trouble::None;  ///< that ended the music

@@ -82,13 +82,13 @@ void MusicPlayerPageDataSource::SetBreadcrumbs() {
 
 bool MusicPlayerPageDataSource::CanSkipNext() const {
     if (remote_) return Allows(PlayerControl::SkipNext);
-    return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_).MoveNext();
+    return isPartMissing_ || MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_).MoveNext();
 }
 
 bool MusicPlayerPageDataSource::CanSkipPrevious(Time position) const {
     if (remote_) return Allows(PlayerControl::SkipPrevious);
-    return MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_)
-        .MovePrev(position, MediaPlayback::RestartTrackOnSkipPrevPosition);
+    return isPartMissing_ || MusicPlayerPlaylistEnumerator(CurrentRow(), Items().Count(), repeat_)
+                                 .MovePrev(position, MediaPlayback::RestartTrackOnSkipPrevPosition);
 }
 
 /// Of a neighbour in the list; what follows the last one comes when the list repeats.

@@ -56,6 +56,10 @@ public:
     void SetState(bool isPlaying, bool canSeek);
     void SetStepping(bool canStep) { SetProperty(canStep_, canStep, &MusicPlayerPageDataSource::stateChanged); }
     void SetRepeat(TavuNet::RepeatType repeat);
+    /// What comes before or after this part of a long queue could not be had. The player looks for it.
+    void SetPartMissing(bool isMissing) {
+        SetProperty(isPartMissing_, isMissing, &MusicPlayerPageDataSource::progressChanged);
+    }
     void SetProgress(Time progress, Time duration);
     void SetVolume(int volume, bool isMuted);
 
@@ -83,6 +87,7 @@ public:
     }
     bool CanSeek() const { return canSeek_; }
     bool CanStep() const { return canStep_ && canSeek_; }
+    bool IsPartMissing() const { return isPartMissing_; }
     bool CanSkipNext() const;
     bool CanSkipPrevious() const { return CanSkipPrevious(progress_); }
     /// When the song has come to `position`: later on it begins anew.
@@ -142,6 +147,7 @@ private:
     bool canSeek_ = false;
     bool canStep_ = false;
     TavuNet::RepeatType repeat_ = TavuNet::RepeatType::None;
+    bool isPartMissing_ = false;
     Time progress_{}, duration_{};
     int volume_ = 100;
     bool isMuted_ = false;

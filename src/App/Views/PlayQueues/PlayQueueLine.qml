@@ -60,7 +60,11 @@ ItemRow {
         preventStealing: true
         cursorShape: Qt.SizeVerCursor
         Accessible.ignored: true                       // the menu of the line does the same
-        onPressed: mouse => { hold = mapToItem(line, 0, mouse.y).y; heldTop = line.y }
+        onPressed: mouse => {
+            hold = mapToItem(line, 0, mouse.y).y
+            heldTop = line.y
+            line.list.Move(line.item, line.item.number)   // or an answer of the server could move the others below it
+        }
         onPositionChanged: mouse => follow(mouse.y)
         onReleased: line.list.Drop(line.item)
         onCanceled: line.list.Drop(line.item)

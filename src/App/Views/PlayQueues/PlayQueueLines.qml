@@ -62,15 +62,24 @@ FocusScope {
         }
 
         property bool isNew: true
+        property var seen: null                     // a line that people look at, and where it was
         Connections {
             target: box.list
+            function onRefreshing() {
+                const tile = tiles.TileAt(tiles.IndexInSight()) as PlayQueueLine
+                tiles.seen = tile ? { item: tile.item, row: tile.item.number, height: tile.height } : null
+            }
             function onPropertiesChanged() {
+                const shift = tiles.seen?.item ? tiles.seen.item.number - tiles.seen.row : 0
+                if (shift && box.scroller) box.scroller.scrollBy(shift * tiles.seen.height, false)
+                tiles.seen = null
                 // Of a long queue, a server sends another part after each change.
                 if (!tiles.isNew && tiles.activeFocus && Theme.keyboardInUse) revealing.start()
                 if (!tiles.isNew || !box.list.items.count) return
                 tiles.isNew = false
                 box.goToCurrent()
             }
+            function onReordered() { box.showCurrent() }
             function onReturned(row) {
                 tiles.currentIndex = row
                 revealing.start()

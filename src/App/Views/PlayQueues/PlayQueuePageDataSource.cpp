@@ -9,6 +9,9 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Http/TavuHeaders.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -32,6 +35,27 @@ const QString queueOrigin = QStringLiteral("playqueue");
 Async::Task<Queue> LoadChangedPlaylistAsync(PlayQueue::Container answer, std::stop_token token) {
     if (answer->Children().size() != 1) throw TavuException(QObject::tr("Unexpected response from server"));
     return LoadPlaylistAsync(answer->Children().front(), token);
+}
+
+qint64 UserId() { return TavuServerManager::Current()->MyTavuAccount().id; }
+
+/// To the server of a queue, with the token of the present user; empty for one that no server has.
+QString GetWay(const PlayQueue& queue) {
+    const auto& container = *queue.GetContainer();
+    return queue.IsLocal() || !container.Client() ? QString() : TavuClient::FromItem(container)->MakeAbsoluteUrl("/");
+}
+
+/// For an edit that waited while another user took over: its way is the only one that leads there in the name of who
+/// made it.
+Queue ForFormerUser(const PlayQueue& queue, const QString& way) {
+    const auto connection = std::make_shared<TavuConnection>(
+        ParseAddress(way).adjusted(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment));
+    connection->accessToken = ParseQueryString(way).Get(TavuHeaders::XTavuToken);
+    const auto container = std::make_shared<TavuContainer>(std::make_shared<TavuClient>(connection),
+                                                           queue.GetContainer()->type, queue.GetContainer()->address);
+    if (!queue.IsPlaylist()) container->Set("playQueueID", *queue.Id());
+    container->Set("playQueueShuffled", queue.IsShuffled());
+    return std::make_shared<PlayQueue>(container, queue.Type(), queue.GetOrigin());
 }
 
 Async::Task<bool> AskAsync(QString title, QString question) {
@@ -62,7 +86,7 @@ Async::Task<> PlayQueuePageDataSource::LoadStateAsync(NavigationParameter parame
     const ProgressBarScope busy(ProgressBar());
     const Item playlist = GetItem(parameter);
     if (!playlist) co_return co_await LoadActivePlayQueueAsync();
-    co_await EditsOf(*playlist).Obtain(token);
+    co_await ObtainEditTurnAsync(*playlist, token);
     ShowLatest(co_await LoadPlaylistAsync(playlist, token));
 }
 
@@ -77,12 +101,13 @@ void PlayQueuePageDataSource::OnResumedState() {
 Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
     const Queue queue = PlayQueueManager::Get()->GetPlayQueue(type_);
     if (queue && queue->IsLocal()) co_return Show(queue);
-    if (queue) co_await EditsOf(*queue).Obtain(Token());
+    if (queue) co_await ObtainEditTurnAsync(*queue, Token());
     ShowLatest(co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(type_, PlayQueueManager::Related::Exclude));
 }
 
 void PlayQueuePageDataSource::Show(Queue queue) {
     queue_ = std::move(queue);
+    if (!unsettled_) misplaced_.clear();
     const Item playlist = IsPlaylist() ? queue_->GetOrigin().sourcePlaylist : nullptr;
     const bool canEdit = queue_ && !queue_->IsSynthetic() && !(playlist && playlist->GetBoolean("smart"));
     const auto make = [canEdit](const Item& item) {
@@ -90,6 +115,7 @@ void PlayQueuePageDataSource::Show(Queue queue) {
         row->canEdit = canEdit;
         return row;
     };
+    if (!isReordered_) emit refreshing();
     // In another order, the others move around what plays, so that it stays in sight.
     SmarterRefreshPartial(Items(), queue_ ? queue_->GetContainer()->Children() : TavuContainer::Items(),
                           Merge{
@@ -102,6 +128,7 @@ void PlayQueuePageDataSource::Show(Queue queue) {
     Renumber();
     ShowSelected();
     OnPropertiesChanged();
+    if (std::exchange(isReordered_, false)) emit reordered();
 }
 
 void PlayQueuePageDataSource::ShowLatest(Queue queue) {
@@ -109,7 +136,9 @@ void PlayQueuePageDataSource::ShowLatest(Queue queue) {
     const bool isThere = !selected || std::ranges::any_of(Items(), [&](const auto& row) {
         return row->PlayQueueOrPlaylistItemId() == selected;
     });
-    if (!unsettled_ || !isThere || !queue_ || !queue || !queue->IsSameAs(*queue_)) return Show(std::move(queue));
+    const bool isSame = queue_ && queue && queue->IsSameAs(*queue_);
+    if (isSame && queue->IsShuffled() != queue_->IsShuffled()) isReordered_ = true;
+    if (!unsettled_ || !isThere || !isSame) return Show(std::move(queue));
     queue_ = std::move(queue);
     ShowSelected();
 }
@@ -149,6 +178,7 @@ void PlayQueuePageDataSource::Begin(const char* what, QString failureTitle, Work
 }
 
 Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failureTitle, Work work) {
+    const qint64 user = UserId();
     QString failure;
     try {
         const ProgressBarScope busy(ProgressBar());
@@ -159,26 +189,34 @@ Async::Task<> PlayQueuePageDataSource::RunAsync(const char* what, QString failur
         TavuTrace::Error("[{0}] - {1} {2}: {3}", ClassName(), GetInnerExceptionChainText(std::current_exception()),
                          what, failure);
     }
-    if (Page() && Page()->IsInPage()) co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
+    if (user == UserId() && Page() && Page()->IsInPage())
+        co_await ShowSimpleDialogAsync(failureTitle, failure, UntilNextPlayWish());
 }
 
-/// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, or leaves the
-/// player, has changed it all the same, but not for the next user.
+/// Afterwards the list is as the server has it, also when that said no. Whoever closes the list at once, leaves the
+/// player or makes room for the next user has changed it all the same.
 Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
     ++unsettled_;
     const auto settle = qScopeGuard([this] {
         if (--unsettled_ == 0) Show(queue_);
     });
     const Queue meant = queue_;
-    const auto user = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
-    const auto before = user();
+    const qint64 user = UserId();
+    const QString way = GetWay(*meant);
     const auto end = PlayQueueManager::Get()->Token();
-    const auto turn = co_await EditsOf(*meant).Obtain(end);
+    const auto turn = co_await ObtainEditTurnAsync(*meant, end);
     Async::ThrowIfCanceled(end);
-    if (user() != before) co_return;
-    const Queue latest = queue_ && queue_->IsSameAs(*meant) ? queue_ : meant;
-    const Queue edited = co_await edit(latest);
-    if (edited && edited->IsSameAs(*meant)) queue_ = edited;
+    Async::ThrowIfCanceled(turn.ListToken());
+    const bool isOfFormerUser = user != UserId();
+    if (isOfFormerUser && way.isEmpty()) co_return;
+    const bool isOnShow = queue_ && queue_->IsSameAs(*meant);
+    try {
+        const Queue edited = co_await edit(isOfFormerUser ? ForFormerUser(*meant, way) : isOnShow ? queue_ : meant);
+        if (edited && edited->IsSameAs(*meant)) queue_ = edited;
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(turn.ListToken());
+        throw;
+    }
 }
 
 void PlayQueuePageDataSource::Move(Row* row, int place) {
@@ -197,12 +235,38 @@ void PlayQueuePageDataSource::Drop(Row* row) {
     const int place = row->Number();
     if (place != before) {
         const int id = row->PlayQueueOrPlaylistItemId();
-        const auto above = place ? std::optional(Items()[place - 1]->PlayQueueOrPlaylistItemId()) : std::nullopt;
+        QList<int> order;
+        for (const auto& each : Items()) order << each->PlayQueueOrPlaylistItemId();
         Begin("moving play queue item",
               IsPlaylist() ? tr("Unable to change the order") : tr("Error modifying Play Queue"),
-              [=, this] { return EditAsync([=, this](Queue queue) { return MoveAsync(queue, id, above); }); });
+              [=, this] { return EditAsync([=, this](Queue queue) { return PlaceAsync(queue, id, order); }); });
     }
     if (--unsettled_ == 0) Show(queue_);
+}
+
+/// To where it is in `order`, as the user has left the list: behind the nearest line above that is in its place, too.
+Async::Task<Queue> PlayQueuePageDataSource::PlaceAsync(Queue queue, int id, QList<int> order) {
+    const auto place = order.begin() + order.indexOf(id);
+    const auto isThere = [this](int other) { return !misplaced_.contains(other); };
+    const auto above = std::find_if(std::reverse_iterator(place), order.rend(), isThere);
+    const auto below = std::find_if(place + 1, order.end(), isThere);
+    const bool isPart = !queue->IsPlaylist() && queue->ItemCount() > std::ssize(queue->GetContainer()->Children());
+    try {
+        if (above != order.rend()) {
+            queue = co_await MoveAsync(queue, id, *above);
+        } else if (isPart && below != order.end()) {
+            // Nobody knows what comes before this part of a long queue. So the two change places.
+            co_await MoveAsync(queue, id, *below);
+            queue = co_await MoveAsync(queue, *below, id);
+        } else {
+            queue = co_await MoveAsync(queue, id, {});
+        }
+    } catch (const TavuException&) {
+        misplaced_.insert(id);
+        throw;
+    }
+    misplaced_.remove(id);
+    co_return queue;
 }
 
 Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(Queue queue, int id, std::optional<int> afterId) {
@@ -213,6 +277,7 @@ Async::Task<Queue> PlayQueuePageDataSource::MoveAsync(Queue queue, int id, std::
 
 void PlayQueuePageDataSource::Delete(Row* row) {
     if (!row->canEdit) return;
+    if (std::exchange(row->previousNumber, {})) --unsettled_;  // nobody can let go of it any more
     const int id = row->PlayQueueOrPlaylistItemId();
     Items().Remove(row->Number());
     Renumber();
@@ -260,12 +325,16 @@ void PlayQueuePageDataSource::Shuffle() {
     if (!queue_) return;
     Begin("shuffling play queue item", tr("Error shuffling Play Queue"), [this] {
         if (IsPlaylist()) return PlayPlaylistAsync(nullptr, true);
-        // People see which of the two they have where they can go back.
-        return EditAsync([this](Queue queue) {
-            const bool shuffle = type_ == MediaType::Video || !queue->IsShuffled();
-            return PlayQueueManager::Get()->ShufflePlayQueueAsync(queue, shuffle);
-        });
+        return EditAsync([this](Queue queue) { return ShuffleAsync(queue); });
     });
+}
+
+/// People see which of the two they have where they can go back.
+Async::Task<Queue> PlayQueuePageDataSource::ShuffleAsync(Queue queue) {
+    const bool shuffle = type_ == MediaType::Video || !queue->IsShuffled();
+    const Queue shuffled = co_await PlayQueueManager::Get()->ShufflePlayQueueAsync(queue, shuffle);
+    isReordered_ = true;
+    co_return shuffled;
 }
 
 void PlayQueuePageDataSource::DeletePlaylist() {
@@ -308,7 +377,7 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
 /// The server makes a queue of it. The user may want to keep the one that he has.
 Async::Task<> PlayQueuePageDataSource::PlayPlaylistAsync(Item first, bool shuffle) {
     const auto wish = UntilNextPlayWish();
-    co_await EditsOf(*queue_).Obtain(Token());
+    co_await ObtainEditTurnAsync(*queue_, Token());
     if (!Page() || wish.stop_requested()) co_return;
     const bool isPlaying = co_await PlayNewPlayQueueAsync(*Page(), {.container = queue_->GetContainer(),
                                                                     .selectedItem = first,

@@ -92,6 +92,10 @@ signals:
     void finished();
     /// The server keeps a line that somebody wanted to remove: it is here again.
     void returned(int row);
+    /// The lines are about to be as the server has them: maybe another part of a long queue.
+    void refreshing();
+    /// The list was shuffled, or put back in its order: what plays is elsewhere in it.
+    void reordered();
     void isSoundingChanged();
 
 protected:
@@ -118,9 +122,11 @@ private:
     void Begin(const char* what, QString failureTitle, Work work);
     Async::Task<> RunAsync(const char* what, QString failureTitle, Work work);
     Async::Task<> EditAsync(Edit edit);
+    Async::Task<Queue> PlaceAsync(Queue queue, int id, QList<int> order);
     Async::Task<Queue> MoveAsync(Queue queue, int id, std::optional<int> afterId);
     Async::Task<> RemoveAsync(int id);
     Async::Task<Queue> DeleteAsync(Queue queue, int id);
+    Async::Task<Queue> ShuffleAsync(Queue queue);
     Async::Task<Queue> AddNextAsync(Queue queue, PlayQueue::Item song, QString directoryKey);
     Async::Task<> DeletePlaylistAsync();
     Async::Task<> PlayQueueAsync(int playQueueItemId);
@@ -132,7 +138,9 @@ private:
     std::optional<int> playing_;  ///< see `Follow`
     bool isSounding_ = false;
     std::shared_ptr<ReferenceCountedProgressBar> progressBar_;
-    int unsettled_ = 0;  ///< edits that it has yet to answer, and lines that the user holds
+    int unsettled_ = 0;         ///< edits that it has yet to answer, and lines that the user holds
+    QSet<int> misplaced_;       ///< lines that the server did not move: they are not where the user sees them
+    bool isReordered_ = false;  ///< see `reordered`
 };
 
 }  // namespace Tavu

@@ -19,6 +19,7 @@
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
 #include <QTest>
+#include <QUrlQuery>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -156,6 +157,40 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
     Await(run);
 }
 
+TEST_F(MusicPlayerFacetTest, TellsServersNoPositionOfAnotherSong) {
+    const auto told = [&](const TavuItem& song) {
+        std::vector<int> times;
+        for (const HttpRequest& request : server.Log("/:/timeline")) {
+            const QUrlQuery query(QUrl::fromEncoded(request.target));
+            if (query.queryItemValue("ratingKey") == song.Get("ratingKey"))
+                times.push_back(query.queryItemValue("time").toInt());
+        }
+        return times;
+    };
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    const auto first = player->DataSource()->NowPlayingItem();
+    player->SeekTo(60s);
+    ASSERT_TRUE(Eventually([&] { return std::ranges::max(told(*first)) >= 60'000; }));
+    server.ClearLog();
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    EXPECT_EQ(std::ranges::count(told(*first), 0), 0) << "it was much further";
+
+    player->SeekTo(60s);
+    const auto songs = GetAlbum();
+    const auto queue = Await(
+        queues->CreatePlayQueueAsync({.container = songs, .selectedItem = songs->Children()[3], .origin = "album"}));
+    const auto timeline = player->GetMediaTimelineData(TimelineDataTarget::Server);
+    EXPECT_EQ(timeline.key, songs->Children()[3]->Address());
+    EXPECT_EQ(timeline.playState, TimelineState::Buffering);
+    EXPECT_EQ(timeline.position, 0s);
+    EXPECT_EQ(timeline.duration, songs->Children()[3]->Duration());
+    Await(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
+    ASSERT_TRUE(Plays("Tin Roof"));
+    EXPECT_LT(std::ranges::max(told(*songs->Children()[3])), 30'000);
+}
+
 TEST_F(MusicPlayerFacetTest, GoesOnBehindASongThatWasTakenOutWhileItPaused) {
     Play(2);
     ASSERT_TRUE(Plays("Gold Dust Hour"));
@@ -235,6 +270,30 @@ TEST_F(LongMusicQueueTest, NamesTheSongThatPlaysThoughTheServerAnswersToAnEarlie
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
 }
 
+TEST_F(LongMusicQueueTest, GoesOnThoughTheServerFailedToGiveTheNextPart) {
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_TRUE(Eventually([&] { return player->CanSkipNext(); }));
+    server.EndDisturbances();
+    player->SkipNext();
+    EXPECT_TRUE(Plays("Tin Roof"));
+    EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPartMissing(); }));
+}
+
+TEST_F(LongMusicQueueTest, GoesRoundTheWholeQueue) {
+    Play(6);
+    ASSERT_TRUE(Plays("Rooms Facing North"));
+    EXPECT_TRUE(Eventually([&] { return !player->CanSkipNext(); }));
+    player->SetRepeat(RepeatType::All);
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->SkipPrevious();
+    EXPECT_TRUE(Plays("Rooms Facing North"));
+}
+
 TEST_F(LongMusicQueueTest, PlaysWhatIsFarDown) {
     Play(5);
     EXPECT_TRUE(Plays("Two Umbrellas"));
@@ -272,7 +331,7 @@ TEST_F(LongMusicQueueTest, GoesOnWhenASongElsewhereIsRemoved) {
     EXPECT_TRUE(Plays("Two Umbrellas"));
 
     const int playing = *player->DataSource()->NowPlayingItem()->PlayQueueItemId();
-    tell("Two Umbrellas");
+    tell("Night Bus");
     Await(queues->DeletePlayQueueItemAsync(queues->GetPlayQueue(MediaType::Music), playing));
     EXPECT_TRUE(Plays("Rooms Facing North")) << "which follows it";
 }

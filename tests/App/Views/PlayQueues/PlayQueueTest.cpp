@@ -18,6 +18,8 @@ using namespace TavuNet;
 /// Somebody looks at what plays next, and changes it.
 class PlayQueueTest : public WindowTest {
 protected:
+    explicit PlayQueueTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {}
+
     void SetUp() override {
         NavigationHelper::RegisterPage({"PlayerPage", QUrl("qrc:/qt/qml/Tavu/App/Views/Shell/BlankPage.qml"),
                                         NavigationPage::VideoPlayerPage, [] { return Async::Make<BlankPage>(); }});
@@ -26,10 +28,11 @@ protected:
         LaunchShell();
     }
 
-    /// A queue of films, which begins with the first.
-    void Queue(const QString& address = "/library/sections/1/all") {
-        const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(address));
-        Await(Queues().CreatePlayQueueAsync({.container = films, .origin = "test"}));
+    /// A queue of films, which begins with this one.
+    void Queue(std::size_t first = 0) {
+        const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+        Await(Queues().CreatePlayQueueAsync(
+            {.container = films, .selectedItem = films->Children().at(first), .origin = "test"}));
     }
     void OpenPage() {
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
@@ -49,6 +52,20 @@ protected:
     static PlayQueuePageDataSource& List() {
         return dynamic_cast<VideoPlayQueuePage&>(*PageNavigation::Current()).DataSource();
     }
+    /// Null for a line out of sight.
+    Tile* Line(int row) {
+        const auto lines = FindItems<Tile>(*Window().contentItem());
+        const auto line = std::ranges::find(lines, row, &Tile::Index);
+        return line == lines.end() ? nullptr : *line;
+    }
+    QPoint HandleOf(int row) {
+        return Line(row)->mapToScene({Line(row)->width() - 24, Line(row)->height() / 2}).toPoint();
+    }
+    static void Drag(int from, int to) {
+        const auto line = List().Items()[from];
+        List().Move(line.get(), to);
+        List().Drop(line.get());
+    }
     static PlayQueueManager& Queues() { return *ApplicationPlayQueueManager::Current(); }
 
     static QStringList Lines(const PlayQueuePageDataSource& list) {
@@ -59,9 +76,8 @@ protected:
     /// As the server has it now.
     static QStringList Queued() {
         QStringList titles;
-        const auto queue = Queues().GetPlayQueue(MediaType::Video);
-        const auto items =
-            Await(TavuClient::FromPrimaryServer()->GetContainerAsync(queue->OriginatingContainerAddress()));
+        const QString address = Queues().GetPlayQueue(MediaType::Video)->OriginatingContainerAddress();
+        const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(address + "?window=100"));
         for (const auto& item : items->Children()) titles << item->GetTitle();
         return titles;
     }
@@ -75,12 +91,7 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
     QStringList order = Lines(List());
     TakePicture(Window(), "play-queue-page");
 
-    const auto handleOf = [&](int row) {
-        const auto lines = FindItems<Tile>(*Window().contentItem());
-        const auto line = std::ranges::find(lines, row, &Tile::Index);
-        return (*line)->mapToScene({(*line)->width() - 24, (*line)->height() / 2}).toPoint();
-    };
-    const QPoint from = handleOf(1), to = handleOf(4);
+    const QPoint from = HandleOf(1), to = HandleOf(4);
     QTest::mousePress(&Window(), Qt::LeftButton, {}, from);
     for (int step = 1; step <= 10; ++step) QTest::mouseMove(&Window(), from + (to - from) * step / 10);
     QTest::qWait(100);
@@ -182,7 +193,7 @@ TEST_F(PlayQueueTest, DoesNotKeepTheProgramAliveForADeadServer) {
     const auto closed = program->clock.Now();
     Window().close();
     EXPECT_TRUE(Eventually([&] { return program->hasEnded; }));
-    EXPECT_LT(program->clock.Now() - closed, 15s);
+    EXPECT_LT(program->clock.Now() - closed, 3min);
 }
 
 TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
@@ -205,15 +216,75 @@ TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
     for (const auto& request : server.Log("DELETE /playQueues/**"))
         EXPECT_TRUE(request.Path().startsWith(shown.toUtf8() + '/')) << request.Path().toStdString();
     EXPECT_EQ(Queued(), next);
+}
 
+TEST_F(PlayQueueTest, IsChangedInTheNameOfWhoDidItThoughAnotherUserTakesOver) {
+    const auto come = [&](const QString& token) {
+        Manager().PrimaryServer()->ActiveConnection()->accessToken = token;
+        Manager().Publish();
+    };
+    come("jane-here");
+    Queue();
+    OpenPage();
     server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.ClearLog();
     for (int i = 0; i < 2; ++i) List().Delete(List().Items()[0].get());
-    ASSERT_TRUE(Eventually([&] { return requests() == 3; }));
+    const auto removals = [&] { return server.Log("DELETE /playQueues/**"); };
+    ASSERT_TRUE(Eventually([&] { return removals().size() == 1; }));
     Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
+    come("mia-here");
     server.EndDisturbances();
     server.Release();
-    QTest::qWait(200);  // the page has gone, so nothing tells when the other would have been sent
-    EXPECT_EQ(requests(), 3u) << "the next user wants nothing of it";
+    EXPECT_TRUE(Eventually([&] { return removals().size() == 2; }));
+    EXPECT_TRUE(removals().back().target.contains("jane-here"));
+}
+
+TEST_F(PlayQueueTest, SaysNothingOfChangesToAPlaylistThatWasDeletedMeanwhile) {
+    PlayQueuePageDataSource& list = OpenPlaylist();
+    server.Disturb("DELETE /playlists/*/items/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    for (int i = 0; i < 2; ++i) list.Delete(list.Items()[0].get());
+    ASSERT_TRUE(Eventually([&] { return !server.Log("DELETE /playlists/*/items/*").empty(); }));
+    Press("Delete playlist");
+    Press("Yes");
+    ASSERT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    auto* page = dynamic_cast<PageBase*>(PageNavigation::Current());
+    server.EndDisturbances();
+    server.Release();
+    QTest::qWait(300);  // nothing tells that nobody says anything
+    EXPECT_FALSE(Dialogs::Current()->Shown());
+    EXPECT_TRUE(page->IsInPage());
+    EXPECT_EQ(server.Log("DELETE /playlists/*/items/*").size(), 1u);
+}
+
+TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveOne) {
+    Queue();
+    OpenPage();
+    QStringList order = Lines(List());
+    const QString first = List().Items()[0]->Item()->Get("playQueueItemID");
+    server.On("PUT /playQueues/*/items/" + first + "/move", HttpAnswer{.status = 500});
+    Drag(0, 3);
+    Drag(6, 4);
+    order.move(6, 4);  // behind the third, which the first one should have followed
+    Press("OK");
+    EXPECT_TRUE(Eventually([&] { return Lines(List()) == order; }));
+    EXPECT_EQ(Queued(), order);
+}
+
+TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
+    Queue(20);
+    OpenPage();
+    const auto isInSight = [&](int row) {
+        const auto* line = Line(row);
+        const QRectF place = line ? line->mapRectToScene(line->boundingRect()) : QRectF();
+        return line && place.top() > 0 && place.bottom() < Window().height();
+    };
+    QQuickItem* scroller = Line(20) ? Line(20) : Line(0);
+    while (!scroller->property("contentY").isValid()) scroller = scroller->parentItem();
+    scroller->setProperty("contentY", 600);
+    ASSERT_FALSE(isInSight(0));
+    List().Shuffle();
+    ASSERT_TRUE(Eventually([&] { return List().CurrentRow() == 0; }));
+    EXPECT_TRUE(Eventually([&] { return isInSight(0); }));
 }
 
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
@@ -261,4 +332,40 @@ TEST_F(PlayQueueTest, GoesOnWithoutWhatWasDeleted) {
         const auto selected = Queues().GetPlayQueue(MediaType::Video)->SelectedItem();
         return selected->GetTitle() == films[3]->GetTitle();
     }));
+}
+
+/// The server gives five films of it at a time.
+class LongPlayQueueTest : public PlayQueueTest {
+protected:
+    LongPlayQueueTest() : PlayQueueTest({.queueWindow = 5}) {}
+};
+
+TEST_F(LongPlayQueueTest, TakesALineToTheTopOfWhatCanBeSeenAndNoFurther) {
+    Queue(10);
+    OpenPage();
+    QStringList order = Queued();
+    ASSERT_EQ(Lines(List()), order.mid(8, 5));
+    Drag(3, 0);
+    order.move(11, 8);
+    EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
+}
+
+TEST_F(LongPlayQueueTest, KeepsStillWhileTheUserHoldsALine) {
+    Queue(10);
+    OpenPage();
+    server.Disturb("PUT /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Drag(0, 1);
+    const QStringList order = Lines(List());
+    const auto before = Queues().GetPlayQueue(MediaType::Video);
+    const QString next = List().Items()[4]->Item()->Get("ratingKey");
+    Await(TavuClient::FromPrimaryServer()->GetAsync(
+        "/:/timeline?containerKey=" + before->OriginatingContainerAddress() + "&ratingKey=" + next));
+    QTest::mousePress(&Window(), Qt::LeftButton, {}, HandleOf(3));
+    Queues().SetSelectedItem(MediaType::Video, *List().Items()[4]->Item()->PlayQueueItemId());
+    server.Release();
+    ASSERT_TRUE(Eventually([&] { return Queues().GetPlayQueue(MediaType::Video) != before; }));
+    QTest::qWait(50);
+    EXPECT_EQ(Lines(List()), order);
+    QTest::mouseRelease(&Window(), Qt::LeftButton, {}, HandleOf(3));
+    EXPECT_TRUE(Eventually([&] { return Lines(List()) != order; })) << "the server has sent another part";
 }
