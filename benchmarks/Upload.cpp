@@ -44,13 +44,15 @@ int TakeAll(quint16 port) {
 }
 
 Async::Task<> SendAsync(QStringList arguments) {
+    const QByteArray path = QFile::encodeName(arguments[2]);
     Tavu::LocalDatabase database;  // knows what was sent before
     co_await database.InitializeAsync();
     const auto connection = std::make_shared<TavuNet::TavuConnection>(QUrl(arguments[1]));
     const Tavu::CameraFileUpload upload{.client = std::make_shared<TavuNet::TavuClient>(connection),
-                                        .file = {.path = arguments[2],
+                                        .file = {.diskPath = path,
+                                                 .path = arguments[2],
                                                  .fileType = TavuNet::MetadataType::Clip,
-                                                 .onDisk = Tavu::FindOnDisk(arguments[2]).value()}};
+                                                 .onDisk = Tavu::FindOnDisk(path).value()}};
     const auto result = co_await upload.RunAsync({});
     rusage usage{};
     getrusage(RUSAGE_SELF, &usage);
