@@ -58,6 +58,11 @@ protected:
         const auto line = std::ranges::find(lines, row, &Tile::Index);
         return line == lines.end() ? nullptr : *line;
     }
+    bool IsInSight(int row) {
+        const auto* line = Line(row);
+        const QRectF place = line ? line->mapRectToScene(line->boundingRect()) : QRectF();
+        return line && place.top() > 0 && place.bottom() < Window().height();
+    }
     QPoint HandleOf(int row) {
         return Line(row)->mapToScene({Line(row)->width() - 24, Line(row)->height() / 2}).toPoint();
     }
@@ -273,18 +278,11 @@ TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveO
 TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     Queue(20);
     OpenPage();
-    const auto isInSight = [&](int row) {
-        const auto* line = Line(row);
-        const QRectF place = line ? line->mapRectToScene(line->boundingRect()) : QRectF();
-        return line && place.top() > 0 && place.bottom() < Window().height();
-    };
-    QQuickItem* scroller = Line(20) ? Line(20) : Line(0);
-    while (!scroller->property("contentY").isValid()) scroller = scroller->parentItem();
-    scroller->setProperty("contentY", 600);
-    ASSERT_FALSE(isInSight(0));
+    ASSERT_TRUE(Eventually([&] { return IsInSight(20); })) << "also when it opens";
+    ASSERT_FALSE(IsInSight(0));
     List().Shuffle();
     ASSERT_TRUE(Eventually([&] { return List().CurrentRow() == 0; }));
-    EXPECT_TRUE(Eventually([&] { return isInSight(0); }));
+    EXPECT_TRUE(Eventually([&] { return IsInSight(0); }));
 }
 
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
