@@ -107,8 +107,8 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 
     // Where the pointer left the keyboard.
-    QTest::keyClick(&Window(), Qt::Key_Tab);
-    while (Window().activeFocusItem()->property("index") != 2) QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_EQ(Window().activeFocusItem()->property("index").toInt(), 4);
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Up);
     QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
     QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
     order.move(2, 0);
@@ -283,6 +283,21 @@ TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     List().Shuffle();
     ASSERT_TRUE(Eventually([&] { return List().CurrentRow() == 0; }));
     EXPECT_TRUE(Eventually([&] { return IsInSight(0); }));
+}
+
+TEST_F(PlayQueueTest, GoesOnUnderAHeldLine) {
+    Queue();
+    OpenPage();
+    QStringList order = Lines(List());
+    const QPoint from = HandleOf(1), edge(from.x(), Window().height() - 20);
+    QTest::mousePress(&Window(), Qt::LeftButton, {}, from);
+    QTest::mouseMove(&Window(), edge);  // at once
+    const int last = List().Items().Count() - 1;
+    EXPECT_TRUE(Eventually([&] { return Lines(List())[last] == order[1]; })) << "though the pointer rests";
+    QTest::mouseRelease(&Window(), Qt::LeftButton, {}, edge);
+    order.move(1, last);
+    EXPECT_EQ(Lines(List()), order);
+    EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 }
 
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
