@@ -177,7 +177,10 @@ Async::Task<> PlayMediaAsync(QueryStringBuilder query, std::stop_token token) {
     const bool isPlayQueue = PathParser(containerKey).IsPlayQueuePath();
     if (isPlayQueue) {
         const QString owner = TavuDefaultHttpHeaders::Current().clientIdentifier;
-        containerKey = StripQueryString(containerKey) + QueryStringBuilder{{"own", "1"}, {"owner", owner}}.ToString();
+        QueryStringBuilder part{{"own", "1"}, {"owner", owner}};
+        const QString center = ParseQueryString(containerKey).Get("center");  // of a long queue
+        if (!center.isEmpty()) part.Set("center", center);
+        containerKey = StripQueryString(containerKey) + part.ToString();
     }
     const auto container = co_await GetContainerAsync(client, containerKey.isEmpty() ? key : containerKey, token);
     const auto item = ChooseItem(*container, key, containerKey);

@@ -222,8 +222,9 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
             if (request.headers.Has(name)) harmless.Append(name, request.headers.Get(name));
         request.headers = harmless;
         client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
+        // Nobody out there gives orders to what listens here.
+        if (!IsOnThisMachine(request.url)) client.refuseThisMachine = true;
     }
-    if (IsOnThisMachine(target) && !IsOnThisMachine(request.url)) client.refuseThisMachine = true;
     request.url = target;
     request.cookies.clear();  // the access manager has them, and knows where they belong
     return true;

@@ -203,6 +203,12 @@ TEST_F(TavuClientRequestsTest, FetchForTheServerWhatItCannotFetch) {
         EXPECT_EQ(Outcome(Client().DownloadIndirectContainerAsync("/video/url", ours)),
                   "The address leads to this machine")
             << ours.toStdString();
+    for (const QString& name : {"127.0.0.3", "0.0.0.0", "localhost"}) {
+        const QString ours = "http://" + name + ":" + QString::number(outside.Url("").port()) + "/log";
+        outside.On("/back", HttpAnswer::Redirect(ours.toUtf8()));
+        EXPECT_THROW(Await(TavuHttpClient{}.SendAsync({.url = QUrl(host.Url("/back"))})), TavuException)
+            << ours.toStdString();
+    }
     EXPECT_TRUE(outside.Log("/log").empty());
     EXPECT_TRUE(server.Log().empty());
 

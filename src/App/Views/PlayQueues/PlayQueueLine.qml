@@ -45,13 +45,20 @@ ItemRow {
     MouseArea {
         id: handle
 
+        property NumberedEpisodeDataSource held
         property real hold: 0                          // where in the line
         property real heldTop: 0                       // of the line, as it is held
+        property real pointer: 0                       // in what is seen of the list, which may go on below it
 
-        function follow(y: real) {
-            heldTop = Math.max(0, Math.min(mapToItem(line.view, 0, y).y - hold, line.view.height - line.height))
+        function follow() {
+            const y = line.lines.scroller.mapToItem(line.view, 0, pointer).y
+            heldTop = Math.max(0, Math.min(y - hold, line.view.height - line.height))
             const place = Math.round(heldTop / line.height)
-            if (place !== line.item.number) line.list.Move(line.item, place)
+            if (held && held === line.item && place !== held.number) line.list.Move(held, place)
+        }
+        function drop() {
+            if (held) line.list.Drop(held)
+            held = null
         }
 
         width: Theme.control
@@ -61,13 +68,20 @@ ItemRow {
         cursorShape: Qt.SizeVerCursor
         Accessible.ignored: true                       // the menu of the line does the same
         onPressed: mouse => {
+            held = line.item
+            line.view.currentIndex = held.number       // which keeps its tile, also out of sight
+            line.focus = true
+            line.list.Move(held, held.number)          // or an answer of the server could move the others below it
             hold = mapToItem(line, 0, mouse.y).y
             heldTop = line.y
-            line.list.Move(line.item, line.item.number)   // or an answer of the server could move the others below it
+            pointer = mapToItem(line.lines.scroller, 0, mouse.y).y
         }
-        onPositionChanged: mouse => follow(mouse.y)
-        onReleased: line.list.Drop(line.item)
-        onCanceled: line.list.Drop(line.item)
+        onPositionChanged: mouse => {
+            pointer = mapToItem(line.lines.scroller, 0, mouse.y).y
+            follow()
+        }
+        onReleased: drop()
+        onCanceled: drop()
 
         Icon { anchors.centerIn: parent; glyph: "grip-vertical"; size: 18; color: Theme.textFaint }
         // At the edge of what can be seen, the list goes on.
@@ -77,9 +91,9 @@ ItemRow {
             running: handle.pressed
             onTriggered: {
                 const scroller = line.lines.scroller
-                const y = handle.mapToItem(scroller, 0, handle.mouseY).y
-                const way = y < line.height ? -8 : y > scroller.height - line.height ? 8 : 0
-                if (way && scroller.scrollBy(way, false)) handle.follow(handle.mouseY)
+                const way = handle.pointer < line.height ? -8 : handle.pointer > scroller.height - line.height ? 8 : 0
+                if (way) scroller.scrollBy(way, false)
+                handle.follow()                        // also when the wheel has turned
             }
         }
     }

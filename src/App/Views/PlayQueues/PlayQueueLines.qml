@@ -42,6 +42,8 @@ FocusScope {
         interval: 0                            // when the lines have their places
         onTriggered: {
             const tile = tiles.TileAt(tiles.currentIndex)
+            const page = box.scroller as RowsView
+            if (page) page.arrange()                    // else a new one has no height yet
             if (tile && box.scroller) box.scroller.reveal(tile)
         }
     }

@@ -58,6 +58,11 @@ protected:
         const auto line = std::ranges::find(lines, row, &Tile::Index);
         return line == lines.end() ? nullptr : *line;
     }
+    bool IsInSight(int row) {
+        const auto* line = Line(row);
+        const QRectF place = line ? line->mapRectToScene(line->boundingRect()) : QRectF();
+        return line && place.top() > 0 && place.bottom() < Window().height();
+    }
     QPoint HandleOf(int row) {
         return Line(row)->mapToScene({Line(row)->width() - 24, Line(row)->height() / 2}).toPoint();
     }
@@ -102,8 +107,8 @@ TEST_F(PlayQueueTest, IsPutInOrderByPointerAndKeys) {
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 
     // Where the pointer left the keyboard.
-    QTest::keyClick(&Window(), Qt::Key_Tab);
-    while (Window().activeFocusItem()->property("index") != 2) QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_EQ(Window().activeFocusItem()->property("index").toInt(), 4);
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Up);
     QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
     QTest::keyClick(&Window(), Qt::Key_Up, Qt::ControlModifier);
     order.move(2, 0);
@@ -273,18 +278,26 @@ TEST_F(PlayQueueTest, PutsLinesWhereTheUserLeavesThemThoughTheServerDoesNotMoveO
 TEST_F(PlayQueueTest, KeepsWhatPlaysInSightWhenItIsShuffled) {
     Queue(20);
     OpenPage();
-    const auto isInSight = [&](int row) {
-        const auto* line = Line(row);
-        const QRectF place = line ? line->mapRectToScene(line->boundingRect()) : QRectF();
-        return line && place.top() > 0 && place.bottom() < Window().height();
-    };
-    QQuickItem* scroller = Line(20) ? Line(20) : Line(0);
-    while (!scroller->property("contentY").isValid()) scroller = scroller->parentItem();
-    scroller->setProperty("contentY", 600);
-    ASSERT_FALSE(isInSight(0));
+    ASSERT_TRUE(Eventually([&] { return IsInSight(20); })) << "also when it opens";
+    ASSERT_FALSE(IsInSight(0));
     List().Shuffle();
     ASSERT_TRUE(Eventually([&] { return List().CurrentRow() == 0; }));
-    EXPECT_TRUE(Eventually([&] { return isInSight(0); }));
+    EXPECT_TRUE(Eventually([&] { return IsInSight(0); }));
+}
+
+TEST_F(PlayQueueTest, GoesOnUnderAHeldLine) {
+    Queue();
+    OpenPage();
+    QStringList order = Lines(List());
+    const QPoint from = HandleOf(1), edge(from.x(), Window().height() - 20);
+    QTest::mousePress(&Window(), Qt::LeftButton, {}, from);
+    QTest::mouseMove(&Window(), edge);  // at once
+    const int last = List().Items().Count() - 1;
+    EXPECT_TRUE(Eventually([&] { return Lines(List())[last] == order[1]; })) << "though the pointer rests";
+    QTest::mouseRelease(&Window(), Qt::LeftButton, {}, edge);
+    order.move(1, last);
+    EXPECT_EQ(Lines(List()), order);
+    EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
 }
 
 TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
