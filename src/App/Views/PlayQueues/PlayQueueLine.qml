@@ -59,6 +59,7 @@ ItemRow {
         function drop() {
             if (held) line.list.Drop(held)
             held = null
+            line.lines.isHeld = false
         }
 
         width: Theme.control
@@ -69,6 +70,7 @@ ItemRow {
         Accessible.ignored: true                       // the menu of the line does the same
         onPressed: mouse => {
             held = line.item
+            line.lines.isHeld = true
             line.view.currentIndex = held.number       // which keeps its tile, also out of sight
             line.focus = true
             line.list.Move(held, held.number)          // or an answer of the server could move the others below it
