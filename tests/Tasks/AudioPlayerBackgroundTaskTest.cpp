@@ -12,6 +12,7 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <QTest>
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -257,6 +258,43 @@ TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
     EXPECT_TRUE(Plays(*changed->Children()[0]));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, KeepsNothingOfTheQueueBeforeOneThatDidNotCome) {
+    const auto desktopTitle = [] {
+        return Platform::MediaControls::Current()->Properties()["Metadata"].toMap()["xesam:title"].toString();
+    };
+    const auto before = MakeQueue("Night Bus"), queue = MakeQueue("Night Bus");
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*before, 0)));
+    ASSERT_TRUE(Plays(*before->Children()[0]));
+    EXPECT_EQ(desktopTitle(), "Night Bus");
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    Send("PlaylistPlay", Define(*queue, 0));
+    EXPECT_TRUE(Eventually([&] { return WasTold("ErrorFailedGettingPlayQueue"); }));
+    EXPECT_EQ(desktopTitle(), "");
+    server.EndDisturbances();
+    EXPECT_TRUE(Send("PlaylistChange", Define(*queue, 0)));  // it is to repeat, for example
+    EXPECT_EQ(desktopTitle(), "Night Bus");
+    news.clear();
+    window->Player().Play();
+    ASSERT_TRUE(Plays(*queue->Children()[0]));
+    const auto told = std::ranges::find(news, "CurrentTrack", &News::first);
+    EXPECT_TRUE(told->second.contains('>' + queue->Children()[0]->Get("playQueueItemID") + '<')) << "the entry, too";
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, GoesBackToTheSongThatPlayedBeforeAnotherQueueHasCome) {
+    const auto queue = MakeQueue("Night Bus");
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*queue->Children()[0]));
+    const auto other = MakeQueue("Low Tide Letters");
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const QString xml = QString::fromUtf8(XmlSerialization::ToXml(Define(*other, 0)));
+    static_cast<void>(window->TrySendMessageAsync("PlaylistPlay", xml));
+    EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Opening; }));
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    EXPECT_TRUE(Plays(*queue->Children()[0]));
+    server.EndDisturbances();
+    server.Release();
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
     const auto album =
         Await(TavuClient::FromServer(server.Identifier())
@@ -385,6 +423,27 @@ TEST(AudioPlayer, KnowsTheEndOfASongWhoseLengthItGuessed) {
     };
     EXPECT_EQ(outcomeOf("/whole.mp3"), "over");
     EXPECT_EQ(outcomeOf("/cut.mp3"), "The connection was lost");
+}
+
+TEST(AudioPlayer, HearsNothingOfAFileThatWasGivenUpBeforeItBegan) {
+    const Process process(ProcessRole::Background, LogIdentifier::TavuBackgroundAudioPlayer);
+    const QTemporaryDir folder;
+    const QString song = folder.filePath("song.mp3");
+    QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=9", song});
+    HttpServer server;
+    server.On("/song.mp3", {.file = song});
+    const auto player = AudioPlayer::Make({{"ao", "null"}});
+    const auto plays = [&] { return player->Status().state == State::Playing; };
+    player->Open(server.Url("/song.mp3"), 0ms);
+    ASSERT_TRUE(Eventually(plays));
+    int failures = 0;
+    QObject::connect(player.get(), &AudioPlayer::failed, [&] { ++failures; });
+    player->Open(server.Url("/deleted.mp3"), 0ms);
+    player->Expect(0ms);
+    QTest::qWait(300);  // nothing tells that nothing fails
+    EXPECT_EQ(failures, 0);
+    player->Open(server.Url("/song.mp3"), 0ms);
+    EXPECT_TRUE(Eventually(plays));
 }
 
 TEST(AudioPlayer, TellsTheLengthOfAnEndlessStreamOnceASecond) {

@@ -54,13 +54,8 @@ Async::Task<> AudioPlayer::StartAsync(Platform::Mpv::Options options) {
 }
 
 void AudioPlayer::Expect(Time position) {
-    // Without one the last sound still has to come out, and the next file may follow.
-    if (std::exchange(isCurrent_, false)) {
-        mpv_->Command({"stop"});
-        next_ = {};
-    }
-    entry_ = 0;
-    address_.clear();
+    // When that was over, the last sound still has to come out, and the next file may follow.
+    if (Drop()) next_ = {};
     const bool hasJumped = std::exchange(position_, position) != position;
     wantedPosition_.reset();
     duration_ = toldDuration_ = {};
@@ -75,6 +70,7 @@ void AudioPlayer::Open(const QUrl& address, Time position) {
     position_ = position;
     const auto next = std::exchange(next_, {});
     if (next.entry && next.address == address && position == 0ms) {
+        loading_ = next.loading;
         entry_ = next.entry;
         return mpv_->Set("pause", isPaused_ ? "yes" : "no");
     }
@@ -104,11 +100,19 @@ void AudioPlayer::Stop() {
 
 void AudioPlayer::End(Phase phase) {
     Follow({});
-    if (std::exchange(isCurrent_, false)) mpv_->Command({"stop"});
-    entry_ = 0;
-    address_.clear();
+    Drop();
     phase_ = phase;
     emit statusChanged();  // nobody has heard yet that a file was over
+}
+
+/// Also what libmpv has not begun yet: nobody wants to hear it any more, or that it failed. False when it was over.
+bool AudioPlayer::Drop() {
+    isCurrent_ = false;
+    entry_ = 0;
+    address_.clear();
+    if (!std::exchange(loading_, 0)) return false;
+    mpv_->Command({"stop"});
+    return true;
 }
 
 void AudioPlayer::SetPosition(Time position) {
@@ -220,6 +224,7 @@ void AudioPlayer::OnEnd(const mpv_event_end_file& end) {
     if (!isOver && end.reason != MPV_END_FILE_REASON_ERROR && end.reason != MPV_END_FILE_REASON_REDIRECT && !isLost)
         return;
     isCurrent_ = false;
+    loading_ = 0;
     phase_ = Phase::Closed;  // nobody has to hear of that between two tracks
     if (isOver) return emit ended();
     Follow({});  // somebody has to look first why it failed

@@ -51,6 +51,7 @@ private:
     void SetPaused(bool isPaused);
     void SetPhase(Phase phase);
     void End(Phase phase);
+    bool Drop();
     void OnTold(const mpv_event& event);
     void OnChange(const QByteArray& property, const QVariant& value);
     void TellDuration();
@@ -69,7 +70,7 @@ private:
     // Of the file that was opened last.
 
     QUrl address_;            ///< empty while it is not known yet
-    quint64 loading_ = 0;     ///< the number of its command
+    quint64 loading_ = 0;     ///< the number of its command; 0 when it is over
     qint64 entry_ = 0;        ///< libmpv's number for it
     bool isCurrent_ = false;  ///< else events still tell of the file before
     Time position_{}, duration_{}, toldDuration_{};

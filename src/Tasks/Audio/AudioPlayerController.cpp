@@ -137,7 +137,7 @@ Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QStri
     if (wanted_ && player_.Status().IsOpen()) co_return co_await LoadAndPlayAsync(*definition);  // it still is to play
     const auto before = current_;
     if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
-    wanted_.reset();
+    if (std::exchange(wanted_, {})) ShowOnDesktop();
     // When what paused was taken out of the list, the window shows another one, which is to be heard next.
     const auto shown = playlist_->GetCurrentTrack();
     if (current_ && current_ == before && shown && current_->tag != shown->tag && !player_.Status().IsPlaying()) {
@@ -164,8 +164,13 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     }
     if (std::exchange(wanted_, {})) load_.End();  // else it is another version of this queue
     skipToken_ = skips_.Begin();
-    if (current_ == track && player_.Status().IsOpen()) player_.Play();
-    else LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
+    if (current_ != track || !player_.Status().IsOpen()) {
+        LogExceptionIfFaulted(StartTrackAsync(*track, definition->playProgress));
+        co_return true;
+    }
+    player_.Play();
+    // Such a server may also have begun another queue with the same song.
+    if (!definition->isLocalPlayQueue) LogExceptionIfFaulted(LoadAsync(*definition, load_.Begin()));
     co_return true;
 }
 
@@ -175,7 +180,9 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
     skipToken_ = skips_.Begin();
     wanted_ = definition;
     play_.End();
+    current_.reset();
     triedAgain_.reset();
+    ShowOnDesktop();
     const auto turn = co_await steps_.Obtain();
     const bool isLoaded = co_await LoadAsync(definition, token);
     if (token.stop_requested()) co_return false;  // something else plays by now
@@ -528,6 +535,16 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
 
 void AudioPlayerController::ShowOnDesktop() {
     if (!playlist_) return;
+    using Playing = Platform::MediaControls::Playing;
+    const AudioPlayerStatus status = player_.Status();
+    const PlaylistFlags flags = (wanted_ ? *wanted_ : playlist_->Definition()).flags;
+    Playing playing{.status = status.IsPlaying() ? Playing::Status::Playing
+                              : status.IsOpen()  ? Playing::Status::Paused
+                                                 : Playing::Status::Stopped,
+                    .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
+                              : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
+                                                                        : Playing::Repeat::None};
+    if (wanted_) return desktop_.Show(playing);  // its songs are not known yet
     const auto track = GetStart();
     if (!track) return;
     const auto client = TavuClient::FromItem(*track->item);
@@ -536,20 +553,12 @@ void AudioPlayerController::ShowOnDesktop() {
         artFile_.clear();
         LogExceptionIfFaulted(BringArtAsync(address, client, art_.Begin()));
     }
-    using Playing = Platform::MediaControls::Playing;
-    const auto flags = playlist_->Definition().flags;
-    const AudioPlayerStatus status = player_.Status();
-    desktop_.Show({.title = track->Title(),
-                   .subtitle = track->Artist(),
-                   .artFile = artFile_,
-                   .status = status.IsPlaying() ? Playing::Status::Playing
-                             : status.IsOpen()  ? Playing::Status::Paused
-                                                : Playing::Status::Stopped,
-                   .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
-                             : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
-                                                                       : Playing::Repeat::None,
-                   .canSkipNext = playlist_->GetNextTrack(track, false).Exists(),
-                   .canSkipPrevious = playlist_->GetPreviousTrack(track).Exists()});
+    playing.title = track->Title();
+    playing.subtitle = track->Artist();
+    playing.artFile = artFile_;
+    playing.canSkipNext = playlist_->GetNextTrack(track, false).Exists();
+    playing.canSkipPrevious = playlist_->GetPreviousTrack(track).Exists();
+    desktop_.Show(playing);
 }
 
 Async::Task<> AudioPlayerController::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {

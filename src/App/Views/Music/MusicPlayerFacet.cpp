@@ -38,6 +38,8 @@ namespace {
 constexpr auto musicTag = "MusicPlayerFacet";
 constexpr auto ProgressInterval = 250ms;
 constexpr auto ShortestSession = 30s;
+/// Before the server is asked again for the part of the queue that plays.
+constexpr auto FirstPause = 2s;
 
 std::optional<int> IdOf(const PlayQueue::Item& track) { return track ? track->PlayQueueItemId() : std::nullopt; }
 
@@ -178,7 +180,8 @@ void MusicPlayerFacet::OnQueueChanged() {
     const auto playing = IdOf(dataSource_->NowPlayingItem());
     const bool isSame = queue && before && queue->IsSameAs(*before);
     bool isGone = false;
-    if (isSame && playing && queue->SelectedItemId() != playing) {
+    // A server may still call an entry selected that it has taken out.
+    if (isSame && playing && IdOf(queue->SelectedItem()) != playing) {
         const QList<int> order = OrderOf(*queue), former = OrderOf(*before);
         const auto place = former.indexOf(*playing);
         const int neighbour = former.value(place + 1 < former.size() ? place + 1 : place - 1);
@@ -329,7 +332,9 @@ Async::Task<> MusicPlayerFacet::ResumeIfLostAsync(Async::Task<> handOver, std::s
 void MusicPlayerFacet::Play() {
     if (!dataSource_->NowPlaying())
         return TavuTrace::Error("[{0}] - No valid NowPlaying value, aborting playback", musicTag);
-    if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask())
+    // What paused may have been taken out, which the other process learns in a moment.
+    if (Player().State() == AudioPlayerStatus::State::Paused && link_->IsPlaylistWrittenToBackgroundTask() &&
+        (IsHeard() || dataSource_->IsPartMissing()))
         return Player().Play();
     if (!IsPlaying()) LogExceptionIfFaulted(PlayFromAsync(Position()));
 }
@@ -437,10 +442,21 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     }
 }
 
-/// Another track than the window shows; maybe one that its part of the queue does not have.
+/// A server that fails is asked again, less and less often.
 Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token) {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
-    if (!queue) co_return;  // when it comes, it has the right selection: that was stored
+    for (auto pause = FirstPause; !co_await TryShowTrackAsync(track, token); pause *= 2) {
+        co_await Async::Clock::Current().DelayAsync(pause, token);
+        const auto latest = queues_.GetPlayQueue(MediaType::Music);
+        if (!latest || !latest->IsSameAs(*queue)) co_return;
+    }
+}
+
+/// Another track than the window shows; maybe one that its part of the queue does not have. False when the server does
+/// not give the right part.
+Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std::stop_token token) {
+    const auto queue = queues_.GetPlayQueue(MediaType::Music);
+    if (!queue) co_return true;  // when it comes, it has the right selection: that was stored
     bool hasNumber = false;
     const int id = track.playQueueItemId.toInt(&hasNumber);
     // Not among the lines: what the user has just taken out of those can still play.
@@ -473,10 +489,11 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
         item = find();
     }
     dataSource_->SetPartMissing(isPartMissing);
-    if (!item) co_return;
+    if (!item) co_return !isPartMissing;
     select(item);
     ShowProgress();
     ForgetDeleted();
+    co_return !isPartMissing;
 }
 
 void MusicPlayerFacet::OnStatusChanged() {

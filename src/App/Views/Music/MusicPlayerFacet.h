@@ -85,6 +85,7 @@ private:
     // What the other process tells.
     void OnMessageReceived(const QString& key, const std::optional<QString>& value);
     Async::Task<> CheckCurrentTrackAsync(TrackIdentifier track, std::stop_token token);
+    Async::Task<bool> TryShowTrackAsync(TrackIdentifier track, std::stop_token token);
     void OnStatusChanged();
     /// Whoever hears something to its end, or pauses it, is content with us.
     void OnPlayingChanged();

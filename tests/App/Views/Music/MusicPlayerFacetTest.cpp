@@ -223,6 +223,26 @@ TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
     EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
+TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
+    const auto client = TavuClient::FromServer(server.Identifier());
+    const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"))->Children();
+    const auto album = *std::ranges::find(albums, QString("Low Tide Letters"), &TavuItem::GetTitle);
+    Play(Await(client->GetContainerAsync(album->Get("parentKey") + "/allLeaves")), 0);
+    const MusicPlayerPageDataSource& data = *player->DataSource();
+    ASSERT_TRUE(Plays(data.NowPlaying()->Title()));
+    const QString deleted = data.NowPlayingItem()->Get("parentKey");
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+    const auto gone =
+        *std::ranges::find_if(albums, [&](const auto& one) { return one->Get("key").startsWith(deleted); });
+    Await(ItemOperationClient(gone).DeleteAsync());
+    emit process.events.itemDeleted(gone);
+    ASSERT_TRUE(Eventually([&] { return data.NowPlayingItem()->Get("parentKey") != deleted; }));
+    player->Play();
+    EXPECT_TRUE(Plays(data.NowPlaying()->Title()));
+    EXPECT_TRUE(player->CanSkipNext());
+}
+
 TEST_F(MusicPlayerFacetTest, ShowsNoRemovedSongAgainWhileTheServerTakesItsTime) {
     Play(0);
     MusicPlayerPageDataSource& data = *player->DataSource();
@@ -281,6 +301,20 @@ TEST_F(LongMusicQueueTest, GoesOnThoughTheServerFailedToGiveTheNextPart) {
     player->SkipNext();
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPartMissing(); }));
+}
+
+TEST_F(LongMusicQueueTest, ShowsWhatPlaysWhenTheServerIsWellAgain) {
+    Play(6);
+    ASSERT_TRUE(Plays("Rooms Facing North"));
+    player->SetRepeat(RepeatType::All);
+    server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // for the window alone
+        if (server.Log("/playQueues/*").back().target.contains("includeRelated=1")) answer.status = 500;
+    });
+    player->SkipNext();
+    ASSERT_TRUE(Eventually([&] { return player->DataSource()->IsPartMissing(); }));
+    server.EndDisturbances();
+    EXPECT_TRUE(Plays("Night Bus"));
+    EXPECT_FALSE(player->DataSource()->IsPartMissing());
 }
 
 TEST_F(LongMusicQueueTest, GoesRoundTheWholeQueue) {
@@ -490,6 +524,18 @@ TEST_F(MusicPlayerFacetTest, BeginsAnAlbumWhereItShouldThoughItsQueueHasTheNumbe
     EXPECT_TRUE(Plays("Last Stop, Sea Road"));
     player->SkipNext();
     EXPECT_TRUE(Plays("Gold Dust Hour"));
+}
+
+TEST_F(MusicPlayerFacetTest, PlaysNoMoreThanTheNewQueueThoughItBeginsLikeTheLostOne) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    const QString song = GetAlbum()->Children()[0]->Address();
+    Play(Await(TavuClient::FromServer(server.Identifier())->GetContainerAsync(song)), 0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    EXPECT_EQ(player->DataSource()->Items().Count(), 1);
+    player->SeekTo(player->DataSource()->NowPlayingItem()->Duration() - 1s);
+    EXPECT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
 }
 
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
