@@ -62,12 +62,17 @@ Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token 
     co_return false;
 }
 
+/// The server would take two files of the same name and second for one.
 QString FileName(const StorageFileWithPath& file) {
     const QFileInfo info(file.path);
-    QString name = info.fileName().section('\\', -1);  // there it may separate folders
+    const auto isTaken = [folder = info.path() + '/'](const QString& name) { return QFileInfo::exists(folder + name); };
+    QString name = info.fileName();
+    if (name.contains('\\')) {  // there it may separate folders
+        name.replace('\\', '_');
+        while (isTaken(name)) name.prepend('_');
+    }
     if (!QFileInfo(name).suffix().isEmpty()) return name;
-    // The server would take two files of the same name and second for one.
-    while (QFileInfo::exists(info.path() + '/' + name + ".jpg")) name += '_';
+    while (isTaken(name + ".jpg")) name += '_';
     return name + ".jpg";
 }
 

@@ -75,11 +75,18 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
 
 namespace {
 
-/// Most names that are no UTF-8 are Latin-1. The folders on the way may be older or newer.
+/// Most names that are no UTF-8 are Latin-1. The folders on the way may be older or newer. No two files get the same
+/// text: the server would take them for one.
 QString ToText(const QByteArray& diskPath) {
     QStringList names;
-    for (const QByteArray& name : diskPath.split('/'))
-        names << (name.isValidUtf8() ? QFile::decodeName(name) : QString::fromLatin1(name));
+    QByteArray folder;
+    for (const QByteArray& name : diskPath.split('/')) {
+        const bool isUtf8 = name.isValidUtf8();
+        QString text = isUtf8 ? QFile::decodeName(name) : QString::fromLatin1(name);
+        while (!isUtf8 && ::access((folder + QFile::encodeName(text)).constData(), F_OK) == 0) text.prepend('_');
+        names << text;
+        folder += name + '/';
+    }
     return names.join('/');
 }
 

@@ -10,6 +10,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpException.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
@@ -452,8 +453,15 @@ Async::Task<PlayQueueManager::Container> PlayQueueManager::DeletePlaylistItemAsy
 Async::Task<bool> PlayQueueManager::DeletePlaylistAsync(Item playlist, AskUser ask) {
     const QString question = tr("Are you sure you want to delete %1?").arg(playlist->GetTitle());
     if (!co_await ask(tr("Delete Playlist"), question)) co_return false;
-    co_await PlayQueueClient(TavuClient::FromItem(*playlist))
-        .DeletePlaylistAsync(playlist->MetadataId().value(), Token());
+    std::exception_ptr refusal;
+    try {
+        co_await PlayQueueClient(TavuClient::FromItem(*playlist))
+            .DeletePlaylistAsync(playlist->MetadataId().value(), Token());
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;
+        refusal = std::current_exception();
+    }
+    if (refusal && !co_await ItemOperationClient(playlist).IsGoneAsync(Token())) std::rethrow_exception(refusal);
     EndEditsOf(*playlist);
     co_return true;
 }

@@ -4,6 +4,7 @@
 
 #include <Async/Clock.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Model/TavuItem.h>
 #include <Net/Services/Resources.h>
 #include <Net/Tools/Cancellation.h>
@@ -92,6 +93,17 @@ Async::Task<> Delete(Item item, std::stop_token token) {
     }
 }
 
+Async::Task<bool> IsGone(Item item, std::stop_token token) {
+    try {
+        co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address(), token);
+    } catch (const TavuHttpException& failure) {
+        co_return failure.statusCode == 404;
+    } catch (const TavuException&) {
+        Async::ThrowIfCanceled(token);
+    }
+    co_return false;
+}
+
 }  // namespace
 
 ItemOperationClient::ItemOperationClient(Item item) : item_(std::move(item)) {}
@@ -130,5 +142,9 @@ Async::Task<> ItemOperationClient::RecommendAsync(const QString& playlistId, con
 }
 
 Async::Task<> ItemOperationClient::DeleteAsync(std::stop_token token) const { return Delete(item_, std::move(token)); }
+
+Async::Task<bool> ItemOperationClient::IsGoneAsync(std::stop_token token) const {
+    return IsGone(item_, std::move(token));
+}
 
 }  // namespace TavuNet

@@ -22,6 +22,9 @@ public:
     Async::Task<> RecommendAsync(const QString& playlistId, const QString& message, std::stop_token token = {}) const;
     /// From the server's disk, or from the account's list.
     Async::Task<> DeleteAsync(std::stop_token token = {}) const;
+    /// Whether its server knows it no more. A refused deletion may mean that it was gone before, by an order whose
+    /// answer was lost.
+    Async::Task<bool> IsGoneAsync(std::stop_token token = {}) const;
 
 private:
     std::shared_ptr<TavuItem> item_;

@@ -133,10 +133,11 @@ TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
 TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
     camera.Add("IMG_1", "GIF89a without a suffix");
     camera.Add("IMG_1.jpg", "one that is longer than the other");
+    for (const char* name : {"slash.jpg", "back\\slash.jpg", "other\\slash.jpg"}) camera.Add(name, "same");
     EXPECT_EQ(Upload(), "");
     QStringList sent = Sent();
     sent.sort();
-    EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg"}));
+    EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg", "back_slash.jpg", "other_slash.jpg", "slash.jpg"}));
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
@@ -152,6 +153,19 @@ TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
     EXPECT_EQ(sent, (std::map<QByteArray, QByteArray>{{"Holidays/\u00c9t\u00e9/p\u00e8re.jpg", "p\xe8re.jpg"},
                                                       {"Holidays/\u00c9t\u00e9/p\u00e9re.jpg", "p\xe9re.jpg"}}));
     EXPECT_TRUE(Waiting().empty());
+}
+
+TEST_F(CameraUploadTest, SendsBothWhenAFolderWasCopiedFromAnOlderDevice) {
+    for (const char* folder : {"caf\u00e9", "caf\xe9"}) {
+        const std::string path = camera.Path("").toStdString() + folder;
+        ASSERT_TRUE(std::filesystem::create_directory(path));
+        std::ofstream(path + "/1.jpg") << "same";
+        std::filesystem::last_write_time(path + "/1.jpg", std::filesystem::file_time_type::clock::now() - 24h);
+    }
+    EXPECT_EQ(Upload(), "");
+    std::set<QByteArray> folders;
+    for (const auto& file : attic.Uploads()->Files()) folders.insert(file.folder);
+    EXPECT_EQ(folders, (std::set<QByteArray>{"Holidays/_caf\u00e9", "Holidays/caf\u00e9"}));
 }
 
 TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {

@@ -238,6 +238,7 @@ TEST_F(PlayQueueManagerTest, EditsPlaylists) {
     EXPECT_TRUE(server.Log("DELETE /playlists/*").empty());
     EXPECT_TRUE(Await(queues->DeletePlaylistAsync(playlist, ask(true))));
     EXPECT_THROW(load(), TavuException);
+    EXPECT_TRUE(Await(queues->DeletePlaylistAsync(playlist, ask(true)))) << "another device was faster";
 }
 
 /// How a server is asked for a queue.

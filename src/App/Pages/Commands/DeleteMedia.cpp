@@ -34,16 +34,6 @@ Question<DeleteMediaConfirmationDialogOutcome> DeleteMediaConfirmationDialog(con
             .destructive = Delete};
 }
 
-Async::Task<bool> IsGoneAsync(std::shared_ptr<TavuItem> item) {
-    try {
-        co_await TavuClient::FromItem(*item)->GetContainerAsync(item->Address());
-    } catch (const TavuHttpException& failure) {
-        co_return failure.statusCode == 404;
-    } catch (const TavuException&) {
-    }
-    co_return false;
-}
-
 /// False when it was gone before, by an order whose answer took too long or was lost.
 Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
     std::exception_ptr refusal;
@@ -54,7 +44,7 @@ Async::Task<bool> DeleteAsync(std::shared_ptr<TavuItem> item) {
         if (failure.statusCode != 404 || item->IsMyTavuItem()) throw;
         refusal = std::current_exception();
     }
-    if (!co_await IsGoneAsync(item)) std::rethrow_exception(refusal);
+    if (!co_await ItemOperationClient(item).IsGoneAsync()) std::rethrow_exception(refusal);
     co_return false;
 }
 

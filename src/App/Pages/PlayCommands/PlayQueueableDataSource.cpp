@@ -9,6 +9,8 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Window/InputMode.h>
 #include <Foundation/Metrics/InteractionReports.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
@@ -248,11 +250,26 @@ Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Co
 
 // Up Next.
 
+namespace {
+
+/// To change what plays. Its server hears of one change after the other, also when the window closes meanwhile.
+Async::Task<std::optional<EditTurn>> ObtainTurnAsync(MediaType type) {
+    const UserSession user;
+    const auto queue = PlayQueueManager::Get()->GetPlayQueue(type);
+    if (!queue) co_return std::nullopt;
+    auto turn = co_await ObtainEditTurnAsync(*queue, PlayQueueManager::Get()->Token());
+    if (user.IsOver()) throw Async::OperationCanceled();
+    co_return turn;
+}
+
+}  // namespace
+
 Async::Task<> PlayQueueableDataSource::AddPageAsync(Place place) {
     const Container container = source_.Container();
     const auto type = GetLeafMediaType();
     if (!container || container->Children().empty() || !type) throw TavuException(NothingToPlay());
     ReportClick(place == Place::Next ? "playNext" : "addToQueue", source_.Item());
+    const auto turn = co_await ObtainTurnAsync(*type);
     co_await PlayQueueManager::Get()->AddToPlayQueueAsync(container, *type, source_.IsUnwatchedFilterEnabled(), place);
     OpenPlayer();
 }
@@ -261,6 +278,7 @@ Async::Task<> PlayQueueableDataSource::AddItemAsync(Item item, Place place) {
     const auto type = GetLeafMediaType();
     if (!type) throw TavuException(NothingToPlay());
     ReportClick(place == Place::Next ? "playNext" : "addItemToUpNext", item);
+    const auto turn = co_await ObtainTurnAsync(*type);
     co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(), place);
     OpenPlayer();
 }
@@ -273,7 +291,10 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     std::vector tiles(selection_->begin(), selection_->end());
     // Each of them goes right behind what plays, before those that came there earlier.
     if (place == Place::Next) std::ranges::reverse(tiles);
+    const UserSession user;
+    const auto turn = co_await ObtainTurnAsync(*type);
     for (const auto& tile : tiles) {
+        if (user.IsOver()) co_return;  // the queue is somebody else's by now
         if (const Item item = ItemOf(tile))
             co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(),
                                                                   place);

@@ -46,6 +46,7 @@ ItemRow {
         id: handle
 
         property NumberedEpisodeDataSource held
+        property PlayQueuePageDataSource heldIn        // which outlives the page
         property real hold: 0                          // where in the line
         property real heldTop: 0                       // of the line, as it is held
         property real pointer: 0                       // in what is seen of the list, which may go on below it
@@ -57,8 +58,9 @@ ItemRow {
             if (held && held === line.item && place !== held.number) line.list.Move(held, place)
         }
         function drop() {
-            if (held) line.list.Drop(held)
+            if (held) heldIn.Drop(held)
             held = null
+            if (line.lines) line.lines.isHeld = false
         }
 
         width: Theme.control
@@ -69,6 +71,8 @@ ItemRow {
         Accessible.ignored: true                       // the menu of the line does the same
         onPressed: mouse => {
             held = line.item
+            heldIn = line.list
+            line.lines.isHeld = true
             line.view.currentIndex = held.number       // which keeps its tile, also out of sight
             line.focus = true
             line.list.Move(held, held.number)          // or an answer of the server could move the others below it
@@ -82,6 +86,7 @@ ItemRow {
         }
         onReleased: drop()
         onCanceled: drop()
+        Component.onDestruction: drop()
 
         Icon { anchors.centerIn: parent; glyph: "grip-vertical"; size: 18; color: Theme.textFaint }
         // At the edge of what can be seen, the list goes on.

@@ -10,6 +10,7 @@ FocusScope {
 
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
+    property bool isHeld: false                // one of the lines: then nothing scrolls by itself
 
     // Without types: Qt 6.4 turns this loop into C++ that does not compile.
     function findScroller(item) {
@@ -21,6 +22,8 @@ FocusScope {
     // When something else plays, or the list comes back.
     function showCurrent() { following.start() }
     function goToCurrent() {
+        if (isHeld)
+            return
         tiles.currentIndex = Math.max(0, list.currentRow)
         revealing.start()
     }
@@ -83,6 +86,8 @@ FocusScope {
             }
             function onReordered() { box.showCurrent() }
             function onReturned(row) {
+                if (box.isHeld)
+                    return
                 tiles.currentIndex = row
                 revealing.start()
             }

@@ -2,6 +2,8 @@
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <Foundation/Events/EventManager.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -77,7 +79,11 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
 
 Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
     const PlayQueueClient playlists(TavuClient::FromItem(*content_.container));
+    const UserSession user;
+    // The program waits for it when its window closes.
+    const auto turn = co_await ObtainEditTurnAsync(*playlist, {});
     while (!rest_.empty()) {
+        if (user.IsOver()) co_return;
         const auto answer = co_await playlists.AddToPlaylistAsync(*playlist, NextContent());
         OnNextTaken();
         if (const Item changed = FirstOf(answer)) playlist = changed;

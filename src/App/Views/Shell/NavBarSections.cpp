@@ -66,7 +66,9 @@ Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token)
     if (!client) co_return;
     const std::stop_token run = run_.emplace(std::move(token)).Token();
     try {
-        Show(co_await client->GetContainerAsync("/library/sections", run));
+        const auto sections = co_await client->GetContainerAsync("/library/sections", run);
+        RecreateLibrarySectionStaticContent();  // a server that was only looked for has said what it can do
+        Show(sections);
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Warning("[{0}] - {1} loading library sections: {2}", ClassName(),

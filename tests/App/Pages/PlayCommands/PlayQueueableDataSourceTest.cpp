@@ -6,6 +6,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Tracing/RecordingAdapter.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Places.h>
@@ -221,4 +222,26 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
     }
     EXPECT_EQ(List().Selection().Count(), 3) << "ready for another try";
     Press("OK");
+}
+
+TEST_F(PlayQueueableDataSourceTest, AddsNothingToWhatTheNextUserPlays) {
+    StandIn::MediaServer server;
+    Connect(server);
+    Open("/library/sections", "Movies");
+    List().Play(PlayQueueableDataSource::What::Everything);
+    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows("Play queue"));
+
+    server.Disturb("PUT /playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.ClearLog();
+    Choose({2, 3, 4});
+    List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
+    ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
+    EXPECT_TRUE(IsAnyEditWaiting()) << "the program does not end before";
+    UserSession::End();
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Eventually([] { return !IsAnyEditWaiting(); }));
+    EXPECT_EQ(server.Log("PUT /playQueues/*").size(), 1);
 }
