@@ -12,7 +12,6 @@
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
-#include <QTest>
 
 #include <sys/socket.h>
 #include <unistd.h>
@@ -373,13 +372,13 @@ TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {
     BackgroundMediaPlayer& player = window->Player();
     player.Pause();
     EXPECT_TRUE(Eventually([&] { return player.State() == State::Paused; }));
-    player.SetPosition(40s);
+    player.SetPosition(90s);
     server.Release();
     EXPECT_TRUE(Eventually([&] { return player.Duration() > 0s; }));
     EXPECT_EQ(player.State(), State::Paused);
     player.Play();
     EXPECT_TRUE(Plays(song));
-    EXPECT_TRUE(Eventually([&] { return player.Position() >= 40s; }));
+    EXPECT_TRUE(Eventually([&] { return player.Position() >= 90s; }));
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, OutlivesNonsense) {
@@ -440,7 +439,7 @@ TEST(AudioPlayer, HearsNothingOfAFileThatWasGivenUpBeforeItBegan) {
     QObject::connect(player.get(), &AudioPlayer::failed, [&] { ++failures; });
     player->Open(server.Url("/deleted.mp3"), 0ms);
     player->Expect(0ms);
-    QTest::qWait(300);  // nothing tells that nothing fails
+    Await(Async::Delay(300ms, {}));  // nothing tells that nothing fails
     EXPECT_EQ(failures, 0);
     player->Open(server.Url("/song.mp3"), 0ms);
     EXPECT_TRUE(Eventually(plays));

@@ -119,7 +119,7 @@ void AudioPlayer::SetPosition(Time position) {
     if (phase_ != Phase::Open && phase_ != Phase::Opening) return;
     position_ = position;
     if (phase_ == Phase::Open) {
-        mpv_->Command({"seek", ToSeconds(position), "absolute+exact"});
+        seeking_ = mpv_->Command({"seek", ToSeconds(position), "absolute+exact"});
     } else {
         wantedPosition_ = position;
     }
@@ -164,6 +164,7 @@ void AudioPlayer::OnTold(const mpv_event& event) {
             for (const auto& [loading, entry] : {std::tie(loading_, entry_), std::tie(next_.loading, next_.entry)})
                 if (event.reply_userdata == loading)
                     entry = Platform::Mpv::Value(event).toMap().value("playlist_entry_id").toLongLong();
+            if (event.reply_userdata == seeking_) seeking_ = 0;
             return;
         case MPV_EVENT_START_FILE:
             isCurrent_ = static_cast<mpv_event_start_file*>(event.data)->playlist_entry_id == entry_;
@@ -193,7 +194,7 @@ void AudioPlayer::OnTold(const mpv_event& event) {
 void AudioPlayer::OnChange(const QByteArray& property, const QVariant& value) {
     if (!value.isValid()) return;  // as all are once a file is closed
     if (property == "time-pos") {
-        if (phase_ != Phase::Open) return;
+        if (phase_ != Phase::Open || seeking_) return;
         // Less than nothing while the first sound is on its way.
         const Time before = std::exchange(position_, std::max(ToTime(value), 0ms));
         using std::chrono::floor, std::chrono::seconds;

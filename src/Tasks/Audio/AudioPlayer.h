@@ -75,6 +75,7 @@ private:
     bool isCurrent_ = false;  ///< else events still tell of the file before
     Time position_{}, duration_{}, toldDuration_{};
     std::optional<Time> wantedPosition_;  ///< since it began to open
+    quint64 seeking_ = 0;                 ///< the number of that command, until then positions are those before
     qint64 size_ = 0, bytesPlayed_ = 0;   ///< 0 when it has no size
 
     /// What libmpv begins by itself when that file is over.
