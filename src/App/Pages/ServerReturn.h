@@ -2,6 +2,9 @@
 
 #include <Async/Scope.h>
 #include <Net/Devices/ConnectionRules.h>
+#include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/TavuClient.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
 
@@ -13,9 +16,7 @@ public:
         : absence_(std::move(around)), token_(absence_.Begin()) {
         if (!server) return;
         const auto look = [this, id = server->id](const std::shared_ptr<TavuNet::TavuDevice>& device) {
-            if (device->id != id || !device->IsAvailable()) return;
-            hasHappened_ = true;
-            absence_.End();
+            if (device->id == id && device->IsAvailable()) Happen();
         };
         using TavuNet::TavuServerManager;
         const auto* manager = TavuServerManager::Current();
@@ -29,11 +30,35 @@ public:
                          });
     }
 
+    /// Asks the server itself, too: nobody else tests a connection that counts as good, though a request has failed on
+    /// it. One that answers at once has not been away.
+    void Ask(const TavuNet::TavuClient::Pointer& client) {
+        if (client) TavuNet::LogExceptionIfFaulted(AskAsync(this, client, token_));
+    }
+
     bool HasHappened() const { return hasHappened_; }
     /// For what is said about the loss: it has no meaning any more then.
     std::stop_token Token() const { return token_; }
 
 private:
+    void Happen() {
+        hasHappened_ = true;
+        absence_.End();
+    }
+    /// `back` is there as long as the token has not stopped.
+    static Async::Task<> AskAsync(ServerReturn* back, TavuNet::TavuClient::Pointer client, std::stop_token token) {
+        for (bool wasAway = false;; wasAway = true) {
+            try {
+                co_await client->GetAsync("/", token);
+                if (wasAway) back->Happen();
+                co_return;
+            } catch (const TavuNet::TavuException&) {
+                Async::ThrowIfCanceled(token);
+            }
+            co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(5), token);
+        }
+    }
+
     QObject context_;
     Async::Latest absence_;
     const std::stop_token token_;

@@ -299,7 +299,10 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     // There is nothing behind the home page.
     const bool isHome = Kind() == NavigationPage::Home;
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
-    const ServerReturn back(ServerBehind(parameter_), PageScope().Token());
+    const auto server = ServerBehind(parameter_);
+    ServerReturn back(server, PageScope().Token());
+    if (server && IsOrComesOf<TavuNet::HttpRequestException>(failure))
+        back.Ask(TavuNet::TavuClient::FromDevice(server));
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,

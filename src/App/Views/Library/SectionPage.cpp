@@ -53,7 +53,8 @@ MetricsRecord SectionPage::GetMetricsPageProperties() const {
 
 void SectionPage::OnNavigatedTo(NavigationMode mode) {
     IncrementalLoadingPage::OnNavigatedTo(mode);
-    if (mode == NavigationMode::Back && DataSource().IsEmpty())
+    const bool isFiltered = DataSource().IsInBrowseMode() && DataSource().MediaFilters()->HasEnabledFilters();
+    if (mode == NavigationMode::Back && DataSource().IsEmpty() && !isFiltered)
         LogExceptionIfFaulted(SkipEmptySectionAsync(PageScope().Token()));
 }
 

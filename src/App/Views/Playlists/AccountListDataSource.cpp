@@ -42,7 +42,7 @@ void AccountListDataSource::ApplyFilter() {
 
 void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
     OnlinePageDataSource::OnNavigatedTo(mode);
-    if (mode == NavigationMode::Back && Items() && Items()->IsEmpty())
+    if (mode == NavigationMode::Back && Items() && Items()->IsEmpty() && !IsFiltered())
         QMetaObject::invokeMethod(Page(), [page = Page()] { page->GoBack(); }, Qt::QueuedConnection);
 }
 

@@ -5,6 +5,7 @@
 #include <Foundation/Library/ItemActions.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Net/Library/ItemOperationClient.h>
 #include <Net/Model/TavuContainer.h>
 #include <StandIn/MediaServer.h>
 #include <Support/OtherHost.h>
@@ -231,6 +232,9 @@ TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {
     EXPECT_TRUE(Shows("Error downloading data from server"));
     EXPECT_EQ(Count(), films);
     TakePicture(Window(), "section-error");
+    server.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Error downloading data from server"); })) << "the server is back";
+    EXPECT_TRUE(Page());
 }
 
 TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
@@ -276,6 +280,14 @@ TEST_F(SectionPageTest, KnowsOnReturnWhatWasWatched) {
     ASSERT_TRUE(Eventually([&] { return Count() == left; }));
     watchAndComeBack(unseen->Children()[1]);
     EXPECT_TRUE(Eventually([&] { return Count() == left - 1; }));
+
+    Await(NavigateByItemAsync(*Page(), unseen->Children()[2]));
+    for (const auto& film : unseen->Children()) {
+        Await(TavuNet::ItemOperationClient(film).DeleteAsync());
+        emit program->process.events.itemDeleted(film);
+    }
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Shows("Nothing matches the filters")) << "there are others";
 }
 
 TEST_F(SectionPageTest, IsMarkedInTheMenu) {
