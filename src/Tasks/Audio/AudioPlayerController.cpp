@@ -461,7 +461,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
                      track.Title(), position.count(), playable->source);
     player_.Open(playable->source, position);
-    process_.preferences->MusicPlayQueueSelectedItemId.Set(track.item->PlayQueueItemId());
+    // The entries of a queue that only this device has are numbered by the window.
+    if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
     LogExceptionIfFaulted(CenterWindowAsync(playlist_, track, window_.Begin()));
 }
