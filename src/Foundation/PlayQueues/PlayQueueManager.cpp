@@ -157,6 +157,14 @@ Async::Task<Container> CompleteAsync(Container queue, std::stop_token token) {
         [list, beginning = LocalPlayQueueBeginning(*queue)] { return CompleteLocalPlayQueue(beginning, *list); });
 }
 
+/// A server that has lost its queues numbers them anew, and has another one under the same number.
+bool IsOfAnotherType(const PlayQueue& queue) {
+    const auto& items = queue.GetContainer()->Children();
+    return !items.empty() && std::ranges::all_of(items, [&](const Item& item) {
+        return ToLeafMediaType(*item).value_or(queue.Type()) != queue.Type();
+    });
+}
+
 bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
     const bool canBeEdited = queue && (queue->IsLocal() || queue->IsOnServer());
     Invariant::Assert(!queue || canBeEdited, "nobody edits what another player reports, and playlists in another way");
@@ -324,7 +332,8 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
-    if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
+    if (!replaced->Id() || IsOfAnotherType(*replaced))
+        throw TavuException(tr("The server did not send the Play Queue"));
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;

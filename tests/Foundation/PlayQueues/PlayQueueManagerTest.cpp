@@ -207,6 +207,17 @@ TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
     EXPECT_EQ(preferences->VideoPlayQueueServerUuid(), "") << "the next start does not play it for him either";
 }
 
+TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) {
+    Open(server);
+    const Queue films = Play(Season(1), 0);
+    server.Ask({.method = "GET", .target = "/instruct/lose-queues"});
+    const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=10"));
+    ASSERT_EQ(Play(songs, 0)->Id(), films->Id());
+    EXPECT_THROW(Await(queues->CenterPlayQueueAsync(MediaType::Video, IdAt(films, 0), Related::Include)),
+                 TavuException);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), films);
+}
+
 TEST_F(PlayQueueManagerTest, ForgetsWhatAnotherPlayerGoesOnWith) {
     Open(server);
     const Queue queue = Play(Season(1), 0);

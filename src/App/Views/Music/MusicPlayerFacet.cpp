@@ -255,7 +255,8 @@ Async::Task<> MusicPlayerFacet::PlayFromAsync(Time position) {
     dataSource_->SetProgress(position, track->Duration());
     LogExceptionIfFaulted(DetermineTrackOffsetsAvailableAsync(track, offsets_.Begin()));
     const bool isHeard = co_await WritePlaylistAsync("PlaylistPlay", position, Start::IfNeeded);
-    if (!isHeard && dataSource_->NowPlaying())  // else the queue has gone meanwhile
+    // Else the queue has gone meanwhile, or a slow server still sends it.
+    if (!isHeard && dataSource_->NowPlaying() && !Player().IsOpen())
         co_await ShowSimpleDialogAsync(tr("Error"), tr("Could not start music playback"), UntilNextPlayWish());
 }
 
