@@ -274,6 +274,9 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
                        playQueueItemId, ids.join(','));
+    // A server that has lost its queues counts them anew, and what plays now may have the number of what played then.
+    const bool isMusic = std::ranges::any_of(window->Children(), &TavuItem::IsMusicItem);
+    if (!window->Children().empty() && isMusic != (type == MediaType::Music)) throw TavuHttpException(404);
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }

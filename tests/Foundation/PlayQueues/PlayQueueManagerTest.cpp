@@ -2,6 +2,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/OpenServer.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
 #include <Support/Await.h>
@@ -172,6 +173,19 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
         EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), shuffled);
     }
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Exclude)), shuffled);
+}
+
+TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsThatTheServerHasLost) {
+    Open(server);
+    const Queue queue = Play(Season(1), 0);
+    server.Disturb("GET /playQueues/*", [](HttpAnswer& answer) {
+        answer = HttpAnswer::Xml(
+            "<MediaContainer playQueueID='1' playQueueSelectedItemID='1001'>"
+            "<Track key='/library/metadata/9' playQueueItemID='1001'/></MediaContainer>");
+    });
+    EXPECT_THROW(Await(queues->CenterPlayQueueAsync(MediaType::Video, IdAt(queue, 0), Related::Exclude)),
+                 TavuHttpException);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), queue);
 }
 
 TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
