@@ -138,6 +138,10 @@ TEST_F(PlayMediaTest, AsksWhereToBegin) {
     EXPECT_TRUE(Await(restarted));
     EXPECT_EQ(starts.at(1).viewOffset, 0ms) << "on the same page";
     EXPECT_EQ(wish.selectedItem->ViewOffset(), resume) << "nothing was watched yet";
+
+    wish.selectedItem->Set("viewOffset", 400);
+    EXPECT_TRUE(Await(PlayMediaAsync(Page(), wish))) << "without a question about 00:00";
+    EXPECT_EQ(starts.at(2).viewOffset, 0ms);
 }
 
 TEST_F(PlayMediaTest, KeepsAQueueThatTheUserHasMade) {

@@ -101,7 +101,7 @@ Async::Task<std::optional<Time>> DetermineOffsetAsync(PageBase& page, Item item,
                                                       std::stop_token token) {
     if (offset || !item) co_return offset;
     const Time resume = GetActualViewOffset(*item).value_or(0ms);
-    if (resume <= 0ms) co_return 0ms;
+    if (resume < 1s) co_return 0ms;  // the question would be about 00:00
     switch (co_await page.ShowRestartResumeDialogAsync(item, token)) {
         case RestartResumeDecision::Cancel: throw Async::OperationCanceled();
         case RestartResumeDecision::Restart: co_return 0ms;
