@@ -310,6 +310,10 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheUserLeftOfALongList) {
     EXPECT_TRUE(Send("PlaylistPlay", rest));
     EXPECT_TRUE(Plays(*tracks[3]));
     EXPECT_EQ(server.Log("/library/metadata/**").size(), 2u) << "not one request for each";
+    server.ClearLog();
+    rest.multiSelectedItems = {tracks[3]->Address(), tracks[1]->Address()};
+    EXPECT_TRUE(Send("PlaylistChange", rest));
+    EXPECT_TRUE(server.Log("/library/metadata/**").empty()) << "all of them are here";
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
     EXPECT_TRUE(Plays(*tracks[1]));
 }

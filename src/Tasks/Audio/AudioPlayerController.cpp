@@ -76,6 +76,20 @@ Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QSt
     co_return std::make_shared<TavuContainer>(*list, std::move(items));
 }
 
+/// The tracks at these addresses. Empty when `before` does not have all of them.
+TavuAudioPlayerAgentPlaylist::Tracks ChooseTracks(const TavuAudioPlayerAgentPlaylist& before,
+                                                  const QStringList& addresses) {
+    std::map<QString, TavuAudioTrack> known;
+    for (const auto& track : before.Playlist()) known.emplace(track.item->Address(), track);
+    TavuAudioPlayerAgentPlaylist::Tracks tracks;
+    for (const QString& address : addresses) {
+        const auto track = known.find(address);
+        if (track == known.end()) return {};
+        tracks.push_back(track->second);
+    }
+    return tracks;
+}
+
 /// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
 /// another; the one before goes. Empty when that fails.
 QString WriteArt(const QByteArray& picture) {
@@ -236,6 +250,11 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
 Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetLocalPlaylistAsync(Definition definition,
                                                                                           TavuClient::Pointer client,
                                                                                           std::stop_token token) {
+    // Who takes songs out of a list, or moves them, leaves those that are here.
+    if (definition.IsMultiSelectedPQ() && playlist_ && playlist_->Definition().isLocalPlayQueue &&
+        playlist_->Definition().serverId == definition.serverId)
+        if (Tracks tracks = ChooseTracks(*playlist_, definition.multiSelectedItems); !tracks.empty())
+            co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
     TavuClient::Container container;
     if (!definition.originatingContainerAddress.isEmpty()) {
         container = co_await client->GetContainerAsync(definition.originatingContainerAddress, token);
@@ -461,7 +480,8 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     TavuTrace::Debug("[{0}] - Playing track {1} / {2} at {3} from {4}", audioControllerTag, track.Artist(),
                      track.Title(), position.count(), playable->source);
     player_.Open(playable->source, position);
-    process_.preferences->MusicPlayQueueSelectedItemId.Set(track.item->PlayQueueItemId());
+    // The entries of a queue that only this device has are numbered by the window.
+    if (const auto id = track.Id()) process_.preferences->MusicPlayQueueSelectedItemId.Set(id);
     process_.preferences->MusicPlayQueueSelectedItemProgress.Set(position);
     LogExceptionIfFaulted(CenterWindowAsync(playlist_, track, window_.Begin()));
 }

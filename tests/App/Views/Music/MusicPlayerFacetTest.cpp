@@ -395,6 +395,9 @@ TEST_F(MusicPlayerFacetTest, PlaysTheSongsAmongTheResultsOfASearch) {
     ASSERT_TRUE(Plays("Tin Roof"));
     player->SkipNext();
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "at that address are albums, too";
+    EXPECT_EQ(process.preferences->MusicPlayQueueSelectedItemId(),
+              player->DataSource()->NowPlayingItem()->PlayQueueItemId())
+        << "where the next start goes on";
 }
 
 TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
