@@ -36,6 +36,13 @@ public:
         if (client) TavuNet::LogExceptionIfFaulted(AskAsync(this, client, token_));
     }
 
+    /// For a page that says in itself that the server did not answer: ends when it can be asked again.
+    static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit) {
+        ServerReturn back(server, visit);
+        back.Ask(TavuNet::TavuClient::FromDevice(server));
+        co_await Async::Completion<>().Awaited(back.Token()).Ended();
+    }
+
     bool HasHappened() const { return hasHappened_; }
     /// For what is said about the loss: it has no meaning any more then.
     std::stop_token Token() const { return token_; }

@@ -274,9 +274,6 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
                        playQueueItemId, ids.join(','));
-    // A server that has lost its queues counts them anew, and what plays now may have the number of what played then.
-    const bool isMusic = std::ranges::any_of(window->Children(), &TavuItem::IsMusicItem);
-    if (!window->Children().empty() && isMusic != (type == MediaType::Music)) throw TavuHttpException(404);
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
@@ -332,8 +329,8 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
-    if (!replaced->Id() || IsOfAnotherType(*replaced))
-        throw TavuException(tr("The server did not send the Play Queue"));
+    if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
+    if (IsOfAnotherType(*replaced)) throw TavuHttpException(404, tr("The server did not send the Play Queue"));
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;

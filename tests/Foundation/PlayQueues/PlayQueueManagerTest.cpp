@@ -175,19 +175,6 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Exclude)), shuffled);
 }
 
-TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsThatTheServerHasLost) {
-    Open(server);
-    const Queue queue = Play(Season(1), 0);
-    server.Disturb("GET /playQueues/*", [](HttpAnswer& answer) {
-        answer = HttpAnswer::Xml(
-            "<MediaContainer playQueueID='1' playQueueSelectedItemID='1001'>"
-            "<Track key='/library/metadata/9' playQueueItemID='1001'/></MediaContainer>");
-    });
-    EXPECT_THROW(Await(queues->CenterPlayQueueAsync(MediaType::Video, IdAt(queue, 0), Related::Exclude)),
-                 TavuHttpException);
-    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), queue);
-}
-
 TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
     Open(server);
     const Queue queue = Play(Season(1), 0);
@@ -214,7 +201,8 @@ TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) 
     const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=10"));
     ASSERT_EQ(Play(songs, 0)->Id(), films->Id());
     EXPECT_THROW(Await(queues->CenterPlayQueueAsync(MediaType::Video, IdAt(films, 0), Related::Include)),
-                 TavuException);
+                 TavuHttpException)
+        << "like any lost queue, which is made anew";
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), films);
 }
 

@@ -2,6 +2,7 @@
 
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/SelectedItem.h>
+#include <App/Pages/ServerReturn.h>
 #include <Foundation/Texts/Resources.h>
 
 namespace Tavu {
@@ -39,12 +40,19 @@ Async::Task<> OnlinePageDataSource::RefreshStateAsync(std::stop_token token) {
 /// Also after a later piece of a long list.
 void OnlinePageDataSource::OnListAtRest() {
     using enum MessageType;
-    if (Items()->HasGivenUp())
+    if (Items()->HasGivenUp()) {
         SetModelessMessage(
             Async::Make<ModelessMessageDataSource>(Error, Resources::GetString("OnlinePage_Error_CannotReachMyTavu")));
-    else if (Items()->IsEmpty())
+        if (!Client()->IsMyTavu() && Page() && Page()->IsInPage())
+            LogExceptionIfFaulted(RefreshOnReturnAsync(PageScope().Token()));
+    } else if (Items()->IsEmpty())
         SetModelessMessage(Async::Make<ModelessMessageDataSource>(Information, Resources::GetString(emptyText_)));
     else SetModelessMessage(nullptr);
+}
+
+Async::Task<> OnlinePageDataSource::RefreshOnReturnAsync(std::stop_token visit) {
+    co_await ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
+    RefreshLater();
 }
 
 void OnlinePageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message) {

@@ -1,6 +1,7 @@
 #include "PlaylistPopupDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
+#include <App/Pages/ServerReturn.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Library/PlayQueueClient.h>
 #include <Net/Tools/Cancellation.h>
@@ -80,6 +81,11 @@ void PlaylistPopupDataSource::RefreshLater() {
     if (IsDataLoaded()) LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
 }
 
+Async::Task<> PlaylistPopupDataSource::RefreshOnReturnAsync(std::stop_token visit) {
+    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), visit);
+    RefreshLater();
+}
+
 void PlaylistPopupDataSource::SetBreadcrumbs() {
     ShowTrail({NavigationItem(NavigationPage::PlaylistsPage, tr("Playlists"))});
 }
@@ -114,6 +120,8 @@ Async::Task<> PlaylistPopupDataSource::LoadPlaylistListAsync(TavuClient::Pointer
         std::erase_if(playlists->Children(),
                       [&](const auto& item) { return TypeOf(*item) != wanted || item->GetBoolean("smart"); });
     if (!hasFailed || !container_) Show(playlists, hasFailed);
+    if (hasFailed && !container_ && Page() && Page()->IsInPage())
+        LogExceptionIfFaulted(RefreshOnReturnAsync(PageScope().Token()));
 }
 
 void PlaylistPopupDataSource::Show(std::shared_ptr<TavuContainer> playlists, bool hasFailed) {

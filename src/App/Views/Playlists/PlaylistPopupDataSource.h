@@ -79,6 +79,7 @@ private:
                                         std::optional<TavuNet::PlaylistType> wanted, std::stop_token run);
     void Show(std::shared_ptr<TavuNet::TavuContainer> playlists, bool hasFailed = false);
     void RefreshLater();
+    Async::Task<> RefreshOnReturnAsync(std::stop_token visit);
 
     const std::shared_ptr<Playlists> videoPlaylists_ = Async::Make<Playlists>();
     const std::shared_ptr<Playlists> musicPlaylists_ = Async::Make<Playlists>();

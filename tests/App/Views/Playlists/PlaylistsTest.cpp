@@ -132,6 +132,17 @@ TEST_F(PlaylistsTest, ASmartOneFollowsTheFiltersAndStandsOnThePage) {
     EXPECT_FALSE(Titles(playlists.MusicPlaylists()).contains("Tears"));
 }
 
+TEST_F(PlaylistsTest, ThePageLoadsWhenTheServerIsBack) {
+    for (const char* address : {"/", "/playlists/all"})
+        server.Disturb(address, [](HttpAnswer& answer) { answer.hangsUp = true; });
+    server.ClearLog();
+    auto& page = OpenPlaylists();
+    ASSERT_TRUE(Shows("The playlists could not be loaded"));
+    ASSERT_TRUE(Eventually([&] { return server.Log("GET /").size() > 4; })) << "it is asked again and again";
+    server.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] { return !page.DataSource().MusicPlaylists().IsEmpty(); }));
+}
+
 TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
     auto& page = OpenPlaylists();
     TakeFinishedPicture("playlists");
