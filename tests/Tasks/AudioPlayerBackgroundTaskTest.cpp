@@ -74,11 +74,11 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
         return Await(window->TrySendMessageAsync(key, QString::fromUtf8(XmlSerialization::ToXml(definition))));
     }
     /// The process told this track last, and plays it.
-    bool Plays(const TavuItem& track) {
+    bool Plays(const TavuItem& track, State state = State::Playing) {
         return Eventually([&] {
             const auto told = std::ranges::find(news.rbegin(), news.rend(), "CurrentTrack", &News::first);
             return told != news.rend() && told->second.contains(GetAudioTag(track)) &&
-                   window->Player().State() == State::Playing;
+                   window->Player().State() == state;
         });
     }
 
@@ -246,6 +246,14 @@ TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
     static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
     end();
     EXPECT_TRUE(Plays(*skipped->Children()[1]));
+
+    const auto [quiet, unused] = begin();
+    static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
+    window->Player().Pause();
+    end();
+    EXPECT_TRUE(Plays(*quiet->Children()[1], State::Paused));
+    window->Player().Play();
+    EXPECT_TRUE(Plays(*quiet->Children()[1]));
 
     const auto [changed, xml] = begin();
     window->Player().Pause();

@@ -365,7 +365,10 @@ void AudioPlayerController::Play() {
     if (const auto track = GetStart()) LogExceptionIfFaulted(StartTrackAsync(*track, position));
 }
 
-void AudioPlayerController::Pause() { player_.Pause(); }
+void AudioPlayerController::Pause() {
+    ++pauses_;
+    player_.Pause();
+}
 
 /// None when there is none. Fails with a `TavuException` when its server does not give it.
 Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::FindTrackAsync(Step step,
@@ -403,15 +406,16 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
     const std::stop_token token = skipToken_;
+    const int pauses = pauses_;
     const auto turn = co_await steps_.Obtain(token);
-    if (wanted_) co_return Play();
+    if (wanted_) co_return pauses == pauses_ ? Play() : void();
     if (!playlist_) co_return;
     const bool isForced = force == Force::Yes;
     const auto next = !isForced && prepared_
                           ? prepared_->origin
                           : co_await TryFindTrackAsync(isForced ? Step::ForcedNext : Step::Next, token);
     if (isForced) {
-        if (next) LogExceptionIfFaulted(StartTrackAsync(*next, 0ms));
+        if (next) SkipTo(*next, pauses);
     } else if (!player_.Status().IsOpen()) {  // else the user was faster than the end of the track
         if (next) LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
         else player_.Stop();
@@ -420,12 +424,18 @@ Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
     const std::stop_token token = skipToken_;
+    const int pauses = pauses_;
     const auto turn = co_await steps_.Obtain(token);
-    if (wanted_) co_return Play();
+    if (wanted_) co_return pauses == pauses_ ? Play() : void();
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
-    if (previous) LogExceptionIfFaulted(StartTrackAsync(*previous, 0ms));
+    if (previous) SkipTo(*previous, pauses);
     else player_.SetPosition(0ms);
+}
+
+/// `pauses` is how many there were when the user skipped. Who has paused since wants to hear nothing yet.
+void AudioPlayerController::SkipTo(const TavuAudioTrack& track, int pauses) {
+    LogExceptionIfFaulted(pauses == pauses_ ? StartTrackAsync(track, 0ms) : PlayTrackAsync(track, 0ms));
 }
 
 Async::Task<> AudioPlayerController::RestartTrackAsync() {

@@ -77,6 +77,7 @@ private:
     Async::Task<CurrentTrack> FindTrackAsync(Step step, std::stop_token token);
     Async::Task<CurrentTrack> TryFindTrackAsync(Step step, std::stop_token token);
 
+    void SkipTo(const TavuAudioTrack& track, int pauses);
     /// For somebody who wants to hear it.
     Async::Task<> StartTrackAsync(TavuAudioTrack track, Time position);
     /// A pause goes on.
@@ -111,6 +112,7 @@ private:
     QString artAddress_;
     QString artFile_;
 
+    int pauses_ = 0;
     Async::Lock steps_;  ///< from one track to another, which may take a moment
     Async::Latest skips_{Token()};
     std::stop_token skipToken_ = skips_.Begin();  ///< stops when another playlist is to be played
