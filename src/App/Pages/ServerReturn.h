@@ -57,6 +57,7 @@ private:
         for (bool wasAway = false;; wasAway = true) {
             try {
                 co_await client->GetAsync("/", token);
+                Async::ThrowIfCanceled(token);
                 if (wasAway) back->Happen();
                 co_return;
             } catch (const TavuNet::TavuException&) {
