@@ -41,6 +41,7 @@ public:
         ServerReturn back(server, visit);
         back.Ask(TavuNet::TavuClient::FromDevice(server));
         co_await Async::Completion<>().Awaited(back.Token()).Ended();
+        Async::ThrowIfCanceled(visit);
     }
 
     bool HasHappened() const { return hasHappened_; }

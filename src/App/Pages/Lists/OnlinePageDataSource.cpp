@@ -5,6 +5,8 @@
 #include <App/Pages/ServerReturn.h>
 #include <Foundation/Texts/Resources.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -51,6 +53,8 @@ void OnlinePageDataSource::OnListAtRest() {
 }
 
 Async::Task<> OnlinePageDataSource::RefreshOnReturnAsync(std::stop_token visit) {
+    if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
+    const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
     co_await ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
     RefreshLater();
 }

@@ -62,6 +62,7 @@ private:
     const NavigationPage page_;
     const char* const emptyText_;
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
+    bool isAwaitingServer_ = false;
 };
 
 }  // namespace Tavu

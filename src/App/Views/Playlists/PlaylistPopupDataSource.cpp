@@ -9,6 +9,8 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QScopeGuard>
+
 namespace Tavu {
 
 using namespace TavuNet;
@@ -82,6 +84,8 @@ void PlaylistPopupDataSource::RefreshLater() {
 }
 
 Async::Task<> PlaylistPopupDataSource::RefreshOnReturnAsync(std::stop_token visit) {
+    if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
+    const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
     co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), visit);
     RefreshLater();
 }

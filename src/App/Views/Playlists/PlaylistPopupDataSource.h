@@ -88,6 +88,7 @@ private:
     Message musicPlaylistMessage_;
     TavuNet::MediaType activeMediaType_ = TavuNet::MediaType::Invalid;
     Async::Latest run_{Token()};
+    bool isAwaitingServer_ = false;
 };
 
 }  // namespace Tavu

@@ -38,6 +38,15 @@ protected:
         Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::SeasonPage, *item));
         ASSERT_TRUE(Shows("Play queue"));
     }
+    /// The page of the films, all of which are queued.
+    void OpenQueuedFilms(const HttpServer& server) {
+        Connect(server);
+        Open("/library/sections", "Movies");
+        List().Play(PlayQueueableDataSource::What::Everything);
+        ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
+        PageNavigation::Current()->GoBack();
+        ASSERT_TRUE(Shows("Play queue"));
+    }
     static ListPageDataSource& Data() { return dynamic_cast<ListPage&>(*PageNavigation::Current()).DataSource(); }
     static PageFrame& Frame() { return *dynamic_cast<PageBase&>(*PageNavigation::Current()).Frame(); }
     static PlayQueueableDataSource& List() { return *Data().PlayCommands(); }
@@ -199,11 +208,7 @@ TEST_F(PlayQueueableDataSourceTest, QueuesWhatIsChosenAndShowsTheQueueOnce) {
 
 TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
     StandIn::MediaServer server;
-    Connect(server);
-    Open("/library/sections", "Movies");
-    List().Play(PlayQueueableDataSource::What::Everything);
-    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
-    PageNavigation::Current()->GoBack();
+    OpenQueuedFilms(server);
 
     server.On("PUT /playQueues/*", HttpAnswer{.status = 500, .late = HttpAnswer::untilReleased});
     const auto progress = dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar();
@@ -226,12 +231,7 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
 
 TEST_F(PlayQueueableDataSourceTest, AddsNothingToWhatTheNextUserPlays) {
     StandIn::MediaServer server;
-    Connect(server);
-    Open("/library/sections", "Movies");
-    List().Play(PlayQueueableDataSource::What::Everything);
-    ASSERT_TRUE(IsOn(NavigationPage::VideoPlayerPage));
-    PageNavigation::Current()->GoBack();
-    ASSERT_TRUE(Shows("Play queue"));
+    OpenQueuedFilms(server);
 
     server.Disturb("PUT /playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     server.ClearLog();

@@ -139,8 +139,12 @@ TEST_F(PlaylistsTest, ThePageLoadsWhenTheServerIsBack) {
     auto& page = OpenPlaylists();
     ASSERT_TRUE(Shows("The playlists could not be loaded"));
     ASSERT_TRUE(Eventually([&] { return server.Log("GET /").size() > 4; })) << "it is asked again and again";
+    for (int i = 0; i < 4; ++i) Await(page.DataSource().RefreshStateAsync({}));  // the user tries, too
     server.EndDisturbances();
+    server.ClearLog();
     EXPECT_TRUE(Eventually([&] { return !page.DataSource().MusicPlaylists().IsEmpty(); }));
+    program->clock.Turn(6s);
+    EXPECT_LE(server.Log("/playlists/all").size(), 2) << "not once for each try";
 }
 
 TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
