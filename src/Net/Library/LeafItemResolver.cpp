@@ -18,10 +18,18 @@ TavuItemType TypeOfListWith(const TavuContainer::Items& leaves) {
     }
 }
 
+/// Beside the directories, servers may list an address that has all that is in them: then that one will do.
+TavuContainer::Items GetDistinctChildren(const TavuContainer& container) {
+    const auto& children = container.Children();
+    const auto all = std::ranges::find_if(children, [](const auto& child) { return child->IsAllLeavesItem(); });
+    return all == children.end() ? children : TavuContainer::Items{*all};
+}
+
 /// A directory on the way from the container to a leaf.
 struct Level {
     std::shared_ptr<TavuContainer> container;
     QString address;
+    TavuContainer::Items children = GetDistinctChildren(*container);
     std::size_t next = 0;  ///< the child to look at
 };
 
@@ -33,12 +41,11 @@ Async::Task<std::shared_ptr<TavuContainer>> LeafItemResolver::ResolveAsync(std::
     std::vector<Level> way{{container, container->address}};
     while (!way.empty()) {
         Level& level = way.back();
-        const auto& children = level.container->Children();
-        if (level.next == children.size()) {
+        if (level.next == level.children.size()) {
             way.pop_back();
             continue;
         }
-        const auto child = children[level.next++];
+        const auto child = level.children[level.next++];
         if (!child->IsDirectory()) {
             leaves.push_back(child);
             continue;

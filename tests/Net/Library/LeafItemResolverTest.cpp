@@ -37,6 +37,11 @@ TEST_F(LeafItemResolverTest, FindsWhatIsPlayedInItsOrder) {
     EXPECT_TRUE(leaves->isArtificial);
     EXPECT_TRUE(leaves->IsLibraryContainer());
 
+    server.On("/show/allLeaves", HttpAnswer::Xml("<MediaContainer><Video type='episode' title='B'/></MediaContainer>"));
+    EXPECT_EQ(Titles(*Resolve("<Directory key='/show/allLeaves'/><Directory type='season' key='/season/1'/>")),
+              QStringList("B"))
+        << "which is all that is in the seasons";
+
     EXPECT_EQ(Resolve("")->type, TavuItemType::Directory);
     EXPECT_THROW(Resolve("<Directory type='season' key='/season/1'/><Directory type='season' key='/gone'/>"),
                  TavuException);
