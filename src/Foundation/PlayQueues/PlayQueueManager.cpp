@@ -11,6 +11,7 @@
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Library/ItemOperationClient.h>
+#include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
@@ -139,6 +140,11 @@ Async::Task<Container> CreateHere(CreatePlayQueueParameters wish, std::stop_toke
     // Pages have long lists in windows, and each of those is a container.
     else if (items->Get<int>("totalSize") > int(items->Children().size()))
         items = co_await TavuClient::FromItem(*items)->GetContainerAsync(items->address, token);
+    // Albums and seasons are not played themselves.
+    if (std::ranges::none_of(items->Children(), [](const Item& item) { return item->IsMediaItem(); })) {
+        const auto leaves = co_await LeafItemResolver::ResolveAsync(items, token);
+        items = std::make_shared<TavuContainer>(*items, leaves->Children());
+    }
     co_return CreateLocalPlayQueue(*items, wish.selectedItem, {wish.shuffle, wish.unwatched}, Async::Clock::Current());
 }
 

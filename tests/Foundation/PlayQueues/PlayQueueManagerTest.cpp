@@ -403,6 +403,18 @@ TEST_F(LocalPlayQueueTest, HasTheWholeListThatAPageShowsInWindows) {
     EXPECT_EQ(Selected(queue), "201");
 }
 
+TEST_F(LocalPlayQueueTest, HasTheSongsOfTheAlbumsThatALinkNames) {
+    old.On("/library/metadata/9/children", HttpAnswer::Xml(TracksXml(3)));
+    const auto albums = ReadContainer(
+        "<MediaContainer identifier='com.tavuapp.plugins.library'>"
+        "<Directory type='album' key='/library/metadata/9/children'/></MediaContainer>",
+        "/library/metadata/8/children", TavuClient::FromPrimaryServer());
+    const Queue queue = Play(albums, 0);
+    EXPECT_EQ(Titles(queue), QStringList({"1", "2", "3"}));
+    EXPECT_EQ(Selected(queue), "1");
+    EXPECT_EQ(queue->OriginatingContainerAddress(), albums->address) << "where the audio process finds them, too";
+}
+
 TEST_F(LocalPlayQueueTest, IgnoresAFileThatIsOfNoUse) {
     const Queue queue = Play(Tracks(3), 0);
     ASSERT_TRUE(IsOnDisk(queue));
