@@ -243,6 +243,7 @@ TEST_F(LongPlaylistTest, ObeysWhileThePlaylistIsOnItsWay) {
         server.Release();
     };
     const auto [skipped, ignored] = begin();
+    EXPECT_TRUE(Platform::MediaControls::Current()->Properties()["CanGoNext"].toBool()) << "so that media keys count";
     static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
     end();
     EXPECT_TRUE(Plays(*skipped->Children()[1]));

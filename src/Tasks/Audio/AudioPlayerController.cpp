@@ -564,7 +564,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
 // The desktop.
 
 void AudioPlayerController::ShowOnDesktop() {
-    if (!playlist_) return;
+    if (!playlist_ && !wanted_) return;
     using Playing = Platform::MediaControls::Playing;
     const AudioPlayerStatus status = player_.Status();
     const PlaylistFlags flags = (wanted_ ? *wanted_ : playlist_->Definition()).flags;
@@ -573,7 +573,9 @@ void AudioPlayerController::ShowOnDesktop() {
                                                  : Playing::Status::Stopped,
                     .repeat = flags.testFlag(PlaylistFlag::Repeat)      ? Playing::Repeat::Playlist
                               : flags.testFlag(PlaylistFlag::RepeatOne) ? Playing::Repeat::Track
-                                                                        : Playing::Repeat::None};
+                                                                        : Playing::Repeat::None,
+                    .canSkipNext = true,
+                    .canSkipPrevious = true};
     if (wanted_) return desktop_.Show(playing);  // its songs are not known yet
     const auto track = GetStart();
     if (!track) return;
