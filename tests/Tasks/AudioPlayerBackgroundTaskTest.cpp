@@ -288,6 +288,19 @@ TEST_F(AudioPlayerBackgroundTaskTest, KeepsNothingOfTheQueueBeforeOneThatDidNotC
     EXPECT_TRUE(told->second.contains('>' + queue->Children()[0]->Get("playQueueItemID") + '<')) << "the entry, too";
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, SkipsFromTheSongWhoseQueueDidNotCome) {
+    const std::pair<const char*, std::size_t> skips[] = {{"SkipNext", 3}, {"SkipPrevious", 1}};
+    for (const auto& [skip, place] : skips) {
+        const auto queue = MakeQueue("Night Bus");
+        server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+        Send("PlaylistPlay", Define(*queue, 2));
+        ASSERT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; })) << skip;
+        server.EndDisturbances();
+        EXPECT_TRUE(Await(window->TrySendMessageAsync(skip, "")));
+        EXPECT_TRUE(Plays(*queue->Children()[place])) << skip;
+    }
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, GoesBackToTheSongThatPlayedBeforeAnotherQueueHasCome) {
     const auto queue = MakeQueue("Night Bus");
     EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));

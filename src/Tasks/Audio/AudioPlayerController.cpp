@@ -405,10 +405,10 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::TryFindT
 }
 
 Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
+    if (wanted_ && !player_.Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
     const int pauses = pauses_;
     const auto turn = co_await steps_.Obtain(token);
-    if (wanted_) co_return pauses == pauses_ ? Play() : void();
     if (!playlist_) co_return;
     const bool isForced = force == Force::Yes;
     const auto next = !isForced && prepared_
@@ -423,10 +423,10 @@ Async::Task<> AudioPlayerController::PlayNextTrackAsync(Force force) {
 }
 
 Async::Task<> AudioPlayerController::PlayPreviousTrackAsync() {
+    if (wanted_ && !player_.Status().IsOpen()) Play();  // it could not be loaded before
     const std::stop_token token = skipToken_;
     const int pauses = pauses_;
     const auto turn = co_await steps_.Obtain(token);
-    if (wanted_) co_return pauses == pauses_ ? Play() : void();
     if (!playlist_) co_return;
     const auto previous = co_await TryFindTrackAsync(Step::Previous, token);
     if (previous) SkipTo(*previous, pauses);
