@@ -185,13 +185,13 @@ void MusicPlayerFacet::OnQueueChanged() {
         const QList<int> order = OrderOf(*queue), former = OrderOf(*before);
         const auto place = former.indexOf(*playing);
         const int neighbour = former.value(place + 1 < former.size() ? place + 1 : place - 1);
-        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order.contains(neighbour);
-        isGone = !order.contains(*playing);
-        // Another part of a long queue: whoever asked for it says what plays there.
-        if (isGone && !isPlaceHere && queue->ItemCount() > order.size()) return;
         const auto next = std::find_if(former.begin() + std::max<qsizetype>(place, 0), former.end(),
                                        [&](int id) { return order.contains(id); });
         const int id = next != former.end() ? *next : neighbour;
+        const bool isPlaceHere = queue->ItemCount() < before->ItemCount() && order.contains(id);
+        isGone = !order.contains(*playing);
+        // Another part of a long queue: whoever asked for it says what plays there.
+        if (isGone && !isPlaceHere && queue->ItemCount() > order.size()) return;
         if (!isGone) queues_.SetSelectedItem(MediaType::Music, *playing);
         else if (place >= 0 && order.contains(id)) queues_.SetSelectedItem(MediaType::Music, id);
     }
@@ -212,7 +212,9 @@ void MusicPlayerFacet::OnQueueChanged() {
     const Time position = isGone ? 0ms : Position();
     if (isGone) dataSource_->SetProgress(position, dataSource_->NowPlayingItem()->Duration());
     const auto definition = CreateDefinition(position);
-    const bool isKnown = sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
+    // A deletion from the library leaves the version as it is.
+    const bool isKnown =
+        !isGone && sent_ && definition && sent_->HasSameTracks(*definition) && sentVersion_ == queue->Version();
     if (!isKnown && link_->IsPlaylistWrittenToBackgroundTask())
         LogExceptionIfFaulted(WritePlaylistAsync("PlaylistChange", position, Start::Never));
 }

@@ -98,6 +98,20 @@ struct MusicPlayerFacetTest : testing::Test {
             {.container = tracks, .selectedItem = tracks->Children().at(std::size_t(track)), .origin = "album"}));
         Await(player->ChangeCurrentItemAsync({.queue = queue, .playbackOrigin = "album"}));
     }
+    /// All songs of a singer, from this one on. Returns the albums of the library.
+    TavuContainer::Items PlaySinger(int track) {
+        const auto client = TavuClient::FromServer(server.Identifier());
+        const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"))->Children();
+        const auto album = *std::ranges::find(albums, QString("Low Tide Letters"), &TavuItem::GetTitle);
+        Play(Await(client->GetContainerAsync(album->Get("parentKey") + "/allLeaves")), track);
+        return albums;
+    }
+    /// As a page does it.
+    void Delete(const TavuContainer::Items& albums, const char* title) {
+        const auto album = *std::ranges::find(albums, QString(title), &TavuItem::GetTitle);
+        Await(ItemOperationClient(album).DeleteAsync());
+        emit process.events.itemDeleted(album);
+    }
     bool Plays(const QString& title) {
         return Eventually([&] {
             const auto* track = player->DataSource()->NowPlaying();
@@ -224,22 +238,14 @@ TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
 }
 
 TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
-    const auto client = TavuClient::FromServer(server.Identifier());
-    const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"))->Children();
-    const auto album = *std::ranges::find(albums, QString("Low Tide Letters"), &TavuItem::GetTitle);
-    Play(Await(client->GetContainerAsync(album->Get("parentKey") + "/allLeaves")), 0);
-    const MusicPlayerPageDataSource& data = *player->DataSource();
-    ASSERT_TRUE(Plays(data.NowPlaying()->Title()));
-    const QString deleted = data.NowPlayingItem()->Get("parentKey");
+    const auto albums = PlaySinger(0);
+    ASSERT_TRUE(Plays("Harbour Bells"));
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
-    const auto gone =
-        *std::ranges::find_if(albums, [&](const auto& one) { return one->Get("key").startsWith(deleted); });
-    Await(ItemOperationClient(gone).DeleteAsync());
-    emit process.events.itemDeleted(gone);
-    ASSERT_TRUE(Eventually([&] { return data.NowPlayingItem()->Get("parentKey") != deleted; }));
-    player->Play();
-    EXPECT_TRUE(Plays(data.NowPlaying()->Title()));
+    Delete(albums, "Low Tide Letters");
+    ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); })) << "the song is closed, whoever plays on";
+    emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Play);
+    EXPECT_TRUE(Plays("Two Umbrellas"));
     EXPECT_TRUE(player->CanSkipNext());
 }
 
@@ -330,6 +336,22 @@ TEST_F(LongMusicQueueTest, GoesRoundTheWholeQueue) {
 
 TEST_F(LongMusicQueueTest, PlaysWhatIsFarDown) {
     Play(5);
+    EXPECT_TRUE(Plays("Two Umbrellas"));
+}
+
+/// The server gives five songs of it at a time: more than are left of the album.
+struct AlbumInLongQueueTest : MusicPlayerFacetTest {
+    AlbumInLongQueueTest() : MusicPlayerFacetTest({.queueWindow = 5}) {}
+};
+
+TEST_F(AlbumInLongQueueTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
+    const auto albums = PlaySinger(8);
+    ASSERT_TRUE(Plays("Long Wave Home"));
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+    Delete(albums, "Low Tide Letters");
+    ASSERT_TRUE(Eventually([&] { return !player->IsOpen(); }));
+    player->Play();
     EXPECT_TRUE(Plays("Two Umbrellas"));
 }
 
