@@ -84,6 +84,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
                 if (!server->IsAvailable()) return;
                 if (isQueueMissing_) LogExceptionIfFaulted(BringQueueAsync());
                 else if (dataSource_->IsPartMissing()) OnActivated();
+                ForgetDeleted();
             });
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
             &MusicPlayerFacet::OnSelectedPlayerChanged);
@@ -228,7 +229,9 @@ void MusicPlayerFacet::ForgetDeleted() {
 
 Async::Task<> MusicPlayerFacet::ForgetAsync(EventManager::Item deleted) {
     co_await queues_.ForgetAsync(MediaType::Music, deleted);
-    std::erase(deleted_, deleted);
+    const auto queue = queues_.GetPlayQueue(MediaType::Music);
+    const auto isLeft = [&](const PlayQueue::Item& track) { return IsGoneWith(*track, *deleted); };
+    if (!queue || std::ranges::none_of(queue->GetContainer()->Children(), isLeft)) std::erase(deleted_, deleted);
 }
 
 bool MusicPlayerFacet::IsPlayingDeleted() const {

@@ -249,6 +249,20 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     EXPECT_TRUE(player->CanSkipNext());
 }
 
+TEST_F(MusicPlayerFacetTest, ForgetsDeletedSongsOnceTheServerIsWellAgain) {
+    const auto albums = PlaySinger(0);
+    ASSERT_TRUE(Plays("Harbour Bells"));
+    const MusicPlayerPageDataSource& data = *player->DataSource();
+    const int songs = data.Items().Count();
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    Delete(albums, "Small Harbours");
+    Await(queues->TryRefreshPlayQueueAsync(MediaType::Music, PlayQueueManager::Related::Include));  // the same again
+    server.EndDisturbances();
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Paper Boats"));
+    EXPECT_TRUE(Eventually([&] { return data.Items().Count() == songs - 7; }));
+}
+
 TEST_F(MusicPlayerFacetTest, ShowsNoRemovedSongAgainWhileTheServerTakesItsTime) {
     Play(0);
     MusicPlayerPageDataSource& data = *player->DataSource();
