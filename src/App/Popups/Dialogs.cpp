@@ -30,6 +30,7 @@ Async::Task<int> Dialogs::ShowAsync(Pointer dialog, std::type_index type, const 
     try {
         co_return co_await answer;
     } catch (const Async::OperationCanceled&) {
+        if (Token().stop_requested()) throw;  // what an answer leads to has gone, too
         co_return MessageDialog::NoCommand;
     }
 }

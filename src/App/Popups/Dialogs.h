@@ -67,7 +67,8 @@ public:
     MessageDialog* Shown() const { return shown_; }
     void SetCovered(bool isCovered);
 
-    /// Any thread. Never fails: a question that cannot be asked, or loses its meaning, has its default answer.
+    /// Any thread. A question that cannot be asked, or loses its meaning, has its default answer. One that is still
+    /// open when the program ends is cancelled; nothing else fails.
     template <class Outcome>
     static Async::Task<Outcome> AskAsync(Question<Outcome> question) {
         if (!Async::Home::IsMain()) co_await Async::Enter{Async::Home::Main()};
