@@ -34,8 +34,7 @@ PlayerSubscriptionManager::PlayerSubscriptionManager(EventManager& events, Async
     connect(TavuServerManager::Current(), &TavuServerManager::activeConnectionStateChanged, this,
             [this](const auto& device) {
                 // As it is now: one that has moved to another address was away for a moment in between.
-                if (device == Player() && device->IsUnavailable())
-                    LogExceptionIfFaulted(GiveUpAsync(NoLongerAvailable()));
+                if (device == Player() && device->IsUnavailable()) LogExceptionIfFaulted(DisconnectAsync());
             });
     // The next user neither sees nor commands what the one before him has chosen.
     connect(TavuServerManager::Current(), &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
@@ -80,10 +79,9 @@ Async::Task<> PlayerSubscriptionManager::DisconnectAsync() {
     return DropAsync(subscription_, Farewell::None, NoLongerAvailable());
 }
 
-Async::Task<> PlayerSubscriptionManager::GiveUpAsync(QString reason) {
-    const RemotePlayer player = Player();
-    return DropAsync(subscription_, player && player->IsUnavailable() ? Farewell::None : Farewell::Sent,
-                     std::move(reason));
+Async::Task<> PlayerSubscriptionManager::GiveUpAsync(const TavuException& failure, QString reason) {
+    const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
+    return DropAsync(subscription_, hasAnswered ? Farewell::Sent : Farewell::None, std::move(reason));
 }
 
 /// The user may have chosen another player by the time that it is our turn.
@@ -154,9 +152,7 @@ Async::Task<> PlayerSubscriptionManager::ResubscribeAsync(SharedSubscription sub
                            subscription->client->GetPlayer()->name,
                            GetInnerExceptionChainText(std::current_exception()), failure.what());
         emit subscriptionFailed(std::current_exception());
-        const bool hasAnswered = dynamic_cast<const TavuHttpException*>(&failure) != nullptr;
-        LogExceptionIfFaulted(
-            DropAsync(subscription, hasAnswered ? Farewell::Sent : Farewell::None, NoLongerAvailable()));
+        LogExceptionIfFaulted(GiveUpAsync(failure, NoLongerAvailable()));
     }
 }
 

@@ -33,10 +33,10 @@ public:
     /// `TavuException`, and everything stays as it was.
     Async::Task<> SubscribeAsync(RemotePlayer player);
     Async::Task<> UnsubscribeAsync();
-    /// The player says that it goes.
+    /// The player says that it goes, or has gone.
     Async::Task<> DisconnectAsync();
-    /// It is of no use any more. `reason` is for the user, who may want to go on here.
-    Async::Task<> GiveUpAsync(QString reason);
+    /// It is of no use any more, since a command has failed. `reason` is for the user, who may want to go on here.
+    Async::Task<> GiveUpAsync(const TavuNet::TavuException& failure, QString reason);
     /// Why the last player was left; empty when the user wanted that. For those who hear of it.
     const QString& ReasonOfLoss() const { return reasonOfLoss_; }
 
@@ -85,7 +85,7 @@ private:
     };
     using SharedSubscription = std::shared_ptr<Subscription>;
 
-    /// A player that cannot be reached forgets us by itself, and the user need not wait for that.
+    /// A player that does not answer forgets us by itself, and the user need not wait for that.
     enum class Farewell { Sent, None };
     Async::Task<> DropAsync(SharedSubscription subscription, Farewell farewell, QString reason = {});
     Async::Task<> LeaveAsync(Farewell farewell, QString reason = {});

@@ -190,14 +190,14 @@ Async::Task<> RemotePlayback::PlayMediaAsync(Start start) {
         if (start.queue && start.queue->IsLocal() && start.queue->IsShuffled())
             co_await client_->SetShuffleAsync(true, client_->GetNextCommandId());
         if (start.queue) ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*start.queue);
-        co_return;
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} casting {2}: {3}", playbackTag,
                          GetInnerExceptionChainText(std::current_exception()), kind, failure.what());
+        busy_.reset();
+        auto& players = *PlayerSubscriptionManager::Current();
+        if (firstCommandId_ != commandId || players.Player() != Player()) co_return;  // the user wants another by now
+        LogExceptionIfFaulted(players.GiveUpAsync(failure, start.failure));
     }
-    if (firstCommandId_ != commandId) co_return;  // the user wants something else by now
-    busy_.reset();
-    co_await PlayerSubscriptionManager::Current()->GiveUpAsync(start.failure);
 }
 
 }  // namespace Tavu

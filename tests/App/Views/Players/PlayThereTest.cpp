@@ -256,6 +256,33 @@ TEST_F(PlayThereTest, APlayerThatRefusesIsGivenUp) {
     EXPECT_EQ(Players().Player(), nullptr);
 }
 
+/// A film is on its way to a player that takes connections, and never answers.
+TEST_F(PlayThereTest, APlayerThatHangsIsGivenUp) {
+    Await(Players().SubscribeAsync(player));
+    den->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Got("playMedia"));
+    program->clock.Stop();
+    program->clock.Turn(7s);  // and no more: the user does not wait for a farewell
+    EXPECT_TRUE(Shows("Disconnect from Den: Your video could not start"));
+    EXPECT_TRUE(IsIdle());
+    // The window closes with the question.
+}
+
+TEST_F(PlayThereTest, APlayerThatHangsTakesNoOtherAlong) {
+    const StandIn::Player porch({.address = "127.0.0.8"}, "Porch");
+    const auto other = std::make_shared<TavuPlayer>(porch.Identifier());
+    other->AddOrReplaceConnection(std::make_shared<TavuConnection>(porch.Url()));
+    Await(Players().SubscribeAsync(player));
+    den->Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Play("/library/sections/1/all?type=1", 3);
+    ASSERT_TRUE(Got("playMedia"));
+    program->clock.Stop();
+    Await(Players().SubscribeAsync(other));
+    program->clock.Turn(7s);
+    EXPECT_EQ(Players().Player(), other);
+}
+
 TEST_F(PlayThereTest, APlayerThatIsLostLeavesTheQuestionToGoOnHere) {
     Await(Players().SubscribeAsync(player));
     Play("/library/sections/1/all?type=1", 3);
