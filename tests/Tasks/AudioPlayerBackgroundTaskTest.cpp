@@ -27,7 +27,8 @@ using State = AudioPlayerStatus::State;
 
 /// The audio process and the window, talking over their socket.
 struct AudioPlayerBackgroundTaskTest : testing::Test {
-    explicit AudioPlayerBackgroundTaskTest(StandIn::Traits traits = {}) : server({}, std::move(traits)) {
+    explicit AudioPlayerBackgroundTaskTest(StandIn::Traits traits = {}, const HttpServer::Place& place = {})
+        : server(place, std::move(traits)) {
         const auto attic = std::make_shared<TavuServer>(server.Identifier());
         attic->isOnOurNetwork = true;
         const auto connection = std::make_shared<TavuConnection>(server.Url());
@@ -168,6 +169,17 @@ TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
     ASSERT_TRUE(Plays(song));
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
     EXPECT_TRUE(Plays(*tracks[2]));
+}
+
+struct ServerOnThisMachineTest : AudioPlayerBackgroundTaskTest {
+    ServerOnThisMachineTest() : AudioPlayerBackgroundTaskTest({}, {.address = "127.0.0.1"}) {}
+};
+
+TEST_F(ServerOnThisMachineTest, IsNotTakenForOurOwn) {
+    const auto queue = MakeQueue("Night Bus");
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*queue->Children()[0]));
+    EXPECT_FALSE(TavuClient::FromServer(server.Identifier())->IsSelf()) << "nobody would ask it how a song is played";
 }
 
 /// The server gives three songs of it at a time.

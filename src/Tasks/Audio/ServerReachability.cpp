@@ -1,5 +1,6 @@
 #include "ServerReachability.h"
 
+#include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -44,7 +45,8 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
         connection->accessToken = server->GetAnyAccessToken();
         server->AddOrReplaceConnection(connection);
     }
-    if (IsLocalhost(address)) SetSelfServerPort(quint16(address.port()));
+    // The window may have had to take another port. A media server on this machine is not ours.
+    if (server->id == process_.preferences->DeviceUuid()) SetSelfServerPort(quint16(address.port()));
     if (connection->State() != ConnectionState::Available)
         co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
     Async::ThrowIfCanceled(token);
