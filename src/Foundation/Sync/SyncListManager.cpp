@@ -225,7 +225,12 @@ Async::Task<> SyncListManager::DeleteAllSyncItemsAsync() {
     {
         const auto turn = co_await asking_.Obtain();
         items = SyncItems();
-        for (const auto& item : items) co_await DeleteAtServiceAsync(item.id);
+        const qint64 user = serverManager_.MyTavuAccount().id;
+        for (const auto& item : items) {
+            // The service knows no such item of another one, which would count as deleted.
+            if (serverManager_.MyTavuAccount().id != user) throw TavuException("Another user has signed in");
+            co_await DeleteAtServiceAsync(item.id);
+        }
         servers = GetServers();
         list_ = TavuSyncList();
         ForgetCurrentSyncUser();

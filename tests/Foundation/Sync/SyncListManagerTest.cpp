@@ -125,6 +125,18 @@ TEST_F(SyncListManagerTest, AnotherUserOfTheHomeLeavesTheOwnersFilesAlone) {
     EXPECT_TRUE(lists.GetSyncItem(janes.id));
 }
 
+TEST_F(SyncListManagerTest, AnotherUserOfTheHomeDeletesNothingInTheOwnersPlace) {
+    for (int i = 0; i < 2; ++i) Await(lists.AddOrUpdateSyncItemAsync(Season()));
+    service.Disturb("DELETE /devices/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto deletion = lists.DeleteAllSyncItemsAsync();
+    EXPECT_TRUE(Eventually([&] { return service.Log("DELETE /devices/**").size() == 1; }));
+    SignIn("mia", "rabbit");
+    service.EndDisturbances();
+    service.Release();
+    EXPECT_EQ(Failure(deletion), "Another user has signed in");
+    EXPECT_EQ(process->preferences->SyncCurrentUsername(), "Jane");
+}
+
 TEST_F(SyncListManagerTest, ServersTellWhatIsReady) {
     Await(lists.AddOrUpdateSyncItemAsync(Season()));
     const int id = attic.SyncLists()->Items().front().id;
