@@ -213,7 +213,7 @@ Async::Task<Container> PlayQueueClient::MovePlaylistItemAsync(int playlistId, in
 Async::Task<Container> PlayQueueClient::DeletePlaylistItemAsync(int playlistId, int playlistItemId,
                                                                 std::stop_token token) const {
     const QString path = QStringLiteral("/playlists/%1/items/%2").arg(playlistId).arg(playlistItemId);
-    return AtItsAddress(client_->DeleteAsyncAndGetContainerAsync(path, token));
+    return client_->DeleteAsyncAndGetContainerAsync(path, token);
 }
 
 }  // namespace TavuNet
