@@ -313,6 +313,25 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsFromTheSongWhoseQueueDidNotCome) {
     }
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowShowsSinceThePauseThoughTheServerIsSlow) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    window->Player().Pause();
+    ASSERT_TRUE(Plays(*tracks[0], State::Paused));
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.ClearLog();
+    const QString xml = QString::fromUtf8(XmlSerialization::ToXml(Define(*queue, 1)));
+    static_cast<void>(window->TrySendMessageAsync("PlaylistChange", xml));  // the first one was deleted
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
+    window->Player().Play();
+    EXPECT_TRUE(Eventually([&] { return window->Player().IsPlaying(); }));
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Plays(*tracks[1]));
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, GoesBackToTheSongThatPlayedBeforeAnotherQueueHasCome) {
     const auto queue = MakeQueue("Night Bus");
     EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));

@@ -149,17 +149,15 @@ Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QStri
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
     if (wanted_ && player_.Status().IsOpen()) co_return co_await LoadAndPlayAsync(*definition);  // it still is to play
-    const auto before = current_;
-    if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
-    if (std::exchange(wanted_, {})) ShowOnDesktop();
     // When what paused was taken out of the list, the window shows another one, which is to be heard next.
-    const auto shown = playlist_->GetCurrentTrack();
-    if (current_ && current_ == before && shown && current_->tag != shown->tag && !player_.Status().IsPlaying()) {
+    if (current_ && current_->tag != definition->currentTrackTag && !player_.Status().IsPlaying()) {
         play_.End();
         current_.reset();
+        wanted_ = *definition;
         player_.Stop();
-        ShowOnDesktop();
     }
+    if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
+    if (std::exchange(wanted_, {})) ShowOnDesktop();
     co_return true;
 }
 
