@@ -485,6 +485,7 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
     if (isAtEdge) select(item);
     if ((!item || isAtEdge) && hasNumber && queue->IsOnServer()) {
         TavuTrace::Debug("[{0}] - Shifting PlayQueue window to the current track.", musicTag);
+        dataSource_->SetPartMissing(true);  // the user can go on before the server has answered
         try {
             co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, token);
         } catch (const TavuException& failure) {

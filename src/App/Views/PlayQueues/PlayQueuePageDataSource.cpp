@@ -365,8 +365,7 @@ Async::Task<> PlayQueuePageDataSource::PlayQueueAsync(int playQueueItemId) {
     }
     const Queue queue = manager->SetSelectedItem(type_, playQueueItemId);
     if (!queue || !Page()) co_return;
-    queue_ = queue;
-    ShowSelected();
+    ShowLatest(queue);  // of a long one, maybe another part
     emit finished();
     PlayQueuePageNavigationParams start{.queue = queue, .playbackOrigin = queueOrigin};
     // Who chooses a song in the list hears all of it. Another player is only told to go there.

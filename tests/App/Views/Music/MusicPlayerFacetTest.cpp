@@ -81,6 +81,13 @@ struct MusicPlayerFacetTest : testing::Test {
         queues.reset();
     }
 
+    void OpenPlayer() {
+        page->kind = NavigationPage::MusicPlayerPage;
+        page->isInPage = true;
+        page->player = player;
+        player->DataSource()->SetPage(page.get());
+    }
+
     std::shared_ptr<PlayerRequestHandler> MakeEndpoint() {
         return Async::Make<PlayerRequestHandler>(PlayerRequestHandler::Around{
             *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
@@ -303,6 +310,7 @@ TEST_F(LongMusicQueueTest, NamesTheSongThatPlaysThoughTheServerAnswersToAnEarlie
     player->SkipNext();
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     ASSERT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); })) << "there may be more behind it";
+    EXPECT_TRUE(player->CanSkipNext()) << "nobody has to wait for the server";
     player->SkipPrevious();
     ASSERT_TRUE(Plays("Last Stop, Sea Road"));
     server.Release();
@@ -327,14 +335,30 @@ TEST_F(LongMusicQueueTest, ShowsWhatPlaysWhenTheServerIsWellAgain) {
     Play(6);
     ASSERT_TRUE(Plays("Rooms Facing North"));
     player->SetRepeat(RepeatType::All);
+    std::atomic hasFailed = false;
     server.Disturb("/playQueues/*", [&](HttpAnswer& answer) {  // for the window alone
-        if (server.Log("/playQueues/*").back().target.contains("includeRelated=1")) answer.status = 500;
+        if (!server.Log("/playQueues/*").back().target.contains("includeRelated=1")) return;
+        answer.status = 500;
+        hasFailed = true;
     });
     player->SkipNext();
-    ASSERT_TRUE(Eventually([&] { return player->DataSource()->IsPartMissing(); }));
+    ASSERT_TRUE(Eventually([&] { return hasFailed.load(); }));
     server.EndDisturbances();
     EXPECT_TRUE(Plays("Night Bus"));
     EXPECT_FALSE(player->DataSource()->IsPartMissing());
+}
+
+TEST_F(LongMusicQueueTest, ShowsThePartAroundTheSongThatTheUserChose) {
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    OpenPlayer();
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    ASSERT_EQ(data.Items().Count(), 3);
+    data.Play(data.Items()[2].get());
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    EXPECT_EQ(data.CurrentRow(), 1);
+    EXPECT_TRUE(player->CanSkipNext());
 }
 
 TEST_F(LongMusicQueueTest, GoesRoundTheWholeQueue) {
@@ -450,11 +474,8 @@ TEST_F(MusicPlayerFacetTest, GoesOnWithAnAudioBookWhereItsListenerStopped) {
     ASSERT_TRUE(Plays("Gold Dust Hour"));
     EXPECT_TRUE(playsBehind(90s));
 
-    page->kind = NavigationPage::MusicPlayerPage;
-    page->isInPage = true;
-    page->player = player;
+    OpenPlayer();
     MusicPlayerPageDataSource& data = *player->DataSource();
-    data.SetPage(page.get());
     data.Play(data.Items()[3].get());
     EXPECT_TRUE(Eventually([&] { return playsBehind(0s) && !playsBehind(90s); })) << "that is chosen to be heard whole";
     EXPECT_TRUE(Plays("Tin Roof"));
