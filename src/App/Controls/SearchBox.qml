@@ -8,6 +8,7 @@ TextBox {
     signal querySubmitted(string query)
 
     glyph: "search"
+    isReplaced: true
     placeholderText: qsTr("Search")
     inputMethodHints: Qt.ImhNoPredictiveText
 

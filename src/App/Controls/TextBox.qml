@@ -31,7 +31,10 @@ T.TextField {
     selectedTextColor: Theme.accentInk
     opacity: enabled ? 1 : Theme.disabledOpacity
     Accessible.name: placeholderText
+    property bool isEntered: false                     // by the press of a pointer, which sets the cursor afterwards
     onActiveFocusChanged: if (activeFocus && isReplaced && !menu.active) selectAll()
+    onPressed: isEntered = !activeFocus
+    onReleased: if (isEntered && isReplaced && !selectedText) selectAll()
     Keys.onMenuPressed: openMenu(Qt.point(cursorRectangle.x, height))
 
     background: Rectangle {

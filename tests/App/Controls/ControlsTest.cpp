@@ -203,6 +203,17 @@ TEST_F(Controls, ATextHasAMenu) {
     EXPECT_FALSE(FindByText(window->contentItem(), "Copy")->isEnabled());
 }
 
+TEST_F(Controls, TheNextSearchTakesThePlaceOfTheLast) {
+    Show("Button { focus: true } SearchBox { y: 100; width: 300; text: 'Noor Halloran' }");
+    QTest::mouseClick(window.get(), Qt::LeftButton, {}, {200, 120});
+    QTest::keyClick(window.get(), Qt::Key_E);
+    QTest::keyClick(window.get(), Qt::Key_M);
+    EXPECT_EQ(window->activeFocusItem()->property("text").toString().toStdString(), "em");
+    QTest::mouseClick(window.get(), Qt::LeftButton, {}, {48, 120});
+    QTest::keyClick(window.get(), Qt::Key_T);
+    EXPECT_EQ(window->activeFocusItem()->property("text").toString().toStdString(), "tem") << "he corrects it";
+}
+
 TEST_F(Controls, APasswordIsNotReadAloud) {
     Show("TextBox { placeholderText: 'Password'; text: 'lantern'; echoMode: TextInput.Password; focus: true }");
     QQuickItem* box = window->activeFocusItem();
