@@ -19,6 +19,17 @@ QtObject {
     }
     function paint() {
         const path = find(part => part.upButton !== undefined)
-        if (path) path.background.color = Theme.raised         // white, else, with white letters
+        if (!path) return
+        path.background.color = Theme.raised                   // white, else, with white letters
+        folder.target = path.dialog
+    }
+
+    // It marks the first folder in the one that it shows. Of an empty one, Open would do nothing.
+    readonly property Connections folder: Connections {
+        target: null
+        ignoreUnknownSignals: true
+        function onCurrentFolderChanged() {
+            if (target.selectedFolder == "") target.selectedFolder = target.currentFolder
+        }
     }
 }
