@@ -31,6 +31,12 @@ struct ControllerSubscription {
     qint64 commandId = 0;  ///< of its latest command that is done
     int lastStatus = 200;  ///< what came of that
     std::vector<Poll> polls;
+    struct News {
+        TavuNet::TavuClient::Pointer client;
+        QByteArray timelines;
+    };
+    std::optional<News> news;  ///< the latest, while it has not answered to earlier ones
+    bool isBeingTold = false;
     std::chrono::milliseconds renewedAt{};  ///< by the clock's `Uptime`
 };
 

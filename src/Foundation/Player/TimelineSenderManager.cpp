@@ -12,6 +12,8 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QScopeGuard>
+
 #include <fmt/chrono.h>
 
 namespace Tavu {
@@ -49,12 +51,18 @@ Async::Task<std::shared_ptr<TavuContainer>> KeepAsync(Item item, TimelineData ti
     co_return nullptr;
 }
 
-Async::Task<> SendToControllerAsync(TavuClient::Pointer client, QByteArray timelines) {
-    try {
-        co_await TimelineClient(client).SendTimelineAsync(timelines);
-    } catch (const TavuException& failure) {
-        TavuTrace::Error("[{0}] - {1} sending timeline to controller {2}: {3}", senderTag,
-                         GetInnerExceptionChainText(std::current_exception()), client->Address(), failure.what());
+/// One after the other, and the latest of those that wait: each that never gets an answer would keep a connection.
+Async::Task<> SendToControllerAsync(TimelineSenderManager::Subscription controller) {
+    if (std::exchange(controller->isBeingTold, true)) co_return;
+    const auto end = qScopeGuard([&] { controller->isBeingTold = false; });
+    while (const auto news = std::exchange(controller->news, {})) {
+        try {
+            co_await TimelineClient(news->client).SendTimelineAsync(news->timelines);
+        } catch (const TavuException& failure) {
+            TavuTrace::Error("[{0}] - {1} sending timeline to controller {2}: {3}", senderTag,
+                             GetInnerExceptionChainText(std::current_exception()), news->client->Address(),
+                             failure.what());
+        }
     }
 }
 
@@ -222,8 +230,8 @@ void TimelineSenderManager::SendTimelineToControllers(const std::vector<Subscrip
         Timelines own = timelines;
         own.commandId = subscription->commandId;
         const bool isSecure = IsHttpsScheme(client->Address());
-        LogExceptionIfFaulted(
-            SendToControllerAsync(client, own.ToXml({.isSecure = isSecure, .includeMetadata = includeMetadata})));
+        subscription->news = {client, own.ToXml({.isSecure = isSecure, .includeMetadata = includeMetadata})};
+        LogExceptionIfFaulted(SendToControllerAsync(subscription));
     }
     if (lifetime_.IsSuspending()) return;
     lastControllerTimeline_ = timelines;

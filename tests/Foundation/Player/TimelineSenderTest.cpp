@@ -150,6 +150,19 @@ TEST_F(TimelineSenderTest, ASlowServerHoldsUpNoController) {
     EXPECT_TRUE(attic.Log().back().target.contains("state=paused")) << "it learns what happened meanwhile";
 }
 
+TEST_F(TimelineSenderTest, AControllerThatHangsGetsTheLatestWhenItIsBack) {
+    phone.Disturb("/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto context = Play();
+    Subscribe();
+    for (auto time = 1s; time <= 2s; ++time) {
+        page->timelines.video->position = time;
+        Turn(1s);
+    }
+    EXPECT_EQ(Heard(phone, 1).size(), 1u) << "each would take a connection";
+    phone.Release();
+    EXPECT_TRUE(Heard(phone, 1).front().body.contains(R"(time="2000")"));
+}
+
 TEST_F(TimelineSenderTest, AControllerMayWaitForTheNextTimeline) {
     const auto context = Play();
     const auto poll = [&](const char* controller) {
