@@ -32,6 +32,16 @@ protected:
         ASSERT_TRUE(Eventually([] { return PageNavigation::Current() != nullptr; }));
         Await(PageNavigation::Current()->NavigateSafelyAsync(page, {}));
     }
+    void OpenFilm() {
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        ASSERT_TRUE(Shows("Continue watching"));
+        const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
+        Await(NavigateByItemAsync(*PageNavigation::Current(), films->Children().front()));
+        ASSERT_TRUE(Eventually([] {
+            const auto* film = dynamic_cast<const MoviePage*>(PageNavigation::Current());
+            return film && film->DataSource().IsDataLoaded();
+        }));
+    }
     /// The views that the service was asked for.
     QList<QByteArray> Asked() const {
         QList<QByteArray> views;
@@ -111,15 +121,15 @@ TEST_F(AccountListsTest, LoseWhatIsDeletedOnItsPage) {
 }
 
 TEST_F(AccountListsTest, GetAFilmAndSaySo) {
-    Await(OpenServerAsync(server.Url().toString(), {}));
-    ASSERT_TRUE(Shows("Continue watching"));
-    const auto films = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/1/all"));
-    Await(NavigateByItemAsync(*PageNavigation::Current(), films->Children().front()));
-    ASSERT_TRUE(Eventually([] {
-        const auto* film = dynamic_cast<const MoviePage*>(PageNavigation::Current());
-        return film && film->DataSource().IsDataLoaded();
-    }));
+    OpenFilm();
     Press("Watch later");
     EXPECT_TRUE(Shows("Added to Watch Later"));
     EXPECT_EQ(account.Log("POST /tms/playlists/queue/items").size(), 1);
+}
+
+TEST_F(AccountListsTest, AChildHasNoneAndPutsNothingOnThem) {
+    SignIn("mia", "rabbit");
+    OpenFilm();
+    ASSERT_TRUE(Shows("Play"));
+    EXPECT_FALSE(IsShown("Watch later"));
 }

@@ -73,11 +73,12 @@ void VideoPreplayFacet::Update() {
     play_->SetText(Video().IsPlayable() ? QObject::tr("Play") : QObject::tr("Unavailable"));
     play_->SetGlyph(Video().IsPlayable() ? "play-fill" : "exclamation-triangle");
     if (trailer_) trailer_->SetHidden(!item || item->Get("primaryExtraKey").isEmpty());
+    const auto& account = TavuServerManager::Current()->MyTavuAccount();
     queue_->SetEnabled(isLoaded);
-    queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty());
+    queue_->SetHidden(!item || !item->CanQueue() || item->Get("url").isEmpty() || account.isRestricted);
     rate_->SetHidden(!item || !item->CanRate());
-    recommend_->SetHidden(!item || !item->CanRecommend());
-    recommend_->SetEnabled(TavuServerManager::Current()->MyTavuAccount().IsSignedIn());
+    recommend_->SetHidden(!item || !item->CanRecommend() || account.isRestricted);
+    recommend_->SetEnabled(account.IsSignedIn());
     versions_->SetHidden(!Video().IsPlayable() || Video().Versions().size() < 2);
 }
 
@@ -169,7 +170,7 @@ void VideoPreplayFacet::OpenRatings(const QRectF& button) {
 }
 
 Async::Task<> VideoPreplayFacet::QueueAsync() {
-    if (!Data().IsDataLoaded() || !Item() || !Item()->CanQueue()) co_return;
+    if (!queue_->IsEnabled() || queue_->IsHidden()) co_return;
     if (std::exchange(isQueueing_, true)) co_return;  // pressed twice, it would be on the list twice
     const auto end = qScopeGuard([this] { isQueueing_ = false; });
     co_await TryAsync(AddToWatchLaterAsync(Item()));
