@@ -2,6 +2,7 @@
 
 #include <App/Model/Items/LibraryItems.h>
 #include <App/Model/Lists/ItemRows.h>
+#include <Async/Clock.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/ConnectionRules.h>
@@ -62,17 +63,32 @@ NavBarSectionsDataSource::NavBarSectionsDataSource() {
 
 Async::Task<> NavBarSectionsDataSource::RefreshStateAsync(std::stop_token token) {
     RecreateLibrarySectionStaticContent();
-    const auto client = TavuClient::FromPrimaryServer();
-    if (!client) co_return;
+    if (!TavuClient::FromPrimaryServer()) co_return;
     const std::stop_token run = run_.emplace(std::move(token)).Token();
+    if (!co_await TryLoadAsync(run) && !HasSections()) LogExceptionIfFaulted(LoadLaterAsync(run));
+}
+
+Async::Task<bool> NavBarSectionsDataSource::TryLoadAsync(std::stop_token run) {
     try {
+        const auto client = TavuClient::FromPrimaryServer();
+        if (!client) co_return false;
         const auto sections = co_await client->GetContainerAsync("/library/sections", run);
         RecreateLibrarySectionStaticContent();  // a server that was only looked for has said what it can do
         Show(sections);
+        co_return true;
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Warning("[{0}] - {1} loading library sections: {2}", ClassName(),
                            GetInnerExceptionChainText(std::current_exception()), failure.what());
+        co_return false;
+    }
+}
+
+/// A server that fails once would leave the menu without libraries. It is asked again, less and less often.
+Async::Task<> NavBarSectionsDataSource::LoadLaterAsync(std::stop_token run) {
+    for (auto pause = std::chrono::seconds(2);; pause *= 2) {
+        co_await Async::Clock::Current().DelayAsync(pause, run);
+        if (co_await TryLoadAsync(run)) co_return;
     }
 }
 

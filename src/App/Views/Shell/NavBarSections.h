@@ -102,6 +102,8 @@ signals:
     void sectionsChanged();
 
 private:
+    Async::Task<bool> TryLoadAsync(std::stop_token run);
+    Async::Task<> LoadLaterAsync(std::stop_token run);
     void Show(const std::shared_ptr<TavuNet::TavuContainer>& container);
     /// Brings the fixed entries in line with the server and the account.
     void RecreateLibrarySectionStaticContent();

@@ -268,6 +268,16 @@ TEST_F(HomePage, HasNoMenuOfTheFormerUserThatComesLate) {
     EXPECT_FALSE(menu->HasSections());
 }
 
+TEST_F(HomePage, HasItsMenuSoonThoughTheServerFailedAtFirst) {
+    Await(OpenServerAsync(server->Url().toString(), {}));
+    server->Disturb("/library/sections", [](HttpAnswer& answer) { answer.status = 503; });
+    const auto menu = Async::Make<NavBarSectionsDataSource>();
+    Await(menu->RefreshStateAsync({}));
+    EXPECT_FALSE(menu->HasSections());
+    server->EndDisturbances();
+    EXPECT_TRUE(Eventually([&] { return menu->HasSections(); }));
+}
+
 TEST_F(HomePage, LeavesNoSessionToTheNextUser) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Open();
