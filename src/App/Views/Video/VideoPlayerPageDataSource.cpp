@@ -45,6 +45,14 @@ QString DescribeDecision(const TavuItem& session, std::string_view decision) {
                                            : VideoPlayerPageDataSource::tr("Transcode");
 }
 
+/// Lines that stay the same keep the keyboard.
+template <class Line>
+void Offer(ObservableCollection<Line>& list, std::vector<std::shared_ptr<Line>> lines) {
+    if (std::ranges::equal(list, lines, [](const auto& a, const auto& b) { return *a == *b; })) return;
+    list.Clear();
+    list.Append(std::move(lines));
+}
+
 template <class List>
 void MarkSelected(const List& list, int row) {
     for (int i = 0; i < list.Count(); ++i) list[i]->SetSelected(i == row);
@@ -368,8 +376,7 @@ void VideoPlayerPageDataSource::ComputeQualities() {
     std::vector<std::shared_ptr<VideoQualityDataSource>> lines;
     for (const VideoQuality& quality : decision_->availableVideoQualities)
         lines.push_back(Async::Make<VideoQualityDataSource>(quality));
-    qualities_->Clear();
-    qualities_->Append(std::move(lines));
+    Offer(*qualities_, std::move(lines));
 
     const VideoQuality current = decision_->videoQuality.value_or(*VideoQuality::Find(VideoQualitySetting::Original));
     const auto rate = [](const VideoQuality& quality) {
@@ -387,8 +394,7 @@ void VideoPlayerPageDataSource::SetAvailableStreams() {
     const auto set = [&](StreamList& list, TavuStreamType type) {
         const auto selected = GetSelectedStream(*media_, type);
         const int id = selected ? selected->Id() : TavuStream::NoStreamId;
-        list.Clear();
-        list.Append(GetStreamDataSources(*media_, type));
+        Offer(list, GetStreamDataSources(*media_, type));
         MarkSelected(list, FindRow(list, [id](const StreamDataSource& line) { return line.Id() == id; }));
     };
     set(*audioStreams_, TavuStreamType::Audio);

@@ -16,6 +16,7 @@ public:
     explicit VideoQualityDataSource(const VideoQuality& quality) : quality_(quality) {}
 
     const VideoQuality& Quality() const { return quality_; }
+    bool operator==(const VideoQualityDataSource& other) const { return quality_ == other.quality_; }
     QString Name() const { return QObject::tr(quality_.name); }
 
     bool IsSelected() const { return isSelected_; }

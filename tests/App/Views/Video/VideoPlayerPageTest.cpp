@@ -128,10 +128,13 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     TakePicture(Window(), "player-choices");
     EXPECT_TRUE(IsShown("Pause"));
     Press("English (SRT)");
+    const QPointer line = Window().activeFocusItem();
     EXPECT_TRUE(Eventually([&] {
         const bool isConverted = player->sources.size() > 1;  // in the quality of an earlier test: it begins anew
         return isConverted || !server.Log("/subtitles/:/transcode/universal/start").empty();
     }));
+    EXPECT_EQ(line->property("text"), "English (SRT)");
+    EXPECT_EQ(Window().activeFocusItem(), line) << "where the keys go on";
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(IsHidden("English (SRT)"));
     EXPECT_TRUE(PageNavigation::Current()->IsVideoPlayerPage());
