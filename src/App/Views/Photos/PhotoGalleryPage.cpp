@@ -6,6 +6,7 @@
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
 #include <App/Popups/Dialogs.h>
+#include <App/Popups/Toast.h>
 #include <App/Views/Players/HandOver.h>
 #include <App/Views/Players/PlayersCommand.h>
 #include <App/Window/WindowState.h>
@@ -282,7 +283,8 @@ Async::Task<> PhotoGalleryPage::SaveAsync(QString path) {
     QString message;
     try {
         // Also when he leaves the page meanwhile.
-        co_return co_await SavePhotoAsync(photo, path, Dialogs::Current()->Token());
+        co_await SavePhotoAsync(photo, path, Dialogs::Current()->Token());
+        co_return Toast::Show({.content = tr("Saved as “%1”").arg(path)});
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         message = failure.what();

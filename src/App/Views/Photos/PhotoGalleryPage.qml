@@ -23,6 +23,11 @@ FocusScope {
     component Shade: GradientStop { property real amount; color: Qt.rgba(0, 0, 0, amount) }
 
     focus: true
+    Keys.onPressed: event => {
+        const factor = isVideoOpen ? 0 : event.key === Qt.Key_Plus ? 1.25 : event.key === Qt.Key_Minus ? 0.8 : 0
+        event.accepted = factor > 0
+        if (factor) flip.zoomBy(factor)
+    }
 
     // It also tells of a pointer that rests while something moves below it.
     HoverHandler {
@@ -47,11 +52,6 @@ FocusScope {
         Keys.onEnterPressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onSpacePressed: event => { if (!event.isAutoRepeat) play.clicked() }
         Keys.onDownPressed: play.forceActiveFocus(Qt.TabFocusReason)
-        Keys.onPressed: event => {
-            const factor = event.key === Qt.Key_Plus ? 1.25 : event.key === Qt.Key_Minus ? 0.8 : 0
-            event.accepted = factor > 0
-            if (factor) zoomBy(factor)
-        }
     }
     PageMessage {
         anchors.centerIn: parent

@@ -235,6 +235,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     EXPECT_EQ(Gallery()->BeginSaving().fileName(), "Home before dark.jpeg");
     const QImage photo = save("Home before dark.jpeg");
     EXPECT_EQ(photo.size(), QSize(1600, 1000));
+    EXPECT_TRUE(Shows("Saved as “" + folder.filePath("Home before dark.jpeg") + "”"));
 
     Gallery()->BeginSaving();
     Data().MoveNext();  // as a slideshow does while the user looks for a folder
