@@ -55,11 +55,16 @@ Item {
     MouseArea {
         property point start
         property bool isMoving
+        property double lastPress
+        property bool isSecond                     // whoever presses Back twice means the first page, not the window
 
         anchors.fill: parent
         enabled: !bar.isFullScreen || strip.y === 0    // the page below gets no press that was meant for the strip
         onPressed: mouse => {
             WindowState.CloseMenus()
+            const now = Date.now()
+            isSecond = now - lastPress < Qt.styleHints.mouseDoubleClickInterval
+            lastPress = now
             start = Qt.point(mouse.x, mouse.y)
             isMoving = false
         }
@@ -70,7 +75,7 @@ Item {
             isMoving = true
             bar.Window.window.startSystemMove()
         }
-        onDoubleClicked: if (!bar.isFullScreen) WindowState.ToggleMaximized()
+        onDoubleClicked: if (isSecond && !bar.isFullScreen) WindowState.ToggleMaximized()
     }
 
     FocusScope {
