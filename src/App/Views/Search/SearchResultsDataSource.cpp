@@ -186,9 +186,13 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
     }
     if (preferences->EnableSharedSearch()) searches.push_back(SearchSharedAsync(knownServers, run));
     for (const auto& search : searches) co_await search;
-    if (!categories_->IsEmpty()) co_return;
-    SetStatusText(isAnswered_ ? tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_))
-                              : tr("no server answered"));
+    ExplainEmptiness();
+}
+
+void SearchResultsDataSource::ExplainEmptiness() {
+    if (categories_->IsEmpty())
+        SetStatusText(isAnswered_ ? tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_))
+                                  : tr("no server answered"));
 }
 
 /// Where other searches can be made is followed; what goes wrong is logged.
@@ -200,7 +204,6 @@ Async::Task<> SearchResultsDataSource::SearchAsync(std::shared_ptr<Source> sourc
     try {
         const auto answer =
             co_await source->client->GetContainerAsync(ToFullUrl(address, {{"query", queryText_}}), run);
-        isAnswered_ = true;
         std::vector<std::shared_ptr<TavuItem>> results;
         for (const auto& item : answer->Children()) {
             if (!item->Get("machineIdentifier").isEmpty()) continue;
@@ -240,6 +243,7 @@ Async::Task<> SearchResultsDataSource::SearchSharedAsync(QStringList knownServer
 // Results.
 
 void SearchResultsDataSource::AddResults(const std::vector<std::shared_ptr<TavuItem>>& items) {
+    isAnswered_ = true;
     using Tiles = std::vector<std::shared_ptr<SearchResultsItemDataSource>>;
     std::vector<std::pair<Type, Tiles>> found;  // in the order of the answer
     for (const auto& item : items) {
@@ -263,6 +267,15 @@ void SearchResultsDataSource::AddToCategory(Type type,
     category->Items().Append(std::move(tiles));
     categories_->Insert(int(place - categories_->begin()), {category});
     if (!activeCategory_ || wantedCategory_ == type) ApplyCategory(category);
+    SetStatusText({});
+}
+
+/// To search anew would take away the other results.
+void SearchResultsDataSource::OnItemDeleted(const EventManager::Item& item) {
+    if (!RemoveFromLists(*item)) return;
+    categories_->RemoveAll([](const SearchCategory& category) { return category.Items().IsEmpty(); });
+    if (ActiveIndex() < 0) ApplyCategory(categories_->IsEmpty() ? nullptr : *categories_->begin());
+    ExplainEmptiness();
 }
 
 }  // namespace Tavu

@@ -120,8 +120,7 @@ signals:
 
 protected:
     void SetBreadcrumbs() override;
-    /// To search anew would take away the other results.
-    void OnItemDeleted(const EventManager::Item& item) override { RemoveFromLists(*item); }
+    void OnItemDeleted(const EventManager::Item& item) override;
 
 private:
     using Client = TavuNet::TavuClient::Pointer;
@@ -135,6 +134,7 @@ private:
     void SetStatusText(const QString& text) {
         SetProperty(statusText_, text, &SearchResultsDataSource::statusTextChanged);
     }
+    void ExplainEmptiness();
 
     Async::Task<> StartSearchAsync(QString queryText, std::stop_token run);
     Async::Task<> SearchAsync(std::shared_ptr<Source> source, QString address, std::stop_token run);

@@ -127,7 +127,12 @@ TEST_F(SearchResultsTest, LoseWhatIsDeletedAndKeepTheOthers) {
                                "<Video type='movie' ratingKey='5' key='/library/metadata/5' title='Rain'/>"));
     Search("rain");
     ASSERT_EQ(Tabs(), "Movies (1), Shows (1), Episodes (2)");
-    emit program->process.events.itemDeleted(Data().AllCategories()[1]->Items()[0]->Item());
-    EXPECT_EQ(Tabs(), "Movies (1), Shows (0), Episodes (1)");
+    const auto remove = [&] { emit program->process.events.itemDeleted(Data().ActiveCategory()->Items()[0]->Item()); };
+    Press("Shows (1)");
+    remove();
+    EXPECT_EQ(Tabs(), "Movies (1), Episodes (1)");
+    remove();
+    remove();
+    EXPECT_TRUE(Shows("No results for “rain”"));
     EXPECT_EQ(attic.Log("/search").size(), 1);
 }
