@@ -1,6 +1,7 @@
 #include "PlayMedia.h"
 
 #include <App/Pages/Facets/IMediaPlayerFacet.h>
+#include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PageDataSource.h>
 #include <App/Popups/Dialogs.h>
@@ -11,6 +12,7 @@
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Http/Paths.h>
 #include <Net/Library/ItemDetails.h>
 #include <Net/Model/ItemQueries.h>
@@ -232,6 +234,7 @@ Async::Task<bool> OpenInPlaceOfPlayerAsync(PageBase& page, NavigationPage kind, 
 }
 
 Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {
+    const UserSession user;
     const PlayMediaScope scope(page, flags);
     if (!scope.CanPlay()) co_return false;
     if (wish.QueueType() == MediaType::Video) LoadVideoPlayer();
@@ -251,10 +254,11 @@ Async::Task<bool> PlayNewPlayQueueAsync(PageBase& page, CreatePlayQueueParameter
     if (!queue) co_return false;
     const PlayQueuePageNavigationParams start{
         .queue = queue, .playbackOrigin = wish.origin, .mediaIndex = wish.mediaIndex, .viewOffset = wish.offset};
-    // What comes from outside is not about the page where it came.
-    auto* latest = dynamic_cast<PageBase*>(PageNavigation::Current());
-    const bool isFromOutside = flags.testFlag(PagePlayMediaFlag::FromOutside);
-    co_return co_await StartAsync(isFromOutside && latest ? *latest : page, start, {});
+    const auto* latest = dynamic_cast<PageBase*>(PageNavigation::Current());
+    if (!latest || !flags.testFlag(PagePlayMediaFlag::FromOutside)) co_return co_await StartAsync(page, start, {});
+    // What comes from outside is not about the page where it came. Somebody may be asked who he is just now.
+    const auto next = co_await NavigationHelper::WaitForNextPageAsync(latest->Token());
+    co_return !user.IsOver() && co_await StartAsync(*next, start, {});
 }
 
 Async::Task<bool> PlayMediaAsync(PageBase& page, CreatePlayQueueParameters wish, PagePlayMediaFlags flags) {

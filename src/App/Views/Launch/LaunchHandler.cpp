@@ -13,6 +13,7 @@
 #include <App/Views/Status/StatusPage.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Http/QueryString.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/CrashReportHelper.h>
@@ -92,6 +93,7 @@ Async::Task<std::shared_ptr<PageBase>> LaunchHandler::WaitForShelvesAsync(std::s
 Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token token) {
     std::optional<ProgressBarScope> busy((co_await WaitForShelvesAsync(token))->ProgressBar());
     TavuTrace::Info("[{0}] - Attempting to play media - ({1})", handlerTag, link.key);
+    const UserSession session;
     const qint64 user = TavuServerManager::Current()->MyTavuAccount().id;
     std::optional<CreatePlayQueueParameters> media;
     QString failure;
@@ -108,6 +110,7 @@ Async::Task<> LaunchHandler::PlayAsync(LaunchArguments link, std::stop_token tok
         co_return co_await ShowSimpleDialogAsync(QObject::tr("Unable to play media"), failure, token);
     if (!media) co_return;
     auto page = co_await WaitForShelvesAsync(token);  // the user may have gone on
+    if (session.IsOver()) co_return;                  // or made room for another one, who wants nothing of it
     if (TavuServerManager::Current()->MyTavuAccount().id != user)
         co_return co_await PlayAsync(link, token);  // what came belongs to the one before
     if (IsPlayerWithoutMedia(*page)) {

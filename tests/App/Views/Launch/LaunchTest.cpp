@@ -7,6 +7,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LaunchArguments.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -108,6 +109,49 @@ TEST_F(Launches, LeadThereOnceWhenSeveralWaitForTheUser) {
     Async::Home::Settle();
     PageNavigation::Current()->GoBack();
     EXPECT_TRUE(ComesTo(NavigationPage::Home));
+}
+
+TEST_F(Launches, WaitWhileSomebodyIsAskedWhoHeIs) {
+    service.List(server);
+    Open();
+    Await(Manager().Session().SignInMyTavuAsync("jane", "harbour", TavuNet::MyTavuSession::PinLock::Open, 5s));
+    Await(OpenServerAsync(server.Url().toString(), {}));
+    ASSERT_TRUE(ComesTo(NavigationPage::Home));
+    const QString album = Album();
+    auto& queues = *ApplicationPlayQueueManager::Current();
+    const struct {
+        const char* slow;
+        const char* next;
+    } cases[] = {{"/library/metadata/**", "Jane"},
+                 {"/playQueues", "Jane"},
+                 {"/library/metadata/**", "Mia"},
+                 {"/playQueues", "Jane"}};
+    for (const auto& [slow, next] : cases) {
+        const bool isSame = Manager().MyTavuAccount().title == next;
+        queues.ResetCurrentPlayQueue(TavuNet::MediaType::Music);
+        server.ClearLog();
+        server.Disturb(slow, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+        Core().LaunchAgain(LinkTo(album));
+        ASSERT_TRUE(Eventually([&] { return !server.Log(slow).empty(); })) << slow;
+        HomeUserSelection::Current()->SwitchUser();
+        ASSERT_TRUE(Shows("Who’s watching?"));
+        server.EndDisturbances();
+        server.Release();
+        if (slow == QByteArray("/playQueues"))
+            ASSERT_TRUE(Eventually([&] { return queues.GetPlayQueue(TavuNet::MediaType::Music) != nullptr; }));
+        auto search = Manager().BeginServerDiscovery();
+        Press(next);
+        if (isSame) {
+            EXPECT_TRUE(ComesTo(NavigationPage::MusicPlayerPage)) << slow;
+            PageNavigation::Current()->GoBack();
+        }
+        ASSERT_TRUE(
+            Eventually([&] { return IsAt(NavigationPage::Home) && !HomeUserSelection::Current()->IsAsking(); }));
+        Await(OpenServerAsync(server.Url().toString(), {}));
+        search.reset();
+        if (!isSame) QTest::qWait(1000);  // nothing tells that nothing comes
+        EXPECT_TRUE(IsAt(NavigationPage::Home)) << slow << " is for " << next;
+    }
 }
 
 TEST_F(Launches, PlayNothingOfWhoHasSignedOut) {
