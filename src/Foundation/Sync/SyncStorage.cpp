@@ -34,6 +34,12 @@ QString SyncStorage::RootFolder() const {
 
 QString SyncStorage::BaseFolder() const { return BaseFolderIn(RootFolder()); }
 
+void SyncStorage::MakeBaseFolderIn(const QString& root) {
+    const QString base = BaseFolderIn(root);
+    if (!QFileInfo::exists(base) && QDir().mkdir(base))
+        QFile::setPermissions(base, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+}
+
 QString SyncStorage::DeviceFolderIn(const QString& root) {
     return BaseFolderIn(root) + '/' + ServerPathToLocalPath(GetDevicePath());
 }
@@ -53,8 +59,8 @@ QString SyncStorage::AbsoluteLocalPathToLocalPath(const QString& path) const {
 // What is there.
 
 bool SyncStorage::IsThere(const QString& root, std::optional<quint64> used) {
-    const bool mayBeEmpty = root == Platform::DataFolder() || used.value_or(0) == 0;
-    return QFileInfo(root).isDir() && (mayBeEmpty || QFileInfo::exists(DeviceFolderIn(root)));
+    if (root == Platform::DataFolder()) return QFileInfo(root).isDir();
+    return QFileInfo::exists(used.value_or(0) > 0 ? DeviceFolderIn(root) : BaseFolderIn(root));
 }
 
 std::optional<QString> SyncStorage::GetSyncFolder() const {
@@ -63,8 +69,7 @@ std::optional<QString> SyncStorage::GetSyncFolder() const {
         TavuTrace::Warning("[{0}] - Unable to retrieve sync storage base folder", storageTag);
         return std::nullopt;
     }
-    if (!QFileInfo::exists(base) && QDir().mkdir(base))
-        QFile::setPermissions(base, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    MakeBaseFolderIn(root);
     QDir().mkdir(folder);
     if (QFileInfo(folder).isDir() && QFileInfo(folder).isWritable()) return folder;
     TavuTrace::Error("[{0}] - Unable to write to the sync storage folder at {1}", storageTag, base);

@@ -94,6 +94,7 @@ private:
     using Find = std::optional<QString> (*)(const QString& folder, const QString& localPath);
 
     static QString BaseFolderIn(const QString& root) { return root + "/SyncStorage"; }
+    static void MakeBaseFolderIn(const QString& root);
     static QString DeviceFolderIn(const QString& root);
     /// Where a disk was, there may be an empty folder without it. `used` is what should be there.
     static bool IsThere(const QString& root, std::optional<quint64> used);

@@ -88,8 +88,9 @@ Async::Task<bool> SyncStorage::DeleteAllContentAsync() {
     const auto turn = co_await changing_.Obtain(Token());
     co_await AnnounceChangeAsync();
     TavuTrace::Debug("[{0}] - Deleting all local sync storage", changesTag);
-    const bool isDeleted = co_await Async::RunInBackground(
-        [root = RootFolder()] { return QFileInfo(root).isDir() && TryRemoveFolder(DeviceFolderIn(root), root); });
+    const bool isDeleted = co_await Async::RunInBackground([root = RootFolder(), base = BaseFolder()] {
+        return QFileInfo(root).isDir() && TryRemoveFolder(DeviceFolderIn(root), base);
+    });
     if (!isDeleted) co_return false;
     SetUsedSyncStorageSpace(std::nullopt);
     TavuTrace::Debug("[{0}] - Deleted all local sync storage", changesTag);
@@ -169,6 +170,7 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
 SyncTransferOutcome SyncStorage::TryBring(const QString& from, const QString& to, std::stop_token token) {
     try {
         BringFolder(DeviceFolderIn(from), DeviceFolderIn(to), std::move(token));
+        MakeBaseFolderIn(to);
         return SyncTransferOutcome::Success;
     } catch (const std::system_error& failure) {
         TavuTrace::Error("[{0}] - {1} while moving the sync cache to {2}: {3}", changesTag,

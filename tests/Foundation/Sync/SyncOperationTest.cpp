@@ -310,7 +310,7 @@ TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
     const QTemporaryDir place;
     const QString disk = place.filePath("disk"), away = place.filePath("away");
     QDir().mkdir(disk);
-    process->preferences->SyncFolderStorageToken.Set(disk);
+    EXPECT_EQ(Await(process->syncStorage->MoveSyncStorageFolderAsync(disk)), SyncTransferOutcome::Success);
     for (const char* route : {"GET /sync/*/*/library/sections/**", "GET /sync/*/*/library/parts/**"}) {
         attic.Disturb(route, [&](HttpAnswer&) { QDir().rename(disk, away); });
         EXPECT_EQ(Sync(), SyncOperationState::Cancelled) << route;

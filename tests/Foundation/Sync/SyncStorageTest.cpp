@@ -134,6 +134,17 @@ TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
     }
 }
 
+TEST_F(SyncStorageTest, TakesNoOtherDiskForItsOwnBeforeThereIsContent) {
+    EXPECT_TRUE(Await(storage.DeleteAllContentAsync()));
+    EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::Success);
+    EXPECT_TRUE(storage.Initialized());
+    EXPECT_TRUE(Await(storage.DeleteAllContentAsync()));
+    EXPECT_TRUE(storage.Initialized());
+    ASSERT_TRUE(QDir(otherDisk.filePath("SyncStorage")).removeRecursively());  // an empty mount point
+    EXPECT_FALSE(storage.Initialized());
+    EXPECT_EQ(storage.GetBufferedFreeDiskSpace(), SyncStorage::Unavailable);
+}
+
 TEST_F(SyncStorageTest, LosesNothingWhenItIsKilledWhileItMoves) {
     const Files files = Read(storage.BaseFolder());
     process->End();

@@ -162,8 +162,8 @@ Async::Task<> SyncStatusPageDataSource::LoadThumbnailAsync(Row row, std::stop_to
 
 Async::Task<> SyncStatusPageDataSource::CalculateAvailableStorageAsync(std::stop_token) {
     const auto* storage = SyncStorage::Current();
-    const quint64 available = co_await Async::RunInBackground([storage] {  // nothing while its disk is not there
-        return storage->Initialized() ? storage->GetSyncAvailableDiskSpace().space : 0;
+    const quint64 available = co_await Async::RunInBackground([storage] {
+        return storage->Initialized() ? storage->GetSyncAvailableDiskSpace().space : SyncStorage::Unavailable;
     });
     const QString before = StorageFree();
     bytesAvailable_ = available;

@@ -109,6 +109,7 @@ bool SyncStatusPageDataSource::IsCancelling() const {
 }
 
 QString SyncStatusPageDataSource::StorageFree() const {
+    if (bytesAvailable_ == SyncStorage::Unavailable) return tr("sync location not available");
     return bytesAvailable_ ? tr("%1 available").arg(ToFriendlyFileSize(qint64(*bytesAvailable_)))
                            : tr("calculating available storage…");
 }

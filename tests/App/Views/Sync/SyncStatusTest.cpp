@@ -95,6 +95,9 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     Press("Sync now");
     EXPECT_TRUE(Shows("Sync complete"));
     EXPECT_TRUE(Shows("Idle"));
+    program->process.preferences->SyncFolderStorageToken.Set("/nowhere");
+    EXPECT_TRUE(Shows("Sync location not available"));
+    program->process.preferences->SyncFolderStorageToken.Reset();
 }
 
 TEST_F(SyncStatusTest, FetchesByItselfWhatAServerHasConverted) {
