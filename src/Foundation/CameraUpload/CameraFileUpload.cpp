@@ -10,7 +10,6 @@
 #include <Net/Tracing/TavuTrace.h>
 
 #include <QFile>
-#include <QFileInfo>
 
 #include <cerrno>
 #include <csignal>
@@ -62,28 +61,14 @@ Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token 
     co_return false;
 }
 
-/// The server would take two files of the same name and second for one.
-QString FileName(const StorageFileWithPath& file) {
-    const QFileInfo info(file.path);
-    const auto isTaken = [folder = info.path() + '/'](const QString& name) { return QFileInfo::exists(folder + name); };
-    QString name = info.fileName();
-    if (name.contains('\\')) {  // there it may separate folders
-        name.replace('\\', '_');
-        while (isTaken(name)) name.prepend('_');
-    }
-    if (!QFileInfo(name).suffix().isEmpty()) return name;
-    while (isTaken(name + ".jpg")) name += '_';
-    return name + ".jpg";
-}
-
 QString PathOf(const CameraFileUpload& upload) {
+    QString folder = upload.file.relativePath.section('/', 0, -2);
     QueryStringBuilder query{{"sectionID", upload.sectionId},
                              {"locationID", upload.locationId},
-                             {"filename", FileName(upload.file)},
+                             {"filename", upload.file.relativePath.section('/', -1)},
                              {"type", QString::number(int(upload.file.fileType))},
                              {"createdAt", QString::number(upload.file.CreatedSecond())}};
-    const QString folder =
-        upload.folder.trimmed().isEmpty() ? upload.file.relativePath : upload.folder + '/' + upload.file.relativePath;
+    if (!upload.folder.trimmed().isEmpty()) folder.prepend(upload.folder + '/');
     if (!folder.trimmed().isEmpty()) query.Set("subdirectory", folder);
     return "/library/metadata" + query.ToString();
 }

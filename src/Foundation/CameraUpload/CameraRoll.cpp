@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
+#include <map>
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -75,19 +76,25 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
 
 namespace {
 
-/// Most names that are no UTF-8 are Latin-1. The folders on the way may be older or newer. No two files get the same
-/// text: the server would take them for one.
+/// Most names that are no UTF-8 are Latin-1. The folders on the way may be older or newer.
 QString ToText(const QByteArray& diskPath) {
     QStringList names;
-    QByteArray folder;
-    for (const QByteArray& name : diskPath.split('/')) {
-        const bool isUtf8 = name.isValidUtf8();
-        QString text = isUtf8 ? QFile::decodeName(name) : QString::fromLatin1(name);
-        while (!isUtf8 && ::access((folder + QFile::encodeName(text)).constData(), F_OK) == 0) text.prepend('_');
-        names << text;
-        folder += name + '/';
-    }
+    for (const QByteArray& name : diskPath.split('/'))
+        names << (name.isValidUtf8() ? QFile::decodeName(name) : QString::fromLatin1(name));
     return names.join('/');
+}
+
+/// `Photo`, `Clip`, or `Unknown` for what is neither.
+MetadataType GetFileType(const QByteArray& diskPath, const QString& path) {
+    QFile file;
+    file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+    return TypeOf(QMimeDatabase().mimeTypeForFileNameAndData(path, &file));
+}
+
+/// A server may separate folders by "\".
+QString ToServerPath(QString path) {
+    path.replace('\\', '_');
+    return QFileInfo(path).suffix().isEmpty() ? path + ".jpg" : path;
 }
 
 /// None without a camera folder.
@@ -100,22 +107,31 @@ std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
     std::vector<StorageFileWithPath> files;
     const auto all = Look(nullptr);
     if (!all) return files;
-    const QString folder = Platform::CameraFolder();
-    for (const QByteArray& diskPath : all->Paths()) {
+    const QByteArrayList diskPaths = all->Paths();
+    const auto toServerPath = [folder = Platform::CameraFolder() + '/'](const QString& path) {
+        return ToServerPath(path.mid(folder.size()));
+    };
+    std::map<QString, int> namesakes;
+    for (const QByteArray& diskPath : diskPaths) ++namesakes[toServerPath(ToText(diskPath))];
+    for (const QByteArray& diskPath : diskPaths) {
         const auto onDisk = FindOnDisk(diskPath);
         if (!onDisk || uploaded.contains(*onDisk)) continue;
         const QString path = ToText(diskPath);
-        const MetadataType type = GetFileType(path);
-        if (type != MetadataType::Unknown)
-            files.push_back({diskPath, path, QFileInfo(path).path().mid(folder.size() + 1), type, *onDisk});
+        const MetadataType type = GetFileType(diskPath, path);
+        if (type == MetadataType::Unknown) continue;
+        QString serverPath = toServerPath(path);
+        // The server would take two of the same name and second for one, and say that it has the other.
+        if (namesakes[serverPath] > 1 && !diskPath.endsWith('/' + serverPath.toUtf8())) {
+            const QByteArray mark = QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).toHex().first(8);
+            serverPath.insert(serverPath.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
+        }
+        files.push_back({diskPath, path, serverPath, type, *onDisk});
     }
-    std::ranges::sort(files, {}, [](const auto& file) { return std::tie(file.onDisk.created, file.path); });
+    std::ranges::sort(files, {}, [](const auto& file) { return std::tie(file.onDisk.created, file.diskPath); });
     return files;
 }
 
 }  // namespace
-
-MetadataType GetFileType(const QString& path) { return TypeOf(QMimeDatabase().mimeTypeForFile(path)); }
 
 Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token token) {
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();

@@ -25,16 +25,13 @@ struct FileOnDisk {
 struct StorageFileWithPath {
     QByteArray diskPath;   ///< opens it
     QString path;          ///< for people; older devices gave names that are no UTF-8
-    QString relativePath;  ///< of its folder, below the camera folder: "2017/May"; empty for one that lies there itself
+    QString relativePath;  ///< below the album on the server, where no other file has it: "2017/May/sun.jpg"
     TavuNet::MetadataType fileType = TavuNet::MetadataType::Unknown;  ///< `Photo` or `Clip`
     FileOnDisk onDisk;
 
     /// As "_CameraUploadLastDate" counts.
     qint64 CreatedSecond() const { return std::chrono::floor<std::chrono::seconds>(onDisk.created).count(); }
 };
-
-/// `Photo`, `Clip`, or `Unknown` for what is neither. Any thread.
-TavuNet::MetadataType GetFileType(const QString& path);
 
 /// None for a file without content, and for one that cannot be read. Any thread.
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);

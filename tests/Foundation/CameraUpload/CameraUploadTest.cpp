@@ -131,13 +131,22 @@ TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
 }
 
 TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
-    camera.Add("IMG_1", "GIF89a without a suffix");
-    camera.Add("IMG_1.jpg", "one that is longer than the other");
-    for (const char* name : {"slash.jpg", "back\\slash.jpg", "other\\slash.jpg"}) camera.Add(name, "same");
+    const auto names = {"IMG_1",     "IMG_1.jpg",      "back\\slash.jpg",  "a\\b_c.jpg",      "a_b\\c.jpg",
+                        "a_b_c.jpg", "a\\b/c.jpg",     "a_b/c.jpg",        "caf\u00e9/1.jpg", "caf\xe9/1.jpg",
+                        "caf\xe9/1", "caf\xe9\\2.jpg", "caf\u00e9\\2.jpg", "_caf\xe9/1.jpg",  "_caf\u00e9/1.jpg"};
+    for (const char* name : names) {
+        const std::filesystem::path path = camera.Path("").toStdString() + name;
+        std::filesystem::create_directories(path.parent_path());
+        std::ofstream(path) << "GIF89a";
+        std::filesystem::last_write_time(path, std::filesystem::file_time_type::clock::now() - 24h);
+    }
     EXPECT_EQ(Upload(), "");
-    QStringList sent = Sent();
-    sent.sort();
-    EXPECT_EQ(sent, (QStringList{"IMG_1.jpg", "IMG_1_.jpg", "back_slash.jpg", "other_slash.jpg", "slash.jpg"}));
+    std::set<QByteArray> sent;
+    for (const auto& file : attic.Uploads()->Files())
+        sent.insert(QByteArray(file.folder + "/" + file.name).replace("//", "/"));
+    EXPECT_EQ(sent.size(), names.size());
+    for (const char* name : {"/IMG_1.jpg", "/back_slash.jpg", "/a_b_c.jpg", "/a_b/c.jpg", "/caf\u00e9/1.jpg"})
+        EXPECT_TRUE(sent.contains("Holidays" + QByteArray(name))) << name;
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
@@ -153,19 +162,6 @@ TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
     EXPECT_EQ(sent, (std::map<QByteArray, QByteArray>{{"Holidays/\u00c9t\u00e9/p\u00e8re.jpg", "p\xe8re.jpg"},
                                                       {"Holidays/\u00c9t\u00e9/p\u00e9re.jpg", "p\xe9re.jpg"}}));
     EXPECT_TRUE(Waiting().empty());
-}
-
-TEST_F(CameraUploadTest, SendsBothWhenAFolderWasCopiedFromAnOlderDevice) {
-    for (const char* folder : {"caf\u00e9", "caf\xe9"}) {
-        const std::string path = camera.Path("").toStdString() + folder;
-        ASSERT_TRUE(std::filesystem::create_directory(path));
-        std::ofstream(path + "/1.jpg") << "same";
-        std::filesystem::last_write_time(path + "/1.jpg", std::filesystem::file_time_type::clock::now() - 24h);
-    }
-    EXPECT_EQ(Upload(), "");
-    std::set<QByteArray> folders;
-    for (const auto& file : attic.Uploads()->Files()) folders.insert(file.folder);
-    EXPECT_EQ(folders, (std::set<QByteArray>{"Holidays/_caf\u00e9", "Holidays/caf\u00e9"}));
 }
 
 TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {

@@ -178,7 +178,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
     mediaItems_ = std::move(files);
     const auto isShown = [](const std::shared_ptr<MediaItemWithOrder>& item, const StorageFileWithPath& file) {
-        return item && item->File().path == file.path;
+        return item && item->File().diskPath == file.diskPath;
     };
     if (mediaItems_.empty()) current_.reset();
     else if (!isShown(current_, mediaItems_.front())) current_ = Async::Make<MediaItemWithOrder>(mediaItems_.front());
@@ -275,7 +275,7 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
         load_.End();
         // Those before it were sent by the program in the background while this one waited for its turn.
         auto left = std::exchange(mediaItems_, {});
-        const auto first = std::ranges::find(left, file.path, &StorageFileWithPath::path);
+        const auto first = std::ranges::find(left, file.diskPath, &StorageFileWithPath::diskPath);
         if (first != left.end()) left.erase(left.begin(), first);
         ShowMediaItems(std::move(left));
     }
@@ -285,7 +285,7 @@ void CameraUploadStatusDataSource::OnUploadStarting(const StorageFileWithPath& f
 
 void CameraUploadStatusDataSource::OnUploadFinished(const StorageFileWithPath& file, int current, int total) {
     auto left = std::exchange(mediaItems_, {});
-    std::erase_if(left, [&](const StorageFileWithPath& other) { return other.path == file.path; });
+    std::erase_if(left, [&](const StorageFileWithPath& other) { return other.diskPath == file.diskPath; });
     ShowMediaItems(std::move(left));
     const auto each = (Async::Clock::Current().Uptime() - uploadBegin_) / current;
     const QString time = RemainingTime(std::chrono::floor<std::chrono::seconds>(each * (total - current)));
