@@ -28,8 +28,10 @@ struct TranscodedImageSource {
     bool isOriginal = false;  ///< small, and nobody shall scale it
     bool isFile = false;      ///< see `FromFile`; no document of a server says so
 
-    /// Of a photo or video on this disk.
-    static TranscodedImageSource FromFile(const QString& path) { return {.address = path, .isFile = true}; }
+    /// Of a photo or video on this disk, whose path need not be text.
+    static TranscodedImageSource FromFile(const QByteArray& diskPath) {
+        return {.address = QString::fromLatin1(diskPath), .isFile = true};
+    }
 
     bool IsEmpty() const { return address.isEmpty(); }
     bool IsPackaged() const { return address.startsWith(QLatin1StringView("qrc:/")); }

@@ -103,7 +103,7 @@ QString GetFileForPath(const QString& address) {
 
 TavuHttpAnswer CreateThumbnailHttpResponse(const TavuHttpRequest& request, const QString& file, int size) {
     try {
-        const auto thumbnail = Platform::MakeThumbnail(file, size);
+        const auto thumbnail = Platform::MakeThumbnail(QFile::encodeName(file), size);
         return AnswerWithRange(request, ToDevice(thumbnail.file), thumbnail.mimeType);
     } catch (const std::exception& failure) {
         TavuTrace::Warning("[{0}] - {1} in CreateThumbnailHttpResponseAsync: {2}", libraryTag,

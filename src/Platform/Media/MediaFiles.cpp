@@ -12,6 +12,7 @@
 
 #include <stdexcept>
 
+#include <fcntl.h>
 #include <sys/xattr.h>
 
 namespace Platform {
@@ -40,10 +41,9 @@ QString TitleOf(const Exiv2::Image& photo) {
 /// A film that stands at one of its pictures, or is only looked into.
 class StillVideo {
 public:
-    StillVideo(const QString& path, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
+    StillVideo(const QByteArray& diskPath, Mpv::Options options) : player_(Mpv::Open(Complete(std::move(options)))) {
         // Other formats may be lists of files and hosts, whatever they are called.
-        Command({"loadfile", QFile::encodeName(path), "replace",
-                 "access-references=no,demuxer=lavf,demuxer-lavf-format=mov"});
+        Command({"loadfile", diskPath, "replace", "access-references=no,demuxer=lavf,demuxer-lavf-format=mov"});
         WaitFor(MPV_EVENT_FILE_LOADED);
     }
 
@@ -97,8 +97,10 @@ private:
     quint64 question_ = 0;
 };
 
-QImage DrawPhoto(const QString& path, int size) {
-    QImageReader reader(path);
+QImage DrawPhoto(const QByteArray& diskPath, int size) {
+    QFile file;
+    file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+    QImageReader reader(&file);
     reader.setDecideFormatFromContent(true);
     reader.setAutoTransform(true);
     if (reader.format() != "jpeg" && reader.format() != "png") throw std::runtime_error("This is no photo");
@@ -109,9 +111,9 @@ QImage DrawPhoto(const QString& path, int size) {
     return photo;
 }
 
-QImage DrawVideo(const QString& path, int size) {
+QImage DrawVideo(const QByteArray& diskPath, int size) {
     // The first pictures are often black.
-    StillVideo video(path, {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}});
+    StillVideo video(diskPath, {{"aid", "no"}, {"start", "10%"}, {"hr-seek", "no"}});
     video.WaitFor(MPV_EVENT_PLAYBACK_RESTART);
     const QVariantMap shot = video.Command({"screenshot-raw", "video"}).toMap();
     const QByteArray pixels = shot.value("data").toByteArray();
@@ -145,7 +147,7 @@ PhotoFacts ReadPhotoFacts(const QString& path) {
 }
 
 VideoFacts ReadVideoFacts(const QString& path) {
-    StillVideo video(path, {{"track-auto-selection", "no"}});
+    StillVideo video(QFile::encodeName(path), {{"track-auto-selection", "no"}});
     const auto tags = video.Ask("metadata").toMap();
     VideoFacts facts;
     facts.title = tags.value("title").toString();
@@ -166,9 +168,10 @@ VideoFacts ReadVideoFacts(const QString& path) {
     return facts;
 }
 
-Thumbnail MakeThumbnail(const QString& path, int size) {
-    const bool isVideo = path.endsWith(".mp4", Qt::CaseInsensitive) || path.endsWith(".m4v", Qt::CaseInsensitive);
-    const QImage picture = isVideo ? DrawVideo(path, size) : DrawPhoto(path, size);
+Thumbnail MakeThumbnail(const QByteArray& diskPath, int size) {
+    const QByteArray name = diskPath.toLower();
+    const bool isVideo = name.endsWith(".mp4") || name.endsWith(".m4v");
+    const QImage picture = isVideo ? DrawVideo(diskPath, size) : DrawPhoto(diskPath, size);
     Thumbnail thumbnail;
     QBuffer file(&thumbnail.file);
     file.open(QIODevice::WriteOnly);

@@ -53,7 +53,7 @@ struct Thumbnail {
     QByteArray mimeType;
 };
 /// Of a photo, or of a video whose name says so, upright and as large as fits into a square of `size` pixels.
-Thumbnail MakeThumbnail(const QString& path, int size);
+Thumbnail MakeThumbnail(const QByteArray& diskPath, int size);
 
 /// What the user thinks of a file: two for each star, up to 10, and 0 for nothing. It stands beside the contents, where
 /// file managers have it, too.

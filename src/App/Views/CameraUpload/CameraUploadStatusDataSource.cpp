@@ -46,7 +46,7 @@ QString RemainingTime(std::chrono::seconds left) {
 }  // namespace
 
 QString MediaItemWithOrder::Name() const { return QFileInfo(file_.path).completeBaseName(); }
-QString MediaItemWithOrder::Picture() const { return TranscodedImageSource::FromFile(file_.path).Key(); }
+QString MediaItemWithOrder::Picture() const { return TranscodedImageSource::FromFile(file_.diskPath).Key(); }
 
 CameraUploadStatusDataSource::CameraUploadStatusDataSource()
     : StatusPane(StatusPivot::CameraUpload, tr("Camera upload"),

@@ -9,6 +9,8 @@
 #include <Support/CameraFolder.h>
 #include <Support/Places.h>
 
+#include <filesystem>
+
 using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
@@ -53,6 +55,16 @@ TEST_F(CameraUploadStatus, ShowsWhatComesWhileItIsOpen) {
     camera.Add("new/dawn.jpg", "a photo");
     program->clock.Turn(3s);
     EXPECT_TRUE(Shows("Waiting for upload: 10"));
+}
+
+TEST_F(CameraUploadStatus, ShowsPhotosOfOlderDevices) {
+    std::filesystem::rename(camera.Path("aurora.jpg").toStdString(), camera.Path("").toStdString() + "p\xe8re.jpg");
+    Open();
+    EXPECT_TRUE(Eventually([&] {
+        auto pictures = FindItems<BetterImage>(*Window().contentItem());
+        std::erase_if(pictures, [](const BetterImage* picture) { return picture->Source().isEmpty(); });
+        return pictures.size() >= 9 && std::ranges::all_of(pictures, &BetterImage::IsOpened);
+    }));
 }
 
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
