@@ -4,6 +4,8 @@
 
 #include <QCoreApplication>
 
+#include <functional>
+
 namespace Tavu {
 
 /// What a player works through, in order: the items of a container, one of which is selected. A media server has made
@@ -21,6 +23,8 @@ public:
         bool hasBeenEdited = false;          ///< the user put something in, or moved or removed it
         Item sourcePlaylist = {};            ///< null without one
         QStringList selectedAddresses = {};  ///< of what the user had chosen from a longer list; empty when it was all
+        /// To its server in the name of who edits it (see `EditTurn`); else of the present user.
+        std::function<std::shared_ptr<const TavuNet::TavuClient>()> client = {};
     };
 
     PlayQueue(Container container, TavuNet::MediaType type, Origin origin);

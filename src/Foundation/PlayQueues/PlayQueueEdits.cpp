@@ -1,8 +1,8 @@
 #include "PlayQueueEdits.h"
 
-#include "PlayQueue.h"
-
-#include <Net/Http/TavuClient.h>
+#include <Net/Http/Paths.h>
+#include <Net/Http/QueryString.h>
+#include <Net/Http/TavuHeaders.h>
 
 #include <map>
 
@@ -40,21 +40,40 @@ Edits EditsOf(const TavuItem& playlist) {
     return EditsOf({serverId, true, playlist.MetadataId()});
 }
 
-Async::Task<EditTurn> ObtainAsync(Edits edits, std::stop_token token) {
+Async::Task<EditTurn> ObtainAsync(Edits edits, OwnClient client, std::stop_token token) {
     auto turn = co_await edits->lock.Obtain(token);
-    co_return EditTurn{edits, std::move(turn)};
+    co_return EditTurn{edits, std::move(turn), client};
 }
 
 }  // namespace
 
+OwnClient MakeOwnClient(std::shared_ptr<const TavuAddressableObject> object) {
+    const auto userId = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
+    const QString way = object->Client() ? TavuClient::FromItem(*object)->MakeAbsoluteUrl("/") : QString();
+    return [=, user = userId()]() -> TavuClient::Pointer {
+        if (user == userId()) return TavuClient::FromItem(*object);
+        const auto connection = std::make_shared<TavuConnection>(
+            ParseAddress(way).adjusted(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment));
+        connection->accessToken = ParseQueryString(way).Get(TavuHeaders::XTavuToken);
+        return std::make_shared<TavuClient>(connection);
+    };
+}
+
+std::shared_ptr<PlayQueue> EditTurn::Own(const PlayQueue& queue) const {
+    PlayQueue::Origin origin = queue.GetOrigin();
+    origin.client = client;
+    return std::make_shared<PlayQueue>(queue.GetContainer(), queue.Type(), origin);
+}
+
 std::stop_token EditTurn::ListToken() const { return edits->list.get_token(); }
 
 Async::Task<EditTurn> ObtainEditTurnAsync(const PlayQueue& queue, std::stop_token token) {
-    return ObtainAsync(EditsOf({queue.ServerId(), queue.IsPlaylist(), queue.Id()}), token);
+    return ObtainAsync(EditsOf({queue.ServerId(), queue.IsPlaylist(), queue.Id()}), MakeOwnClient(queue.GetContainer()),
+                       token);
 }
 
 Async::Task<EditTurn> ObtainEditTurnAsync(const TavuItem& playlist, std::stop_token token) {
-    return ObtainAsync(EditsOf(playlist), token);
+    return ObtainAsync(EditsOf(playlist), {}, token);
 }
 
 void EndEditsOf(const TavuItem& playlist) { EditsOf(playlist)->list.request_stop(); }

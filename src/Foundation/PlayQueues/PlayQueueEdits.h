@@ -1,21 +1,29 @@
 #pragma once
 
+#include "PlayQueue.h"
+
 #include <Async/Lock.h>
-#include <Net/Model/TavuItem.h>
+#include <Net/Http/TavuClient.h>
 
 namespace Tavu {
 
-class PlayQueue;
-
 // What people change in a play queue or a playlist reaches its server in their order, whichever list they see it in.
 // Main thread only.
+
+/// Leads to the server of `object` in the name of the present user, also once another one has taken over: then no other
+/// way does. To be called for each request.
+using OwnClient = std::function<TavuNet::TavuClient::Pointer()>;
+OwnClient MakeOwnClient(std::shared_ptr<const TavuNet::TavuAddressableObject> object);
 
 /// A turn to edit a list, which others wait for as long as somebody has it.
 struct EditTurn {
     struct Edits;
     std::shared_ptr<const Edits> edits;
     Async::Lock::Turn turn;
+    OwnClient client;
 
+    /// Any version of the list, to be edited in the name of who asked for the turn.
+    std::shared_ptr<PlayQueue> Own(const PlayQueue& queue) const;
     /// Stops when the list is deleted: then nobody needs to hear that it could not be changed.
     std::stop_token ListToken() const;
 };

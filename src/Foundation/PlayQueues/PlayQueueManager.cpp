@@ -27,7 +27,10 @@ constexpr auto managerTag = "PlayQueueManager";
 using Container = PlayQueue::Container;
 using Item = PlayQueue::Item;
 
-TavuClient::Pointer ClientOf(const PlayQueue& queue) { return TavuClient::FromItem(*queue.GetContainer()); }
+TavuClient::Pointer ClientOf(const PlayQueue& queue) {
+    const auto& client = queue.GetOrigin().client;
+    return client ? client() : TavuClient::FromItem(*queue.GetContainer());
+}
 
 QStringList AddressesOf(const TavuContainer::Items& items) {
     QStringList addresses;
@@ -334,6 +337,7 @@ Async::Task<PlayQueueManager::Container> PlayQueueManager::ShowPlaceAsync(Queue 
 PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin) {
     const Queue current = GetPlayQueue(queue.Type());
     if (!current || !current->IsSameAs(queue)) return current;
+    origin.client = nullptr;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw TavuHttpException(404, tr("The server did not send the Play Queue"));
@@ -357,36 +361,31 @@ bool PlayQueueManager::CanAddToUpNext(const Container& container, std::optional<
     return queue->GetContainer()->IsLibraryContainer() && !server.isEmpty() && server == ClientOf(*queue)->DeviceId();
 }
 
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Container container, MediaType type,
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Queue queue, Container container,
                                                                            bool unwatched, Place place) {
-    const auto client = container->IsLibraryContainer() ? TavuClient::FromItem(*container) : nullptr;
-    return AddAsync(client,
+    return AddAsync(queue, container->IsLibraryContainer() ? TavuClient::FromItem(*container)->DeviceId() : QString(),
                     {container->Get("librarySectionUUID"), container->address,
                      ToMetadataType(ToLeafType(container->type)), unwatched},
-                    type, place);
-}
-
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Item item, MediaType type, bool unwatched,
-                                                                           Place place, QString directoryAddress) {
-    const QString address =
-        directoryAddress.isEmpty() ? item->Address() : ToFullUrl(directoryAddress, {{"excludeSeedItem", "1"}});
-    return AddAsync(TavuClient::FromItem(*item),
-                    {item->LibrarySectionUuid(), address, ToMetadataType(ToLeafType(item->Type())), unwatched}, type,
                     place);
 }
 
-/// `client` is that of the content; null for what no queue of a server can have.
-Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(TavuClient::Pointer client,
-                                                                PlayQueueClient::LibraryContent content, MediaType type,
-                                                                Place place) {
-    const Queue queue = GetPlayQueue(type);
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddToPlayQueueAsync(Queue queue, Item item, bool unwatched,
+                                                                           Place place, QString directoryAddress) {
+    const QString address =
+        directoryAddress.isEmpty() ? item->Address() : ToFullUrl(directoryAddress, {{"excludeSeedItem", "1"}});
+    return AddAsync(queue, TavuClient::FromItem(*item)->DeviceId(),
+                    {item->LibrarySectionUuid(), address, ToMetadataType(ToLeafType(item->Type())), unwatched}, place);
+}
+
+/// `serverId` is that of the content; empty for what no queue of a server can have.
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(Queue queue, QString serverId,
+                                                                PlayQueueClient::LibraryContent content, Place place) {
     if (queue && queue->IsSynthetic()) throw TavuException(tr("Cannot add to synthetic Play Queue"));
     // Another server may have a queue with this number, too, and it is somebody else's.
-    if (!queue || !queue->IsOnServer() || queue->IsShuffled() || !client ||
-        client->DeviceId() != ClientOf(*queue)->DeviceId())
+    if (!queue || !queue->IsOnServer() || queue->IsShuffled() || serverId.isEmpty() || serverId != queue->ServerId())
         throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
-    const auto answer =
-        co_await PlayQueueClient(client).AddToPlayQueueAsync(*queue->Id(), type, content, place, Token());
+    const auto answer = co_await PlayQueueClient(ClientOf(*queue))
+                            .AddToPlayQueueAsync(*queue->Id(), queue->Type(), content, place, Token());
     co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer), {.hasBeenEdited = true});
 }
 

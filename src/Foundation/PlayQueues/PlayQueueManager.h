@@ -60,15 +60,14 @@ public:
 
     // Edits. They return what plays then: the new queue, mostly.
 
-    /// Whether `AddToPlayQueueAsync` would take this container.
+    // They reach their queue though something else plays by now, or the player is not controlled any more.
+
+    /// Whether the current queue would take this container.
     bool CanAddToUpNext(const Container& container, std::optional<MediaType> type) const;
-    Async::Task<Queue> AddToPlayQueueAsync(Container container, MediaType type, bool unwatched, Place place);
+    Async::Task<Queue> AddToPlayQueueAsync(Queue queue, Container container, bool unwatched, Place place);
     /// With an address, what the server lists there is added: what goes with the item, but not the item.
-    Async::Task<Queue> AddToPlayQueueAsync(Item item, MediaType type, bool unwatched, Place place,
+    Async::Task<Queue> AddToPlayQueueAsync(Queue queue, Item item, bool unwatched, Place place,
                                            QString directoryAddress = {});
-
-    // These reach their queue though something else plays by now, or the player is not controlled any more.
-
     /// To the beginning when there is no entry to come after.
     Async::Task<Queue> MovePlayQueueItemAsync(Queue queue, int playQueueItemId, std::optional<int> afterItemId);
     Async::Task<Queue> DeletePlayQueueItemAsync(Queue queue, int playQueueItemId);
@@ -103,8 +102,8 @@ protected:
 
 private:
     Async::Task<Queue> CreateAsync(CreatePlayQueueParameters parameters, std::stop_token token);
-    Async::Task<Queue> AddAsync(TavuNet::TavuClient::Pointer client, TavuNet::PlayQueueClient::LibraryContent content,
-                                MediaType type, Place place);
+    Async::Task<Queue> AddAsync(Queue queue, QString serverId, TavuNet::PlayQueueClient::LibraryContent content,
+                                Place place);
     std::optional<int> FindPlace(const PlayQueue& queue, std::optional<int> removedId) const;
     Async::Task<Container> ShowPlaceAsync(Queue queue, Container answer, std::optional<int> removedId = {});
     Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);

@@ -148,9 +148,9 @@ TEST_F(PlayMediaTest, KeepsAQueueThatTheUserHasMade) {
     auto* queues = ApplicationPlayQueueManager::Current();
     auto wish = HalfWatchedFilm();
     wish.offset = 5min;
-    Await(queues->CreatePlayQueueAsync(wish));
+    const auto queue = Await(queues->CreatePlayQueueAsync(wish));
     const auto edited =
-        Await(queues->AddToPlayQueueAsync(wish.selectedItem, MediaType::Video, false, PlayQueueManager::Place::Next));
+        Await(queues->AddToPlayQueueAsync(queue, wish.selectedItem, false, PlayQueueManager::Place::Next));
     ASSERT_TRUE(edited->HasBeenEdited());
     for (const char* answer : {"No", "Yes"}) {
         const auto start = PlayMediaAsync(Page(), wish);
@@ -239,8 +239,8 @@ TEST_F(PlayMediaTest, AsksNoMoreOnceAControllerPlaysSomethingElse) {
     wish.offset = 0ms;
     for (const bool isInPlayer : {false, true}) {
         starts.clear();
-        Await(queues->CreatePlayQueueAsync(wish));
-        Await(queues->AddToPlayQueueAsync(wish.selectedItem, MediaType::Video, false, PlayQueueManager::Place::Next));
+        const auto made = Await(queues->CreatePlayQueueAsync(wish));
+        Await(queues->AddToPlayQueueAsync(made, wish.selectedItem, false, PlayQueueManager::Place::Next));
         const auto start = PlayMediaAsync(Page(), wish);
         ASSERT_TRUE(Shows("Video Play Queue")) << isInPlayer;
 

@@ -154,7 +154,7 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     EXPECT_EQ(edited->OriginatingContainerAddress(), QStringLiteral("/playQueues/%1").arg(*queue->Id()));
 
     const auto next = Season(2)->Children().at(0);
-    edited = Await(queues->AddToPlayQueueAsync(next, MediaType::Video, false, Place::Next));
+    edited = Await(queues->AddToPlayQueueAsync(edited, next, false, Place::Next));
     EXPECT_EQ(Titles(edited).at(1), "A Borrowed Coat");
     EXPECT_EQ(Titles(edited), TitlesOnServer(queue));
     EXPECT_TRUE(queues->CanAddToUpNext(Season(2), MediaType::Video));
@@ -165,7 +165,7 @@ TEST_F(PlayQueueManagerTest, ChangesTheQueueOfTheServer) {
     EXPECT_EQ(Selected(shuffled), titles.first());
     EXPECT_TRUE(shuffled->HasBeenEdited());
     EXPECT_FALSE(queues->CanAddToUpNext(Season(2), MediaType::Video));
-    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(Season(2), MediaType::Video, false, Place::Next)), TavuException);
+    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(shuffled, Season(2), false, Place::Next)), TavuException);
 
     for (const HttpAnswer& useless : {HttpAnswer{.status = 500}, HttpAnswer::Xml("<MediaContainer size=\"0\"/>")}) {
         server.Disturb("/playQueues/**", [=](HttpAnswer& answer) { answer = useless; });
@@ -382,7 +382,7 @@ TEST_F(LocalPlayQueueTest, LivesOnThisDeviceWhenTheServerIsTooOld) {
     EXPECT_EQ(shorter->ItemCount(), 1999);
     EXPECT_EQ(Selected(shorter), "6") << "not the first one again";
     EXPECT_EQ(shorter->Version(), 4);
-    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(tracks, MediaType::Music, false, Place::Next)), TavuException);
+    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(shorter, tracks, false, Place::Next)), TavuException);
     queues->SetSelectedItem(MediaType::Music, 1500);
 
     ASSERT_TRUE(IsOnDisk(shorter));

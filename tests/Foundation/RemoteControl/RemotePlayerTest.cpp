@@ -110,7 +110,7 @@ TEST_F(RemotePlayerTest, MirrorsWhatThePlayerPlays) {
     };
     Await(mirror->DeletePlayQueueItemAsync(queue, next + 1));
     EXPECT_TRUE(isTold(1));
-    Await(mirror->AddToPlayQueueAsync(queue->SelectedItem(), MediaType::Video, false, PlayQueueClient::Place::Next));
+    Await(mirror->AddToPlayQueueAsync(queue, queue->SelectedItem(), false, PlayQueueClient::Place::Next));
     EXPECT_TRUE(isTold(2));
 
     Await(players->UnsubscribeAsync());

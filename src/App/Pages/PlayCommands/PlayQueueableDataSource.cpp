@@ -10,7 +10,6 @@
 #include <App/Window/InputMode.h>
 #include <Foundation/Metrics/InteractionReports.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
-#include <Net/Devices/UserToken.h>
 #include <Net/Library/LeafItemResolver.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tools/Cancellation.h>
@@ -252,14 +251,19 @@ Async::Task<Container> PlayQueueableDataSource::GetContainerForPlayQueueAsync(Co
 
 namespace {
 
-/// To change what plays. Its server hears of one change after the other, also when the window closes meanwhile.
-Async::Task<std::optional<EditTurn>> ObtainTurnAsync(MediaType type) {
-    const UserSession user;
+/// What plays, to be changed. Its server hears of one change after the other, also when the window closes or another
+/// user takes over meanwhile.
+struct UpNext {
+    EditTurn turn;
+    std::shared_ptr<PlayQueue> queue;
+};
+Async::Task<UpNext> ObtainUpNextAsync(MediaType type) {
     const auto queue = PlayQueueManager::Get()->GetPlayQueue(type);
-    if (!queue) co_return std::nullopt;
+    if (!queue) co_return UpNext();
     auto turn = co_await ObtainEditTurnAsync(*queue, PlayQueueManager::Get()->Token());
-    if (user.IsOver()) throw Async::OperationCanceled();
-    co_return turn;
+    const auto latest = PlayQueueManager::Get()->GetPlayQueue(type);
+    const auto own = turn.Own(latest && latest->IsSameAs(*queue) ? *latest : *queue);
+    co_return UpNext{std::move(turn), own};
 }
 
 }  // namespace
@@ -269,8 +273,9 @@ Async::Task<> PlayQueueableDataSource::AddPageAsync(Place place) {
     const auto type = GetLeafMediaType();
     if (!container || container->Children().empty() || !type) throw TavuException(NothingToPlay());
     ReportClick(place == Place::Next ? "playNext" : "addToQueue", source_.Item());
-    const auto turn = co_await ObtainTurnAsync(*type);
-    co_await PlayQueueManager::Get()->AddToPlayQueueAsync(container, *type, source_.IsUnwatchedFilterEnabled(), place);
+    const auto upNext = co_await ObtainUpNextAsync(*type);
+    co_await PlayQueueManager::Get()->AddToPlayQueueAsync(upNext.queue, container, source_.IsUnwatchedFilterEnabled(),
+                                                          place);
     OpenPlayer();
 }
 
@@ -278,8 +283,9 @@ Async::Task<> PlayQueueableDataSource::AddItemAsync(Item item, Place place) {
     const auto type = GetLeafMediaType();
     if (!type) throw TavuException(NothingToPlay());
     ReportClick(place == Place::Next ? "playNext" : "addItemToUpNext", item);
-    const auto turn = co_await ObtainTurnAsync(*type);
-    co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(), place);
+    const auto upNext = co_await ObtainUpNextAsync(*type);
+    co_await PlayQueueManager::Get()->AddToPlayQueueAsync(upNext.queue, item, source_.IsUnwatchedFilterEnabled(),
+                                                          place);
     OpenPlayer();
 }
 
@@ -291,13 +297,11 @@ Async::Task<> PlayQueueableDataSource::AddSelectionAsync(Place place) {
     std::vector tiles(selection_->begin(), selection_->end());
     // Each of them goes right behind what plays, before those that came there earlier.
     if (place == Place::Next) std::ranges::reverse(tiles);
-    const UserSession user;
-    const auto turn = co_await ObtainTurnAsync(*type);
+    const auto upNext = co_await ObtainUpNextAsync(*type);
     for (const auto& tile : tiles) {
-        if (user.IsOver()) co_return;  // the queue is somebody else's by now
         if (const Item item = ItemOf(tile))
-            co_await PlayQueueManager::Get()->AddToPlayQueueAsync(item, *type, source_.IsUnwatchedFilterEnabled(),
-                                                                  place);
+            co_await PlayQueueManager::Get()->AddToPlayQueueAsync(upNext.queue, item,
+                                                                  source_.IsUnwatchedFilterEnabled(), place);
         // Who tries again after a failure adds nothing twice.
         if (selection_->Contains(*tile)) selection_->Toggle(*tile);
     }

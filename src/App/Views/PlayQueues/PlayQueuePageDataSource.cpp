@@ -9,9 +9,6 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/Paths.h>
-#include <Net/Http/QueryString.h>
-#include <Net/Http/TavuHeaders.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -38,25 +35,6 @@ Async::Task<Queue> LoadChangedPlaylistAsync(PlayQueue::Container answer, std::st
 }
 
 qint64 UserId() { return TavuServerManager::Current()->MyTavuAccount().id; }
-
-/// To the server of a queue, with the token of the present user; empty for one that no server has.
-QString GetWay(const PlayQueue& queue) {
-    const auto& container = *queue.GetContainer();
-    return queue.IsLocal() || !container.Client() ? QString() : TavuClient::FromItem(container)->MakeAbsoluteUrl("/");
-}
-
-/// For an edit that waited while another user took over: its way is the only one that leads there in the name of who
-/// made it.
-Queue ForFormerUser(const PlayQueue& queue, const QString& way) {
-    const auto connection = std::make_shared<TavuConnection>(
-        ParseAddress(way).adjusted(QUrl::RemovePath | QUrl::RemoveQuery | QUrl::RemoveFragment));
-    connection->accessToken = ParseQueryString(way).Get(TavuHeaders::XTavuToken);
-    const auto container = std::make_shared<TavuContainer>(std::make_shared<TavuClient>(connection),
-                                                           queue.GetContainer()->type, queue.GetContainer()->address);
-    if (!queue.IsPlaylist()) container->Set("playQueueID", *queue.Id());
-    container->Set("playQueueShuffled", queue.IsShuffled());
-    return std::make_shared<PlayQueue>(container, queue.Type(), queue.GetOrigin());
-}
 
 Async::Task<bool> AskAsync(QString title, QString question) {
     co_return co_await Dialogs::AskAsync(SimpleYesNoDialog(title, question)) == SimpleYesNoDialogOutcome::Yes;
@@ -201,17 +179,13 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
         if (--unsettled_ == 0) Show(queue_);
     });
     const Queue meant = queue_;
-    const qint64 user = UserId();
-    const QString way = GetWay(*meant);
     const auto end = PlayQueueManager::Get()->Token();
     const auto turn = co_await ObtainEditTurnAsync(*meant, end);
     Async::ThrowIfCanceled(end);
     Async::ThrowIfCanceled(turn.ListToken());
-    const bool isOfFormerUser = user != UserId();
-    if (isOfFormerUser && way.isEmpty()) co_return;
     const bool isOnShow = queue_ && queue_->IsSameAs(*meant);
     try {
-        const Queue edited = co_await edit(isOfFormerUser ? ForFormerUser(*meant, way) : isOnShow ? queue_ : meant);
+        const Queue edited = co_await edit(turn.Own(isOnShow ? *queue_ : *meant));
         if (edited && edited->IsSameAs(*meant)) queue_ = edited;
     } catch (const TavuException&) {
         Async::ThrowIfCanceled(turn.ListToken());
@@ -318,7 +292,7 @@ Async::Task<Queue> PlayQueuePageDataSource::AddNextAsync(Queue queue, Item song,
     auto* manager = PlayQueueManager::Get();
     const Queue now = manager->GetPlayQueue(type_);
     if (!now || !now->IsSameAs(*queue)) co_return nullptr;  // it would not come after what he heard
-    co_return co_await manager->AddToPlayQueueAsync(song, type_, false, PlayQueueManager::Place::Next, directoryKey);
+    co_return co_await manager->AddToPlayQueueAsync(queue, song, false, PlayQueueManager::Place::Next, directoryKey);
 }
 
 void PlayQueuePageDataSource::Shuffle() {

@@ -2,8 +2,6 @@
 
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <Foundation/Events/EventManager.h>
-#include <Foundation/PlayQueues/PlayQueueEdits.h>
-#include <Net/Devices/UserToken.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -66,11 +64,11 @@ Async::Task<> PlaylistAddition::CreateAsync(QString title) {
 
 /// With the first piece.
 Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
-    const PlayQueueClient playlists(TavuClient::FromItem(*content_.container));
-    const auto answer = co_await playlists.CreatePlaylistAsync({.type = ToPlaylistType(content_.mediaType),
-                                                                .title = title,
-                                                                .isSmart = content_.isSmart,
-                                                                .content = NextContent()});
+    const auto answer =
+        co_await PlayQueueClient(client_()).CreatePlaylistAsync({.type = ToPlaylistType(content_.mediaType),
+                                                                 .title = title,
+                                                                 .isSmart = content_.isSmart,
+                                                                 .content = NextContent()});
     created_ = FirstOf(answer);
     if (!created_) throw TavuException(tr("Something went wrong. Please try again."));
     OnNextTaken();
@@ -78,13 +76,10 @@ Async::Task<> PlaylistAddition::CreatePlaylistAsync(QString title) {
 }
 
 Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
-    const PlayQueueClient playlists(TavuClient::FromItem(*content_.container));
-    const UserSession user;
     // The program waits for it when its window closes.
     const auto turn = co_await ObtainEditTurnAsync(*playlist, {});
     while (!rest_.empty()) {
-        if (user.IsOver()) co_return;
-        const auto answer = co_await playlists.AddToPlaylistAsync(*playlist, NextContent());
+        const auto answer = co_await PlayQueueClient(client_()).AddToPlaylistAsync(*playlist, NextContent());
         OnNextTaken();
         if (const Item changed = FirstOf(answer)) playlist = changed;
     }

@@ -2,6 +2,7 @@
 
 #include <App/Model/Items/DetailedItemDataSourceBase.h>
 #include <App/Pages/PlayCommands/IPlaylistEditor.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Net/Library/PlayQueueClient.h>
 
 #include <deque>
@@ -61,6 +62,7 @@ private:
     void Show(bool isBusy, const QString& errorText);
 
     const PlaylistContent content_;
+    const OwnClient client_ = MakeOwnClient(content_.container);
     std::deque<Piece> rest_;
     Item created_;
     Item result_;

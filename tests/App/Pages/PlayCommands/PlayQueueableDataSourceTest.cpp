@@ -229,9 +229,14 @@ TEST_F(PlayQueueableDataSourceTest, SaysOnceWhatFailsUnlessTheUserHasGone) {
     Press("OK");
 }
 
-TEST_F(PlayQueueableDataSourceTest, AddsNothingToWhatTheNextUserPlays) {
+TEST_F(PlayQueueableDataSourceTest, AddsEverythingInTheNameOfWhoChoseItThoughAnotherUserTakesOver) {
     StandIn::MediaServer server;
+    const auto come = [&](const QString& token) {
+        Manager().PrimaryServer()->ActiveConnection()->accessToken = token;
+        Manager().Publish();
+    };
     OpenQueuedFilms(server);
+    come("jane-here");
 
     server.Disturb("PUT /playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
     server.ClearLog();
@@ -239,9 +244,12 @@ TEST_F(PlayQueueableDataSourceTest, AddsNothingToWhatTheNextUserPlays) {
     List().AddSelectedItemsToUpNext(PlayQueueManager::Place::AtTheEnd);
     ASSERT_TRUE(Eventually([&] { return server.Log("/playQueues/*").size() == 1; }));
     EXPECT_TRUE(IsAnyEditWaiting()) << "the program does not end before";
-    UserSession::End();
+    Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
+    come("mia-here");
     server.EndDisturbances();
     server.Release();
     EXPECT_TRUE(Eventually([] { return !IsAnyEditWaiting(); }));
-    EXPECT_EQ(server.Log("PUT /playQueues/*").size(), 1);
+    const auto additions = server.Log("PUT /playQueues/*");
+    EXPECT_EQ(additions.size(), 3);
+    for (const auto& addition : additions) EXPECT_TRUE(addition.target.contains("jane-here"));
 }

@@ -66,6 +66,10 @@ protected:
     QPoint HandleOf(int row) {
         return Line(row)->mapToScene({Line(row)->width() - 24, Line(row)->height() / 2}).toPoint();
     }
+    void UseToken(const QString& token) {
+        Manager().PrimaryServer()->ActiveConnection()->accessToken = token;
+        Manager().Publish();
+    }
     static void Drag(int from, int to) {
         const auto line = List().Items()[from];
         List().Move(line.get(), to);
@@ -78,10 +82,10 @@ protected:
         for (const auto& row : list.Items()) titles << row->Title();
         return titles;
     }
+    static QString Address() { return Queues().GetPlayQueue(MediaType::Video)->OriginatingContainerAddress(); }
     /// As the server has it now.
-    static QStringList Queued() {
+    static QStringList Queued(const QString& address = Address()) {
         QStringList titles;
-        const QString address = Queues().GetPlayQueue(MediaType::Video)->OriginatingContainerAddress();
         const auto items = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(address + "?window=100"));
         for (const auto& item : items->Children()) titles << item->GetTitle();
         return titles;
@@ -227,11 +231,7 @@ TEST_F(PlayQueueTest, ChangesNoOtherThanTheOneOnShow) {
 }
 
 TEST_F(PlayQueueTest, IsChangedInTheNameOfWhoDidItThoughAnotherUserTakesOver) {
-    const auto come = [&](const QString& token) {
-        Manager().PrimaryServer()->ActiveConnection()->accessToken = token;
-        Manager().Publish();
-    };
-    come("jane-here");
+    UseToken("jane-here");
     Queue();
     OpenPage();
     server.Disturb("DELETE /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
@@ -240,7 +240,7 @@ TEST_F(PlayQueueTest, IsChangedInTheNameOfWhoDidItThoughAnotherUserTakesOver) {
     const auto removals = [&] { return server.Log("DELETE /playQueues/**"); };
     ASSERT_TRUE(Eventually([&] { return removals().size() == 1; }));
     Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
-    come("mia-here");
+    UseToken("mia-here");
     server.EndDisturbances();
     server.Release();
     EXPECT_TRUE(Eventually([&] { return removals().size() == 2; }));
@@ -365,6 +365,27 @@ TEST_F(LongPlayQueueTest, TakesALineToTheTopOfWhatCanBeSeenAndNoFurther) {
     Drag(3, 0);
     order.move(11, 8);
     EXPECT_TRUE(Eventually([&] { return Queued() == order; }));
+}
+
+TEST_F(LongPlayQueueTest, TakesALineNoFurtherWhenAnotherUserTakesOver) {
+    UseToken("jane-here");
+    Queue(10);
+    OpenPage();
+    const QString address = Address();
+    QStringList order = Queued();
+    server.Disturb("PUT /playQueues/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto moves = [&] { return server.Log("PUT /playQueues/**"); };
+    Drag(1, 2);
+    Drag(3, 0);
+    order.move(9, 10);
+    order.move(11, 8);
+    ASSERT_TRUE(Eventually([&] { return moves().size() == 1; }));
+    Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
+    UseToken("mia-here");
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Eventually([&] { return Queued(address) == order; }));
+    for (const auto& move : moves()) EXPECT_TRUE(move.target.contains("jane-here"));
 }
 
 TEST_F(LongPlayQueueTest, KeepsStillWhileTheUserHoldsALine) {

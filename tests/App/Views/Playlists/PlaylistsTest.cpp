@@ -98,6 +98,27 @@ TEST_F(PlaylistsTest, ANewOneGetsEachSongOnceAlsoAfterAFailure) {
     EXPECT_EQ(PopupHost::Current()->Find<PlayQueuePopup>()->List()->Title(), "Mix");
 }
 
+TEST_F(PlaylistsTest, OneGetsEverythingThoughAnotherUserTakesOver) {
+    const auto come = [&](const QString& token) {
+        Manager().PrimaryServer()->ActiveConnection()->accessToken = token;
+        Manager().Publish();
+    };
+    come("jane-here");
+    const auto& album = Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns").DataSource();
+    for (const char* title : {"Glasshouse", "Open Water"}) album.PlayQueue()->Selection().Select(SongCalled(title));
+    server.Disturb("PUT /playlists/*/items", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Press("Add Selected to Playlist");
+    Press("By the sea");
+    const auto additions = [&] { return server.Log("PUT /playlists/*/items"); };
+    ASSERT_TRUE(Eventually([&] { return additions().size() == 1; }));
+    Manager().SetMyTavuAccount({.accessToken = "mia", .id = 3}, AccountChange::Switched);
+    come("mia-here");
+    server.EndDisturbances();
+    server.Release();
+    ASSERT_TRUE(Eventually([&] { return additions().size() == 2; }));
+    for (const auto& addition : additions()) EXPECT_TRUE(addition.target.contains("jane-here"));
+}
+
 TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
     Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     Press("Play queue");
