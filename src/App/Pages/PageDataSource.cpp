@@ -1,12 +1,15 @@
 #include "PageDataSource.h"
 
 #include "PageBase.h"
+#include "ServerReturn.h"
 
 #include <App/Model/Lists/ItemRows.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
+
+#include <QScopeGuard>
 
 using TavuNet::TavuItem;
 
@@ -161,6 +164,17 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
         }
     }
     return wasListed;
+}
+
+void PageDataSource::RefreshOnReturn() {
+    if (page_ && page_->IsInPage()) TavuNet::LogExceptionIfFaulted(RefreshOnReturnAsync(PageScope().Token()));
+}
+
+Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token visit) {
+    if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
+    const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
+    co_await ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
+    TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
 }
 
 Async::Task<> PageDataSource::TryMirrorDetailsAsync(std::shared_ptr<TavuItem> item) {

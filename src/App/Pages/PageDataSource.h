@@ -86,6 +86,10 @@ protected:
     /// Takes away its rows and those of its parts, at once. False when there are none.
     bool RemoveFromLists(const TavuNet::TavuItem& item);
 
+    /// For a page that says in itself that the primary server did not answer: refreshes when that can be asked again,
+    /// unless the user has gone.
+    void RefreshOnReturn();
+
     /// Shows them on the player that the user controls, too, if any. Logs what goes wrong.
     Async::Task<> TryMirrorDetailsAsync(std::shared_ptr<TavuNet::TavuItem> item);
 
@@ -96,9 +100,12 @@ protected:
     void ShowTrail(const std::vector<NavigationItem>& places);
 
 private:
+    Async::Task<> RefreshOnReturnAsync(std::stop_token visit);
+
     PageBase* page_ = nullptr;
     bool isDataLoaded_ = false;
     bool hasLoadFailed_ = false;
+    bool isAwaitingServer_ = false;
     std::optional<Async::Scope> pageScope_;
     std::optional<Async::Scope> pageAndSubPageScope_;
 };

@@ -2,10 +2,7 @@
 
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/SelectedItem.h>
-#include <App/Pages/ServerReturn.h>
 #include <Foundation/Texts/Resources.h>
-
-#include <QScopeGuard>
 
 namespace Tavu {
 
@@ -45,18 +42,10 @@ void OnlinePageDataSource::OnListAtRest() {
     if (Items()->HasGivenUp()) {
         SetModelessMessage(
             Async::Make<ModelessMessageDataSource>(Error, Resources::GetString("OnlinePage_Error_CannotReachMyTavu")));
-        if (!Client()->IsMyTavu() && Page() && Page()->IsInPage())
-            LogExceptionIfFaulted(RefreshOnReturnAsync(PageScope().Token()));
+        if (!Client()->IsMyTavu()) RefreshOnReturn();
     } else if (Items()->IsEmpty())
         SetModelessMessage(Async::Make<ModelessMessageDataSource>(Information, Resources::GetString(emptyText_)));
     else SetModelessMessage(nullptr);
-}
-
-Async::Task<> OnlinePageDataSource::RefreshOnReturnAsync(std::stop_token visit) {
-    if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
-    const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
-    co_await ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
-    RefreshLater();
 }
 
 void OnlinePageDataSource::SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message) {

@@ -57,12 +57,10 @@ private:
     ModelessMessageDataSource* Message() const { return modelessMessage_.get(); }
     void SetModelessMessage(std::shared_ptr<ModelessMessageDataSource> message);
     void OnListAtRest();
-    Async::Task<> RefreshOnReturnAsync(std::stop_token visit);
 
     const NavigationPage page_;
     const char* const emptyText_;
     std::shared_ptr<ModelessMessageDataSource> modelessMessage_;
-    bool isAwaitingServer_ = false;
 };
 
 }  // namespace Tavu

@@ -1,15 +1,12 @@
 #include "PlaylistPopupDataSource.h"
 
 #include <App/Model/Lists/ItemRows.h>
-#include <App/Pages/ServerReturn.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Library/PlayQueueClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
-
-#include <QScopeGuard>
 
 namespace Tavu {
 
@@ -83,13 +80,6 @@ void PlaylistPopupDataSource::RefreshLater() {
     if (IsDataLoaded()) LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
 }
 
-Async::Task<> PlaylistPopupDataSource::RefreshOnReturnAsync(std::stop_token visit) {
-    if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
-    const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
-    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), visit);
-    RefreshLater();
-}
-
 void PlaylistPopupDataSource::SetBreadcrumbs() {
     ShowTrail({NavigationItem(NavigationPage::PlaylistsPage, tr("Playlists"))});
 }
@@ -124,8 +114,7 @@ Async::Task<> PlaylistPopupDataSource::LoadPlaylistListAsync(TavuClient::Pointer
         std::erase_if(playlists->Children(),
                       [&](const auto& item) { return TypeOf(*item) != wanted || item->GetBoolean("smart"); });
     if (!hasFailed || !container_) Show(playlists, hasFailed);
-    if (hasFailed && !container_ && Page() && Page()->IsInPage())
-        LogExceptionIfFaulted(RefreshOnReturnAsync(PageScope().Token()));
+    if (hasFailed && !container_) RefreshOnReturn();
 }
 
 void PlaylistPopupDataSource::Show(std::shared_ptr<TavuContainer> playlists, bool hasFailed) {

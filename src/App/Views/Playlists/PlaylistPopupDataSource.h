@@ -79,7 +79,6 @@ private:
                                         std::optional<TavuNet::PlaylistType> wanted, std::stop_token run);
     void Show(std::shared_ptr<TavuNet::TavuContainer> playlists, bool hasFailed = false);
     void RefreshLater();
-    Async::Task<> RefreshOnReturnAsync(std::stop_token visit);
 
     const std::shared_ptr<Playlists> videoPlaylists_ = Async::Make<Playlists>();
     const std::shared_ptr<Playlists> musicPlaylists_ = Async::Make<Playlists>();
@@ -88,7 +87,6 @@ private:
     Message musicPlaylistMessage_;
     TavuNet::MediaType activeMediaType_ = TavuNet::MediaType::Invalid;
     Async::Latest run_{Token()};
-    bool isAwaitingServer_ = false;
 };
 
 }  // namespace Tavu
