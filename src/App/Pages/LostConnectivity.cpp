@@ -72,18 +72,19 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     auto* manager = TavuServerManager::Current();
     if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell() || !NeedsPrimaryServer()) co_return;
     const Server lost = manager->PrimaryServer();
+    if (lost && lost->IsAvailable())
+        co_await lost->TryTestConnectionsAsync(TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive,
+                                               manager->AppLifetimeCancellationToken());
+    if (lost && lost->IsAvailable()) co_return;
     const Server self = FindSelfServer();
     if (self && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {
         manager->SetPrimaryServer(self, TavuNet::PrimaryServerChangeReason::Fallback,
                                   "connection lost: reverting to self");
         co_return GoHome();
     }
-    if (!lost) co_return;
-    if (lost->IsAvailable())
-        co_await lost->TryTestConnectionsAsync(TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive,
-                                               manager->AppLifetimeCancellationToken());
-    if (lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
-    const ServerReturn back(lost, PageScope().Token());
+    if (!lost || lost->IsAvailable() || !IsInPage() || Kind() == NavigationPage::Home) co_return;
+    ServerReturn back(lost, PageScope().Token());
+    back.Ask(lost);
     if (!lost->IsSelf() && !IsPopupOpen())
         co_await ShowSimpleDialogAsync(tr("Connection lost"),
                                        tr("The connection to the server was lost. Please press OK to select a server "
@@ -94,8 +95,9 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
 
 /// The question goes when the server comes back.
 Async::Task<bool> SuspendResumePageBase::AskToBrowseLocalDeviceAsync(Server lost) {
-    if (IsPopupOpen()) co_return false;
-    const ServerReturn back(lost, PageScope().Token());
+    if (!CanShowPopup()) co_return false;
+    ServerReturn back(lost, PageScope().Token());
+    back.Ask(lost);
     auto question = SimpleYesNoDialog(tr("Connection lost"),
                                       tr("The connection to the server was lost. Would you like to browse your local "
                                          "device instead?"));

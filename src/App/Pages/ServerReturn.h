@@ -30,16 +30,17 @@ public:
                          });
     }
 
-    /// Asks the server itself, too: nobody else tests a connection that counts as good, though a request has failed on
-    /// it. One that answers at once has not been away.
-    void Ask(const TavuNet::TavuClient::Pointer& client) {
-        if (client) TavuNet::LogExceptionIfFaulted(AskAsync(this, client, token_));
+    /// Asks the server itself, too: others test its connection only now and then, and not at all while it counts as
+    /// good, though a request has failed on it. On a good one, a server that answers at once has not been away.
+    void Ask(const std::shared_ptr<TavuNet::TavuServer>& server) {
+        if (const auto client = TavuNet::TavuClient::FromDevice(server))
+            TavuNet::LogExceptionIfFaulted(AskAsync(this, server, client, token_));
     }
 
     /// For a page that says in itself that the server did not answer: ends when it can be asked again.
     static Async::Task<> WaitAsync(std::shared_ptr<TavuNet::TavuServer> server, std::stop_token visit) {
         ServerReturn back(server, visit);
-        back.Ask(TavuNet::TavuClient::FromDevice(server));
+        back.Ask(server);
         co_await Async::Completion<>().Awaited(back.Token()).Ended();
         Async::ThrowIfCanceled(visit);
     }
@@ -54,13 +55,18 @@ private:
         absence_.End();
     }
     /// `back` is there as long as the token has not stopped.
-    static Async::Task<> AskAsync(ServerReturn* back, TavuNet::TavuClient::Pointer client, std::stop_token token) {
-        for (bool wasAway = false;; wasAway = true) {
+    static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server,
+                                  TavuNet::TavuClient::Pointer client, std::stop_token token) {
+        for (bool wasAway = !server->IsAvailable();; wasAway = true) {
             try {
                 co_await client->GetAsync("/", token);
                 Async::ThrowIfCanceled(token);
-                if (wasAway) back->Happen();
-                co_return;
+                if (!wasAway) co_return;
+                // Everybody else is to hear of it, too.
+                const bool isThere = co_await server->TryTestConnectionsAsync(
+                    TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive, token);
+                Async::ThrowIfCanceled(token);
+                if (isThere) co_return back->Happen();
             } catch (const TavuNet::TavuException&) {
                 Async::ThrowIfCanceled(token);
             }

@@ -237,8 +237,10 @@ Async::Task<> SuspendResumePageBase::GetStateAsync(Work work, Hooks hooks) {
         if (Token().stop_requested()) co_return;  // nobody has this page any more, and what it works with may have gone
         LogExceptionIfThrown([&] { (this->*(failure ? hooks.error : hooks.end))(); });
         if (!failure) break;
-        // It may have been asked at an address where it is no more. Once that explains the failure.
-        const bool isBack = back.HasHappened() && !std::exchange(wasBack, true);
+        // It may have been asked at an address where it is no more, or while it was away for a moment. Once that
+        // explains the failure.
+        const bool isBack = !wasBack && (back.HasHappened() || co_await IsThereAsync(failure));
+        wasBack = wasBack || isBack;
         isAgain = isBack && IsInPage() && !TavuNet::IsOperationCanceledException(failure);
         if (!isAgain) isAgain = co_await RecoverAsync(failure);
     } while (isAgain);
@@ -273,6 +275,15 @@ Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failur
                                                        TavuNet::TavuDevice::TestUntil::OneIsActive, lifetime);
 }
 
+/// After a request that got no answer: the server has one now.
+Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure) {
+    const auto server = ServerBehind(parameter_);
+    if (!server || !IsInPage() || !IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_return false;
+    const ProgressBarScope busy(this);
+    co_return co_await server->TryTestConnectionsAsync(
+        TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive, PageScope().Token());
+}
+
 /// Whether to try again.
 Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
     if (!IsInPage() || TavuNet::IsOperationCanceledException(failure)) co_return false;
@@ -301,8 +312,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind(parameter_);
     ServerReturn back(server, PageScope().Token());
-    if (server && IsOrComesOf<TavuNet::HttpRequestException>(failure))
-        back.Ask(TavuNet::TavuClient::FromDevice(server));
+    back.Ask(server);
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,

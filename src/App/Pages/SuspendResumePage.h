@@ -71,6 +71,7 @@ private:
     void ReportVisit() const;
     Async::Task<> GetStateAsync(Work work, Hooks hooks);
     Async::Task<std::exception_ptr> TryAsync(Work work, std::exception_ptr lastFailure);
+    Async::Task<bool> IsThereAsync(std::exception_ptr failure);
     Async::Task<bool> RecoverAsync(std::exception_ptr failure);
 
     Async::Task<> OnPrimaryServerConnectivityLostAsync();

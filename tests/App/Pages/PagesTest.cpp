@@ -20,6 +20,7 @@
 #include <QQuickView>
 
 using namespace Tavu;
+using namespace std::chrono_literals;
 using Item = FilmPageDataSource::Item;
 
 namespace {
@@ -43,6 +44,7 @@ public:
 class PagesTest : public testing::Test {
 protected:
     PagesTest() {
+        clock.Run();
         NavigationHelper::RegisterPage<FilmPage>(QUrl::fromLocalFile(Fixture("pages/FilmPage.qml")));
         NavigationHelper::RegisterPage<FaultyPage>(QUrl::fromLocalFile(Fixture("pages/FilmPage.qml")));
         Await(OpenServerAsync(server.Url().toString(), {}));
@@ -80,6 +82,7 @@ protected:
         return title;
     }
 
+    Async::TurnedClock clock;
     Process process{ProcessRole::Window, TavuNet::LogIdentifier::Tavu};
     StandIn::MediaServer server;
     TavuNet::TavuContainer::Items films;
@@ -139,14 +142,15 @@ TEST_F(PagesTest, AskBeforeTheyTryAgain) {
     const struct {
         const char* what;
         std::function<void(HttpAnswer&)> trouble;
+        const char* before = "";  ///< the server may have been away for a moment
     } cases[] = {
         {"a status", [](HttpAnswer& answer) { answer.status = 500; }},
-        {"no answer", [](HttpAnswer& answer) { answer.hangsUp = true; }},
-        {"half an answer", [](HttpAnswer& answer) { answer.cutAfter = 10; }},
+        {"no answer", [](HttpAnswer& answer) { answer.hangsUp = true; }, "refreshing failed "},
+        {"half an answer", [](HttpAnswer& answer) { answer.cutAfter = 10; }, "refreshing failed "},
         {"no XML", [](HttpAnswer& answer) { answer.body = "<Media"; }},
     };
     QString title = films[0]->GetTitle();
-    for (const auto& [what, trouble] : cases) {
+    for (const auto& [what, trouble, before] : cases) {
         server.Disturb("/library/**", trouble);
         const auto refresh = Page().RefreshAsync();
         ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); })) << what;
@@ -159,7 +163,8 @@ TEST_F(PagesTest, AskBeforeTheyTryAgain) {
         EXPECT_TRUE(Eventually([&] { return refresh.IsDone(); })) << what;
         EXPECT_TRUE(Shows("Fresh")) << what;
         EXPECT_FALSE(dialogs->Shown()) << what;
-        EXPECT_EQ(std::exchange(story->told, {}).join(' '), "refreshing failed refreshing refreshed") << what;
+        EXPECT_EQ(std::exchange(story->told, {}).join(' '), before + QString("refreshing failed refreshing refreshed"))
+            << what;
     }
 }
 
@@ -305,7 +310,35 @@ TEST_F(PagesTest, GoOnWhenTheServerIsBack) {
     returnServer();
     EXPECT_TRUE(Eventually([&] { return run.IsDone(); })) << "Nobody has to press Retry";
     EXPECT_FALSE(dialogs->Shown());
+    EXPECT_EQ(story->told.join(' '), "refreshing failed refreshing failed refreshing refreshed");
+}
+
+TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
+    for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
+    const auto story = Async::Make<Story>();
+    Page().Watch(story);
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const auto refresh = Page().RefreshAsync();
+    ASSERT_TRUE(Eventually([&] { return story->told.contains("failed"); }));
+    server.EndDisturbances();
+    EXPECT_TRUE(Eventually([&] { return refresh.IsDone() || dialogs->Shown(); }));
+    EXPECT_FALSE(dialogs->Shown());
     EXPECT_EQ(story->told.join(' '), "refreshing failed refreshing refreshed");
+
+    // Nobody else tests the connection for minutes.
+    for (const bool hasOwnServer : {false, true}) {
+        if (hasOwnServer) TavuNet::SetSelfServerPort(32500);
+        process.serverManager->UpdateSelfServer();
+        server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        const auto next = Page().RefreshAsync();
+        ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
+        EXPECT_EQ(dialogs->Shown()->title, "Connection lost");
+        server.EndDisturbances();
+        clock.Turn(5s);
+        EXPECT_TRUE(Eventually([&] { return next.IsDone(); }));
+        EXPECT_FALSE(dialogs->Shown());
+        EXPECT_TRUE(Shows(1));
+    }
 }
 
 TEST_F(PagesTest, SayOnceThatTheServerHasGone) {
