@@ -105,7 +105,7 @@ Async::Task<> PlaylistPopupDataSource::LoadPlaylistListAsync(TavuClient::Pointer
     try {
         if (client) playlists = co_await PlayQueueClient(client).GetPlaylistsAsync(run);
     } catch (const std::exception& failure) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
+        if (container_ || IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} loading playlists from server {2}", ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), failure.what());
         hasFailed = true;
@@ -113,8 +113,8 @@ Async::Task<> PlaylistPopupDataSource::LoadPlaylistListAsync(TavuClient::Pointer
     if (wanted)
         std::erase_if(playlists->Children(),
                       [&](const auto& item) { return TypeOf(*item) != wanted || item->GetBoolean("smart"); });
-    if (!hasFailed || !container_) Show(playlists, hasFailed);
-    if (hasFailed && !container_) RefreshOnReturn();
+    Show(playlists, hasFailed);
+    if (hasFailed) RefreshOnReturn();
 }
 
 void PlaylistPopupDataSource::Show(std::shared_ptr<TavuContainer> playlists, bool hasFailed) {

@@ -52,7 +52,7 @@ public:
     void SetMusicActive(bool isActive);
 
     Async::Task<> LoadStateAsync(NavigationParameter, std::stop_token token) override;
-    /// When the server does not answer, the lists stay.
+    /// Fails only when there are lists already, which stay then.
     Async::Task<> RefreshStateAsync(std::stop_token token) override;
     /// The playlists that can take it; smart ones fill themselves.
     Async::Task<> LoadForContentAsync(const PlaylistContent& content);

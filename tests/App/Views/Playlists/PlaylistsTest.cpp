@@ -185,11 +185,12 @@ TEST_F(PlaylistsTest, ThePageFollowsWhatIsDeleted) {
 
     // A server that fails has not lost them, and one that has none says so.
     server.On("/playlists/all", HttpAnswer{.status = 500});
-    Await(page.RefreshAsync());
+    QTest::keyClick(&Window(), Qt::Key_F5);
+    ASSERT_TRUE(Shows("Connection error"));
     EXPECT_TRUE(IsShown("Early"));
     server.On("/playlists/all",
               HttpAnswer::Xml("<MediaContainer><Playlist playlistType='hologram'/></MediaContainer>"));
-    Await(page.RefreshAsync());
+    Press("Retry");
     EXPECT_TRUE(Shows("No music playlists yet"));
     TakeFinishedPicture("playlists-none");
 }
