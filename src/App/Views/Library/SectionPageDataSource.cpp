@@ -528,6 +528,7 @@ void SectionPageDataSource::SetLetters(JumpList letters) {
 }
 
 Async::Task<> SectionPageDataSource::RetryLastIncrementalLoad(std::stop_token token) {
+    if (!IsInBrowseMode()) return RefreshStateAsync(token);
     if (isListStale_ || filteredView_ != view_ || !List() || !List()->Count()) return LoadChosenAsync();
     return IncrementalLoadingDataSource::RetryLastIncrementalLoad(token);
 }

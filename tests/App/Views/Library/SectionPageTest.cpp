@@ -235,6 +235,14 @@ TEST_F(SectionPageTest, KeepsWhatItShowsWhenItCannotBeRefreshed) {
     server.EndDisturbances();
     EXPECT_TRUE(Eventually([&] { return !IsShown("Error downloading data from server"); })) << "the server is back";
     EXPECT_TRUE(Page());
+
+    Press("Discover");
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    QTest::keyClick(&Window(), Qt::Key_F5);
+    EXPECT_TRUE(Shows("Error downloading data from server"));
+    server.EndDisturbances();
+    server.ClearLog();
+    EXPECT_TRUE(Eventually([&] { return !server.Log("/hubs/sections/1").empty(); })) << "the rows come again, too";
 }
 
 TEST_F(SectionPageTest, CountsTheEpisodesThatAreLeft) {
