@@ -59,11 +59,11 @@ Async::Task<> DeleteMediaAsync(PageBase& page, std::shared_ptr<TavuItem> item) {
     if (!IsDataLoaded(page) || !item || !item->CanDelete()) co_return;
     const auto outcome = co_await Dialogs::AskAsync(DeleteMediaConfirmationDialog(*item));
     if (outcome != DeleteMediaConfirmationDialogOutcome::Delete) co_return;
-    const ProgressBarScope busy(&page);
     const auto user = [] { return TavuServerManager::Current()->MyTavuAccount().id; };
     const auto owner = user();
     std::optional<QString> failure;
     try {
+        const ProgressBarScope busy(&page);
         const bool isNews = co_await DeleteAsync(item);
         if (!isNews && page.Token().stop_requested()) co_return;  // he had asked twice
     } catch (const TavuException& exception) {

@@ -148,9 +148,9 @@ void TestServerOf(const std::shared_ptr<const TavuClient>& client, PageBase& pag
 
 /// Null when he wants to keep the one that he has, or knows what failed.
 Async::Task<Queue> CreatePlayQueueAsync(PageBase& page, CreatePlayQueueParameters wish, std::stop_token token) {
-    const ProgressBarScope busy(&page);
     QString failure;
     try {
+        const ProgressBarScope busy(&page);
         co_return co_await PlayQueueManager::Get()->CreatePlayQueueAsync(wish);
     } catch (const TavuException& exception) {
         if (IsOperationCanceledException(std::current_exception())) throw;
@@ -309,7 +309,6 @@ Async::Task<> PlayVideoAtAsync(PageBase& page, Item item, QString address, QStri
 
 Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin) {
     NotePlayWish();
-    std::optional<ProgressBarScope> busy(&page);
     const Queue current = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
     if (const Item entry = current ? current->GetItem(item->Address()) : nullptr) {
         const PlayMediaScope scope(page);
@@ -327,8 +326,10 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
     if (isEpisode && !address.endsWith(QLatin1StringView("/children"))) address = CombinePaths(address, "children");
     QString failure;
     try {
+        std::optional<ProgressBarScope> busy(&page);
         const auto container =
             co_await TavuClient::FromItem(*item)->GetContainerAsync(address, page.PageScope().Token());
+        busy.reset();
         co_return co_await PlayMediaAsync(page, {.container = container,
                                                  .selectedItem = item,
                                                  .origin = origin,
@@ -340,7 +341,6 @@ Async::Task<bool> PlayOnDeckVideoAsync(PageBase& page, Item item, QString origin
         TavuTrace::Error("[{0}] - {1} getting container at {2}: {3}", page.ClassName(),
                          GetInnerExceptionChainText(std::current_exception()), address, failure);
     }
-    busy.reset();
     if (!page.IsInPage()) co_return false;
     TestServerOf(item->Client(), page);
     co_await ShowSimpleDialogAsync(QObject::tr("Error playing video"), failure, UntilNextPlayWish());

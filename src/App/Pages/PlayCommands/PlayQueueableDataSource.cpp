@@ -155,10 +155,8 @@ void PlayQueueableDataSource::AddSelectedItemsToUpNext(Place place) {
 }
 
 void PlayQueueableDataSource::PlayDirectory(Container parent, QString key) {
-    Begin(CannotPlay(), [this, parent, key] {
-        return PlayQueueOfAsync(
-            {.container = parent, .queueType = GetLeafMediaType(), .directoryAddressToCreateFrom = key});
-    });
+    LogExceptionIfFaulted(
+        PlayQueueOfAsync({.container = parent, .queueType = GetLeafMediaType(), .directoryAddressToCreateFrom = key}));
 }
 
 void PlayQueueableDataSource::Begin(QString failureTitle, Work work) {
@@ -195,11 +193,11 @@ Async::Task<> PlayQueueableDataSource::PlayAsync(What what, Items items) {
                 : items.empty()        ? "play"
                                        : "playSelected",
                 items.empty() ? source_.Item() : items.front(), what == What::Unwatched ? "unwatched" : QString());
-    co_await PlayQueueOfAsync({.container = container,
-                               .queueType = GetLeafMediaType(container),
-                               .shuffle = what == What::Shuffled,
-                               .unwatched = what == What::Unwatched,
-                               .createFromChildren = !items.empty()});
+    LogExceptionIfFaulted(PlayQueueOfAsync({.container = container,
+                                            .queueType = GetLeafMediaType(container),
+                                            .shuffle = what == What::Shuffled,
+                                            .unwatched = what == What::Unwatched,
+                                            .createFromChildren = !items.empty()}));
 }
 
 Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
@@ -210,16 +208,19 @@ Async::Task<> PlayQueueableDataSource::PlaySelectionAsync() {
     const Container page = source_.Container();
     const Container container = page ? co_await GetContainerForPlayQueueAsync(page, items) : nullptr;
     if (!container || container->Children().empty()) throw TavuException(NothingToPlay());
-    co_await PlayQueueOfAsync({.container = container,
-                               .queueType = GetLeafMediaType(),
-                               .unwatched = source_.IsUnwatchedFilterEnabled(),
-                               .createFromChildren = true,
-                               .multiSelectedItems = items});
+    LogExceptionIfFaulted(PlayQueueOfAsync({.container = container,
+                                            .queueType = GetLeafMediaType(),
+                                            .unwatched = source_.IsUnwatchedFilterEnabled(),
+                                            .createFromChildren = true,
+                                            .multiSelectedItems = items}));
 }
 
+/// Not a part of the work before: it shows by itself while it works, asks what there is to ask, and says what fails.
 Async::Task<> PlayQueueableDataSource::PlayQueueOfAsync(CreatePlayQueueParameters wish) {
+    const auto life = page_.KeepAlive();
     wish.origin = origin_;
     if (PageBase* page = page_.Page()) co_await PlayNewPlayQueueAsync(*page, wish);
+    OnPropertiesChanged();
 }
 
 /// What a queue is made of: the container itself, with the chosen items alone when there are any, or what is in them

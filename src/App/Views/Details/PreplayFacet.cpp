@@ -82,9 +82,9 @@ Async::Task<> PreplayFacet::MarkWatchedAsync(bool isWatched) {
 }
 
 Async::Task<> PreplayFacet::TryAsync(Async::Task<> work) {
-    const ProgressBarScope busy(&page_);
     QString failure;
     try {
+        const ProgressBarScope busy(&page_);
         co_await work;
     } catch (const TavuNet::TavuException& exception) {
         if (TavuNet::IsOperationCanceledException(std::current_exception())) throw;

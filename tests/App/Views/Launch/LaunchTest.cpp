@@ -193,6 +193,7 @@ TEST_F(Launches, PlayALinkInPlaceOfWhatIsStillAskedAbout) {
     server.Disturb("/playQueues", [](HttpAnswer& answer) { answer.status = 500; });
     const auto failure = playFilm(0ms);
     ASSERT_TRUE(Shows("Error creating a new Play Queue"));
+    EXPECT_FALSE(dynamic_cast<PageBase&>(*PageNavigation::Current()).ProgressBar()->IsBusy());
     server.EndDisturbances();
     Core().LaunchAgain(LinkTo("/library/sections/1/all", true));
     EXPECT_TRUE(ComesTo(NavigationPage::VideoPlayerPage));
