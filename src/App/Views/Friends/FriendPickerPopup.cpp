@@ -31,11 +31,12 @@ Async::Task<> FriendPickerPopup::SendAsync() {
             if (list.isEmpty()) throw TavuException(tr("%1 cannot get recommendations.").arg(person.Username()));
             co_await ItemOperationClient(item_).RecommendAsync(list, {});
         } catch (const TavuException& exception) {
-            failures << exception.what();
+            const QString failure = exception.what();
+            const bool isNamed = chosen.size() == 1 || failure.contains(person.Username());
+            failures << (isNamed ? failure : tr("%1: %2").arg(person.Username(), failure));
         }
     }
     Close();
-    failures.removeDuplicates();
     if (!failures.isEmpty()) co_await ShowSimpleDialogAsync(tr("Error sending recommendation"), failures.join('\n'));
 }
 

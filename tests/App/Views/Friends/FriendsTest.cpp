@@ -114,7 +114,8 @@ TEST_F(FriendsTest, HearOfAFilm) {
         Press(address);  // some names are those of the cast, too
     TakeFinishedPicture("friend-picker");
     Press("Recommend");
-    EXPECT_TRUE(Shows("Your friend does not want any recommendations\nBram Oduya cannot get recommendations."));
+    EXPECT_TRUE(
+        Shows("Tobias Okafor: Your friend does not want any recommendations\nBram Oduya cannot get recommendations."));
     TakeFinishedPicture("friend-picker-failure");
     QList<QByteArray> lists;
     for (const auto& request : account.Log("POST /tms/playlists/*/items")) lists << request.Path().split('/').at(3);
