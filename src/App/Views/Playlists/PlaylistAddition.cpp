@@ -30,13 +30,13 @@ PlaylistAddition::PlaylistAddition(PlaylistContent content) : content_(std::move
 }
 
 void PlaylistAddition::AddTo(DetailedItemDataSourceBase* playlist) {
-    if (!isBusy_) LogExceptionIfFaulted(AddToAsync(playlist->Item()));
+    if (!isBusy_) LogExceptionIfFaulted(run_.emplace(AddToAsync(playlist->Item())));
 }
 
 void PlaylistAddition::Create(const QString& title) {
     if (isBusy_) return;
     if (title.trimmed().isEmpty()) return Show(false, tr("The playlist name cannot be empty"));
-    LogExceptionIfFaulted(CreateAsync(title));
+    LogExceptionIfFaulted(run_.emplace(CreateAsync(title)));
 }
 
 Async::Task<> PlaylistAddition::AddToAsync(Item playlist) {

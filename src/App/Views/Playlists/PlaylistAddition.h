@@ -36,6 +36,11 @@ public:
     /// Makes the playlist, or goes on with it when it lacks something.
     Q_INVOKABLE void Create(const QString& title);
 
+    /// Ends with what is under way.
+    Async::Task<> WaitAsync() const {
+        if (run_) co_await run_->Ended();
+    }
+
     /// The user goes on in another way.
     void ForgetError() { Show(isBusy_, {}); }
 
@@ -66,6 +71,7 @@ private:
     std::deque<Piece> rest_;
     Item created_;
     Item result_;
+    std::optional<Async::Task<>> run_;  ///< the latest attempt
     bool isBusy_ = false;
     QString errorText_;
 };

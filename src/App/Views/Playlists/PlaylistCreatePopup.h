@@ -16,12 +16,10 @@ class PlaylistCreatePopup : public ModalDialog<std::monostate> {
 
 public:
     explicit PlaylistCreatePopup(std::shared_ptr<PlaylistAddition> addition) : addition_(std::move(addition)) {
-        connect(addition_.get(), &PlaylistAddition::changed, this, &ModalDialogBase::canBeDismissedChanged);
         connect(addition_.get(), &PlaylistAddition::completed, this, &ModalDialogBase::Close);
     }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Playlists/PlaylistCreatePopup.qml"); }
-    bool CanBeDismissed() const override { return !addition_->IsBusy(); }
 
 private:
     PlaylistAddition* Addition() const { return addition_.get(); }

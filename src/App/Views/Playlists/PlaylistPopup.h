@@ -19,13 +19,11 @@ class PlaylistPopup : public ModalDialog<PlaylistPopupOutcome> {
 public:
     PlaylistPopup(std::shared_ptr<PlaylistPopupDataSource> dataSource, std::shared_ptr<PlaylistAddition> addition)
         : dataSource_(std::move(dataSource)), addition_(std::move(addition)) {
-        connect(addition_.get(), &PlaylistAddition::changed, this, &ModalDialogBase::canBeDismissedChanged);
         connect(addition_.get(), &PlaylistAddition::completed, this, &ModalDialogBase::Close);
     }
 
     QUrl View() const override { return QUrl("qrc:/qt/qml/Tavu/App/Views/Playlists/PlaylistPopup.qml"); }
     SizingMode Sizing() const override { return SizingMode::NonFullscreen; }
-    bool CanBeDismissed() const override { return !addition_->IsBusy(); }
 
     /// A new one.
     Q_INVOKABLE void CreatePlaylist() {

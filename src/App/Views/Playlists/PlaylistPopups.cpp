@@ -4,7 +4,9 @@
 #include "PlaylistPopup.h"
 
 #include <App/Pages/PageBase.h>
+#include <App/Popups/Dialogs.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
+#include <Net/Devices/UserToken.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -18,6 +20,7 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
 
 /// Ends with the visit to the page; what was begun is finished all the same.
 Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, QRectF place, std::stop_token visit) {
+    const TavuNet::UserSession user;
     const auto addition = Async::Make<PlaylistAddition>(content);
     auto outcome = PlaylistPopupOutcome::CreatePlaylist;
     if (!content.isSmart) {
@@ -34,6 +37,11 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, QRectF
     if (outcome == PlaylistPopupOutcome::CreatePlaylist)
         co_await Async::Make<PlaylistCreatePopup>(addition)->ShowAsync(visit);
     if (addition->Result()) IPlaylistView::Current()->Open(page, addition->Result(), {});
+    if (!addition->IsBusy()) co_return;
+    // He did not wait for a slow server.
+    co_await addition->WaitAsync();
+    if (!addition->ErrorText().isEmpty() && !user.IsOver())
+        co_await ShowSimpleDialogAsync(QObject::tr("Unable to add it"), addition->ErrorText());
 }
 
 }  // namespace

@@ -119,6 +119,22 @@ TEST_F(PlaylistsTest, OneGetsEverythingThoughAnotherUserTakesOver) {
     for (const auto& addition : additions()) EXPECT_TRUE(addition.target.contains("jane-here"));
 }
 
+TEST_F(PlaylistsTest, NobodyHasToWaitForASlowServer) {
+    Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
+    server.Disturb("PUT /playlists/*/items", [](HttpAnswer& answer) {
+        answer.status = 500;
+        answer.late = HttpAnswer::untilReleased;
+    });
+    Press("Play queue");
+    Press("Add to Playlist");
+    Press("By the sea");
+    ASSERT_TRUE(Eventually([&] { return !server.Log("PUT /playlists/*/items").empty(); }));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    server.Release();
+    EXPECT_TRUE(Shows("Unable to add it"));
+}
+
 TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
     Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     Press("Play queue");
