@@ -9,6 +9,8 @@ PopupFrame {
     required property var popup
     readonly property PlaylistAddition addition: popup.addition
     readonly property ListModel playlists: popup.dataSource.activePlaylists
+    readonly property ModelessMessageDataSource message: popup.dataSource.musicPlaylistMessage
+    readonly property string problem: addition.errorText || (message?.isError ? message.message : "")
 
     implicitWidth: 344
     margin: Theme.s4
@@ -26,12 +28,12 @@ PopupFrame {
     PlainText {
         width: parent.width
         bottomPadding: Theme.s2
-        text: frame.addition.errorText || (frame.playlists.count ? "" : qsTr("There is none yet that could take it."))
+        text: frame.problem || (frame.playlists.count ? "" : qsTr("There is none yet that could take it."))
         font: Theme.caption
-        color: frame.addition.errorText ? Theme.danger : Theme.textSoft
+        color: frame.problem ? Theme.danger : Theme.textSoft
         wrapMode: Text.Wrap
         visible: text
-        Accessible.role: frame.addition.errorText ? Accessible.AlertMessage : Accessible.StaticText
+        Accessible.role: frame.problem ? Accessible.AlertMessage : Accessible.StaticText
     }
     TileView {
         id: lines

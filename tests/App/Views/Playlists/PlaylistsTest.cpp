@@ -133,6 +133,11 @@ TEST_F(PlaylistsTest, NobodyHasToWaitForASlowServer) {
     EXPECT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
     server.Release();
     EXPECT_TRUE(Shows("Unable to add it"));
+    Press("OK");
+    server.Disturb("/playlists/all", [](HttpAnswer& answer) { answer.status = 500; });
+    Press("Play queue");
+    Press("Add to Playlist");
+    EXPECT_TRUE(Shows("The playlists could not be loaded")) << "not that there are none";
 }
 
 TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
