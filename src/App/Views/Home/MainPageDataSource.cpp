@@ -65,6 +65,7 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
         if (hubs_->IsEmpty())
             SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Error,
                                                                       tr("Error encountered while retrieving hubs")));
+        RefreshOnReturn();
     }
 }
 

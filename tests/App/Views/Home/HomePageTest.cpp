@@ -184,6 +184,20 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "somebody is typing";
 }
 
+TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
+    Open();
+    server->ClearLog();
+    server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Click(*Find("Refresh"));
+    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    ASSERT_TRUE(Eventually([&] { return !server->Log("/").empty(); }));
+    server->On("/hubs", HttpAnswer::Xml(R"(<MediaContainer size="1"><Hub hubIdentifier="home.movies" title="New"
+        type="movie" size="1"><Video ratingKey="9" key="/library/metadata/9" type="movie" title="Snow"/></Hub></MediaContainer>)"));
+    server->EndDisturbances();
+    program->clock.Turn(std::chrono::seconds(5));
+    EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
+}
+
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Await(OpenServerAsync(server->Url().toString(), {}));
