@@ -1,6 +1,7 @@
 #include <Foundation/Audio/AudioPlayerBackgroundTaskCommunicator.h>
 #include <Foundation/Audio/TavuAudioPlaylist.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Storage/FileStorage.h>
 #include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Library/PlayQueueClient.h>
@@ -417,6 +418,32 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
     EXPECT_TRUE(Eventually([&] { return !server.Log("/").empty(); })) << "it looks for the server";
     server.EndDisturbances();
     EXPECT_TRUE(Plays(*tracks[1]));
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSince) {
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+
+    const StandIn::MediaServer moved, cellar({}, {.name = "Cellar"});
+    auto known = process.serverManager->GetPersistenceState();
+    known.servers.front().connections.front().address = moved.Url().toString();
+    known.servers.push_back(known.servers.front());
+    known.servers.back().id = cellar.Identifier();
+    known.servers.back().connections.front().address = cellar.Url().toString();
+    Await(FileStorage<TavuServerManagerState>("ServerManagerState.xml").WriteAsync(known));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Plays(*tracks[1]));
+
+    EXPECT_TRUE(Send("PlaylistPlay", {.mostRecentActiveConnectionUri = cellar.Url(),
+                                      .serverId = cellar.Identifier(),
+                                      .currentTrackTag = GetAudioTag(*tracks[2]),
+                                      .isLocalPlayQueue = true,
+                                      .originatingContainerAddress = tracks[2]->Get("parentKey") + "/children"}));
+    EXPECT_TRUE(Plays(*tracks[2]));
+    EXPECT_FALSE(cellar.Log("/library/parts/**").empty());
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, ObeysWhileASongOpens) {

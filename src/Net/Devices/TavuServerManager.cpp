@@ -65,9 +65,13 @@ void TavuServerManager::Restore(const TavuServerManagerState& state) {
     // Before its server comes back: that one must not begin with plain http unasked.
     if (!primaryServer_) storedPrimaryServerId_ = state.storedPrimaryServerId;
     const auto restore = [&](const auto& saved, auto& devices) {
-        if (std::ranges::any_of(devices, [&](const auto& known) { return known->id == saved.id; }))
-            return TavuTrace::Warning("[{0}] - {1} is known already", managerTag, saved.name);
-        if (const auto device = ToDevice(saved)) AddDevice(devices, device);
+        const auto device = ToDevice(saved);
+        if (!device) return;
+        const auto known = std::ranges::find_if(devices, [&](const auto& other) { return other->id == saved.id; });
+        if (known == devices.end()) return AddDevice(devices, device);
+        // It was found in the meantime, or the window has learned since that it can be reached at another address.
+        for (const Connection& connection : device->Connections())
+            if (!(*known)->GetConnectionForAddress(connection->address)) (*known)->AddOrReplaceConnection(connection);
     };
     for (const TavuServerState& server : state.servers) {
         // One that was found in the meantime lacks what the user chose for it.

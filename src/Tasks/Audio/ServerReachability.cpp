@@ -85,6 +85,7 @@ Async::Task<ServerReachability::Answer> ServerReachability::CheckServerConnectio
     // What it said a moment ago tells nothing when a track has failed since.
     if (connection) co_await connection->TestConnectionAsync(TestForce::Always, token).Ended();
     const bool isAsBefore = connection && connection->State() == ConnectionState::Available;
+    if (!isAsBefore) co_await process_.serverStorage->RestoreAsync();  // the window may have found it elsewhere since
     const bool isThere =
         co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token);
     Async::ThrowIfCanceled(token);
