@@ -8,6 +8,8 @@
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Http/TavuHttpException.h>
+#include <Net/Library/PlayQueueClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -25,6 +27,41 @@ void Leave(PageBase& page) {
     if (page.IsInPage() && page.IsRemoteControlPage()) page.GoBack();
 }
 
+/// A server that was restarted has lost its queues, and numbers them anew: the number may be that of somebody else's.
+Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
+    if (!queue->IsOnServer()) co_return false;
+    const auto playing = queue->SelectedItem();
+    try {
+        const PlayQueueClient client(TavuClient::FromItem(*queue->GetContainer()));
+        const auto latest = co_await client.GetPlayQueueAsync(*queue->Id(), playing->PlayQueueItemId(),
+                                                              PlayQueueClient::Related::Exclude, {});
+        co_return std::ranges::none_of(latest->Children(), [&](const auto& item) {
+            return item->PlayQueueItemId() == playing->PlayQueueItemId() && item->Address() == playing->Address();
+        });
+    } catch (const TavuException& failure) {
+        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+        co_return refusal && refusal->statusCode == 404;
+    }
+}
+
+/// What the server can make a queue of again: no trailers, and nothing of another library.
+CreatePlayQueueParameters WhatIsIn(const PlayQueue& queue) {
+    const auto playing = queue.SelectedItem();
+    auto items = queue.GetContainer()->Children();
+    std::erase_if(items, [&](const auto& item) {
+        return item->Type() != playing->Type() || item->LibrarySectionUuid() != playing->LibrarySectionUuid();
+    });
+    const auto container = std::make_shared<TavuContainer>(*queue.GetContainer(), std::move(items));
+    // Else the server would sort them by their numbers alone, whatever season or album they are from.
+    if (playing->IsEpisodeItem()) container->type = TavuItemType::ShowDirectory;
+    if (playing->IsMusicItem()) container->type = TavuItemType::ArtistDirectory;
+    return {.container = container,
+            .selectedItem = playing,
+            .queueType = queue.Type(),
+            .shuffle = queue.IsShuffled(),
+            .createFromChildren = true};
+}
+
 }  // namespace
 
 Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,
@@ -33,8 +70,12 @@ Async::Task<> GoOnThereAsync(PageBase& page, RemotePlayer player, PlayQueuePageN
     co_await Async::Enter{Async::Home::Main()};  // when everybody knows of the other player
     const bool isWorthAQuestion = IsLocalPlayerPlaying(playing.queue->Type(), state);
     if (isWorthAQuestion && co_await CheckIfRemotePlayerIsBusyAsync(player)) co_return;
+    const auto lost = co_await IsLostAsync(playing.queue) ? playing.queue : nullptr;
+    if (lost) playing.queue = co_await CreateNewPlayQueueAsync(page, WhatIsIn(*lost));
+    if (!playing.queue) co_return;
     playing.playbackOrigin = toPlayerOrigin;
-    co_await PlayPlayQueueAsync(page, playing, {}, PagePlayMediaFlag::Quiet);
+    if (co_await PlayPlayQueueAsync(page, playing, {}, PagePlayMediaFlag::Quiet) && lost)
+        ApplicationPlayQueueManager::Current()->ResetApplicationPlayQueueIfNecessary(*lost);
 }
 
 Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNavigationParams playing,

@@ -13,6 +13,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <StandIn/MediaServer.h>
@@ -230,6 +231,35 @@ TEST_F(PlayThereTest, AVideoMovesThereAndBack) {
     EXPECT_GE(here->sources.back().startPosition, 30min);
     EXPECT_LT(here->sources.back().startPosition, 31min);
     EXPECT_TRUE(Got("stop"));
+}
+
+TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
+    const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
+    const auto show = *std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuItem::GetTitle);
+    Play("/library/metadata/" + show->Get("ratingKey") + "/allLeaves", 3);
+    ASSERT_TRUE(Eventually([&] { return here->sources.size() == 1; }));
+    here->Begin(50min);
+    ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
+    const auto lost = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
+    attic.Ask({.method = "GET", .target = "/instruct/lose-queues"});
+    const auto other =
+        Await(PlayQueueClient(TavuClient::FromPrimaryServer())
+                  .CreatePlayQueueAsync({.mediaType = MediaType::Video,
+                                         .content = {shows->Get("librarySectionUUID"),
+                                                     shows->Children().front()->Address(), MetadataType::Episode}}));
+    ASSERT_EQ(other->Get<int>("playQueueID"), lost->Id()) << "else this tests nothing";
+
+    Await(Players().SubscribeAsync(player));
+    ASSERT_TRUE(Got("playMedia"));
+    ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
+    const auto queue = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
+    EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("playQueues%2F2"));
+    EXPECT_EQ(queue->SelectedItem()->GetTitle(), lost->SelectedItem()->GetTitle());
+    EXPECT_TRUE(std::ranges::equal(queue->GetContainer()->Children(), lost->GetContainer()->Children(), {},
+                                   &TavuItem::GetTitle, &TavuItem::GetTitle))
+        << "with what comes next";
+    EXPECT_FALSE(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video))
+        << "it does not go on in both places";
 }
 
 /// It tells what it plays until it has taken the command, which may be long after the page has gone.
