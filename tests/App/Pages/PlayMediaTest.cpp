@@ -270,6 +270,25 @@ TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
     EXPECT_EQ(starts.size(), 1u);
 }
 
+TEST_F(PlayMediaTest, PlaysNothingThatTheUserBeforeHasPressed) {
+    auto& manager = *TavuServerManager::Current();
+    manager.SetMyTavuAccount({.accessToken = "ada", .id = 1}, AccountChange::SignedIn);
+    Await(OpenServerAsync(attic.Url().toString(), {}));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Continue watching"); }));
+    const auto film = HalfWatchedFilm().selectedItem;
+    film->Set("viewOffset", 0);
+    attic.ClearLog();
+    attic.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto play = PlayOnDeckVideoAsync(Page(), film, "home");
+    ASSERT_TRUE(Eventually([&] { return !attic.Log("/library/metadata/**").empty(); }));
+
+    manager.SetMyTavuAccount({.accessToken = "mia", .id = 3, .isRestricted = true}, AccountChange::Switched);
+    Await(OpenServerAsync(attic.Url().toString(), {}));
+    attic.Release();
+    EXPECT_THROW(Await(play), Async::OperationCanceled);
+    EXPECT_TRUE(starts.empty());
+}
+
 TEST_F(PlayMediaTest, SaysThatTheServerOfATileIsAway) {
     const auto film = HalfWatchedFilm().selectedItem;
     attic.Disturb("/library/metadata/**", [](HttpAnswer& answer) { answer.hangsUp = true; });

@@ -135,8 +135,11 @@ void PageFrame::ClearHistory() {
 }
 
 void PageFrame::BeginAnew() {
-    if (!CurrentPage()) return;
-    CurrentPage()->GoHome();
+    PageBase* before = CurrentPage();
+    if (!before) return;
+    before->GoHome();
+    // Whoever is home already comes there anew, so that nothing goes on that the user before has begun.
+    if (CurrentPage() == before) GoTo(current_, NavigationMode::Back);
     ClearHistory();
 }
 
