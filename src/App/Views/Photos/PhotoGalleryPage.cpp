@@ -168,8 +168,13 @@ void PhotoGalleryPage::HideControls() {
 }
 
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
+    const auto isNeeded = [this] {
+        // Whoever looks at one photo after the other stays at "Next". A popup hangs at one of them.
+        const bool isUsed = IsPopupOpen() || (isPointerOver_ && !DataSource().IsPlaying());
+        return isUsed || DataSource().IsOnlyThere();  // no photo is below
+    };
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);
-    while (IsPopupOpen() || DataSource().IsOnlyThere());  // it hangs at one of them, or there is no photo below
+    while (isNeeded());
     SetInteractive(false);
 }
 

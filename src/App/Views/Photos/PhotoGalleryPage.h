@@ -20,6 +20,7 @@ class PhotoGalleryPage : public SuspendResumePage<PhotoGalleryPageDataSource>, p
     QML_UNCREATABLE("A PageFrame makes pages")
     /// The controls can be seen.
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
+    Q_PROPERTY(bool isPointerOver MEMBER isPointerOver_)  // one of the controls
     /// Has the page of the clip; null while none is open.
     Q_PROPERTY(Tavu::PageFrame* videoFrame READ VideoFrame NOTIFY videoFrameChanged)
     Q_PROPERTY(Tavu::Command* players READ Players CONSTANT)
@@ -119,6 +120,7 @@ private:
     std::optional<DisplayActiveScope> display_;
     std::shared_ptr<TimelineSendContext> timeline_;  ///< of the first photo that was shown; its server hears of all
     bool isInteractive_ = true;
+    bool isPointerOver_ = false;
     std::shared_ptr<TavuNet::TavuItem> photoToSave_;
     bool isSaving_ = false;
     Async::Latest rest_{Token()};

@@ -67,6 +67,7 @@ FocusScope {
         opacity: gallery.hasControls && !gallery.isVideoOpen ? 1 : 0
         visible: opacity > 0
         Keys.onUpPressed: flip.forceActiveFocus(Qt.TabFocusReason)
+        Binding { target: gallery.page; property: "isPointerOver"; value: overTransport.hovered || overOthers.hovered }
 
         Behavior on opacity { NumberAnimation { duration: Theme.calm } }
 
@@ -113,6 +114,7 @@ FocusScope {
             spacing: Theme.s5
             LayoutMirroring.enabled: false         // time runs the same way everywhere
 
+            HoverHandler { id: overTransport }
             Key { anchors.verticalCenter: parent.verticalCenter; glyph: "skip-start-fill"; text: qsTr("Previous"); enabled: gallery.dataSource.canSkipPrevious; onClicked: gallery.dataSource.MovePrev() }
             ActionButton {
                 id: play
@@ -140,6 +142,7 @@ FocusScope {
             }
             visible: !gallery.isVideo
 
+            HoverHandler { id: overOthers }
             Key {
                 glyph: gallery.dataSource.isRepeatingOne ? "repeat-1" : "repeat"
                 text: gallery.dataSource.isRepeatingOne ? qsTr("Repeat the photo") : qsTr("Repeat")

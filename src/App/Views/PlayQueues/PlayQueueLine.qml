@@ -39,7 +39,7 @@ ItemRow {
         glyph: "trash"
         text: qsTr("Remove")
         visible: line.item.canEdit
-        onClicked: line.list.Delete(line.item)
+        onClicked: if (!line.lines.isStumbledOn) line.list.Delete(line.item)
         onDoubleClicked: {}                            // is one click, or it would remove the next one, too
     }
     MouseArea {

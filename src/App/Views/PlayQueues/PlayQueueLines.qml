@@ -11,6 +11,8 @@ FocusScope {
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
     property bool isHeld: false                // one of the lines: then nothing scrolls by itself
+    property bool isAimedAt: false             // the pointer has moved since the lines came below it
+    readonly property bool isStumbledOn: pointer.hovered && !isAimedAt
 
     // Without types: Qt 6.4 turns this loop into C++ that does not compile.
     function findScroller(item) {
@@ -34,6 +36,17 @@ FocusScope {
     }
 
     implicitHeight: tiles.height
+
+    // Whoever clicks once more on what has opened the list aims at none of its buttons.
+    HoverHandler {
+        id: pointer
+        property var origin: null
+        onPointChanged: {
+            const place = point.scenePosition
+            if (origin && (place.x !== origin.x || place.y !== origin.y)) box.isAimedAt = true
+            if (hovered && !origin) origin = Qt.point(place.x, place.y)
+        }
+    }
 
     Timer {
         id: following

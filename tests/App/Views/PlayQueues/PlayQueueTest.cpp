@@ -351,6 +351,20 @@ TEST_F(PlayQueueTest, GoesOnWithoutWhatWasDeleted) {
     }));
 }
 
+TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
+    Queue();
+    Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
+    ASSERT_TRUE(Shows("Remove"));
+    const QStringList order = Lines(List());
+    const QPoint bin = Find("Remove")->mapToScene({10, 10}).toPoint();
+    QTest::mouseMove(&Window(), bin);
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
+    EXPECT_EQ(Lines(List()), order);
+    QTest::mouseMove(&Window(), bin + QPoint(2, 0));
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
+    EXPECT_EQ(Lines(List()), order.mid(1));
+}
+
 /// The server gives five films of it at a time.
 class LongPlayQueueTest : public PlayQueueTest {
 protected:
