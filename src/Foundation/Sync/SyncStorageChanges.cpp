@@ -211,9 +211,17 @@ Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
         preferences_.SyncFolderMoveInProgressStorageToken.Reset();
     };
     note(to, QFileInfo::exists(from) ? from : QString());
-    if (co_await TrySaveAsync()) co_return true;
-    note(from, {});
-    co_return false;
+    if (!co_await TrySaveAsync()) {
+        note(from, {});
+        co_return false;
+    }
+    // What the last run lacked in the old place says nothing about this one, nor does what was lost with its disk.
+    const auto together = preferences_.Together();
+    preferences_.SyncLastSyncOperationDiskFull.Reset();
+    preferences_.SyncLastSyncOperationDiskQuotaReached.Reset();
+    preferences_.SyncLastSyncOperationDiskUnavailable.Reset();
+    if (!QFileInfo::exists(DeviceFolderIn(to))) SetUsedSyncStorageSpace(std::nullopt);
+    co_return true;
 }
 
 /// What the last move has left behind. Perhaps its disk is not there just now.

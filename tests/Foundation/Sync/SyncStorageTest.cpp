@@ -121,16 +121,22 @@ TEST_F(SyncStorageTest, WaitsForWhoeverWrites) {
 }
 
 TEST_F(SyncStorageTest, DoesWithoutADiskThatIsGone) {
-    storage.SetUsedSyncStorageSpace(3 << 20);
+    EXPECT_TRUE(Await(storage.DeleteAllContentAsync()));
+    auto& isMissed = process->preferences->SyncLastSyncOperationDiskUnavailable;
     const QString emptyMountPoint = sameDisk.path();
     for (const QString& folder : {QString("/media/gone"), emptyMountPoint}) {
+        storage.SetUsedSyncStorageSpace(3 << 20);
+        isMissed.Set(true);
         process->preferences->SyncFolderStorageToken.Set(folder);
         EXPECT_FALSE(storage.GetSyncFolder());
         EXPECT_FALSE(storage.MakeFolderFor(storage.BaseFolder() + "/sync/device/attic/film.mkv"));
         EXPECT_FALSE(QFileInfo::exists(storage.BaseFolder())) << "a run goes on for a while";
         EXPECT_EQ(Await(storage.MoveSyncStorageFolderAsync(otherDisk.path())), SyncTransferOutcome::DiskError);
+        EXPECT_TRUE(isMissed());
         EXPECT_EQ(Await(storage.ResetSyncStorageFolderAsync()), SyncTransferOutcome::Success);
         EXPECT_TRUE(storage.Initialized());
+        EXPECT_FALSE(isMissed()) << "no run would begin by itself";
+        EXPECT_FALSE(storage.UsedSyncStorageSpace()) << "nothing of it is here";
     }
 }
 

@@ -66,7 +66,10 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
     auto& preference = Preferences::Current()->SyncStorageLimit;
     const SettingValue::Binding binding{
         [&preference] { return QVariant(int(preference() / MiB)); },
-        [&preference](const QVariant& value) { preference.Set(quint64(value.toInt()) * MiB); },
+        [&preference](const QVariant& value) {
+            preference.Set(quint64(value.toInt()) * MiB);
+            Preferences::Current()->SyncLastSyncOperationDiskQuotaReached.Reset();  // that was another limit
+        },
     };
     const int limit = int(preference() / MiB);
     limit_ = &AddLine(Async::Make<SettingRange>(QString(), binding, 0, limit));
