@@ -22,14 +22,19 @@ QtObject {
         if (!path) return
         path.background.color = Theme.raised                   // white, else, with white letters
         folder.target = path.dialog
+        folder.onCurrentFolderChanged()
     }
 
-    // It marks the first folder in the one that it shows. Of an empty one, Open would do nothing.
+    // That for folders selects one of those in the folder that it shows, and marks another. Whoever marks none means the
+    // one that he sees.
     readonly property Connections folder: Connections {
         target: null
         ignoreUnknownSignals: true
         function onCurrentFolderChanged() {
-            if (target.selectedFolder == "") target.selectedFolder = target.currentFolder
+            if (target.selectedFolder === undefined) return
+            const list = own.find(part => part.objectName === "folderDialogListView") as ListView
+            if (list) list.currentIndex = -1
+            target.selectedFolder = target.currentFolder
         }
     }
 }
