@@ -29,8 +29,8 @@ void Leave(PageBase& page) {
 
 /// A server that was restarted has lost its queues, and numbers them anew: the number may be that of somebody else's.
 Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
-    if (!queue->IsOnServer()) co_return false;
     const auto playing = queue->SelectedItem();
+    if (!queue->IsOnServer() || !playing) co_return false;
     try {
         const PlayQueueClient client(TavuClient::FromItem(*queue->GetContainer()));
         const auto latest = co_await client.GetPlayQueueAsync(*queue->Id(), playing->PlayQueueItemId(),
