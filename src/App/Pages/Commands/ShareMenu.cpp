@@ -1,7 +1,8 @@
 #include "ShareMenu.h"
 
+#include <App/Popups/Dialogs.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Desktop/Mail.h>
+#include <Net/Tracing/TavuTrace.h>
 
 #include <QClipboard>
 #include <QGuiApplication>
@@ -16,6 +17,16 @@ QString ToMessage(const ShareData& data) {
 
 }  // namespace
 
+Async::Task<> SendByMailAsync(Platform::Mail message, std::stop_token token) {
+    try {
+        co_return co_await Platform::ComposeMailAsync(message, token);
+    } catch (const std::runtime_error& failure) {
+        TavuNet::TavuTrace::Warning("[{0}] - {1}", "ShareMenu", failure.what());
+    }
+    co_await ShowSimpleDialogAsync(QObject::tr("Send by e-mail"), QObject::tr("No mail program has taken the message."),
+                                   token);
+}
+
 TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data) {
     const auto copy = Async::Make<Command>("copy", QObject::tr("Copy"), "clipboard");
     QObject::connect(copy.get(), &Command::triggered,
@@ -24,7 +35,7 @@ TavuMenuFlyout::Commands MakeShareMenu(const ShareData& data) {
     QObject::connect(
         mail.get(), &Command::triggered,
         [message = Platform::Mail{.recipient = {}, .subject = data.title, .body = ToMessage(data), .attachment = {}}] {
-            TavuNet::LogExceptionIfFaulted(Platform::ComposeMailAsync(message, {}));
+            TavuNet::LogExceptionIfFaulted(SendByMailAsync(message, {}));
         });
     return {copy, mail};
 }

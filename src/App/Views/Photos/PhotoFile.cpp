@@ -1,5 +1,6 @@
 #include "PhotoFile.h"
 
+#include <App/Pages/Commands/ShareMenu.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
 #include <Async/Thread.h>
@@ -8,7 +9,6 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Desktop/Mail.h>
 #include <Platform/Desktop/OpenWith.h>
 #include <Platform/Storage/Folders.h>
 
@@ -99,8 +99,7 @@ Async::Task<> OpenWithAsync(Photo, QByteArray file, std::stop_token token) {
 
 Async::Task<> MailAsync(Photo photo, QByteArray file, std::stop_token token) {
     const QString path = co_await LayOutAsync(file);
-    co_await Platform::ComposeMailAsync({.recipient = {}, .subject = photo->GetTitle(), .body = {}, .attachment = path},
-                                        token);
+    co_await SendByMailAsync({.recipient = {}, .subject = photo->GetTitle(), .body = {}, .attachment = path}, token);
 }
 
 Async::Task<QByteArray> DownloadAsync(Photo photo, PageBase* page) {
