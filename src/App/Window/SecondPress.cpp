@@ -12,20 +12,25 @@ namespace Tavu {
 
 namespace {
 
-/// What lies over the page and takes its place with the user: no tool tip, and no panel beside which he goes on typing.
-bool IsForItself(const QObject& popup) {
-    return popup.inherits("QQuickPopup") && !popup.inherits("QQuickToolTip") && !popup.property("keepFocus").toBool();
-}
-
-QObjectList GetOpenPopups(const QQuickWindow& window) {
-    QObjectList open;
+/// Of what lies over the page; no tool tips. Each belongs to its popup.
+QList<QQuickItem*> GetPopupItems(const QQuickWindow& window) {
+    QList<QQuickItem*> items;
     for (const QQuickItem* layer : window.contentItem()->childItems()) {
         if (!layer->inherits("QQuickOverlay")) continue;
-        for (const QQuickItem* item : layer->childItems())  // a popup's item belongs to the popup
-            if (QObject* popup = item->parent(); popup && item->isVisible() && IsForItself(*popup)) open << popup;
+        for (QQuickItem* item : layer->childItems()) {
+            const QObject* popup = item->parent();
+            const bool isPopup = popup && popup->inherits("QQuickPopup") && !popup->inherits("QQuickToolTip");
+            if (isPopup && item->isVisible()) items << item;
+        }
     }
-    return open;
+    return items;
 }
+
+/// No panel beside which the user goes on typing.
+bool IsForItself(const QQuickItem* item) { return !item->parent()->property("keepFocus").toBool(); }
+
+/// Nor on its way out.
+bool IsOpen(const QQuickItem* item) { return item && item->parent()->property("opened").toBool(); }
 
 }  // namespace
 
@@ -35,13 +40,20 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::TouchBegin;
     if (!isPress) return isTaken_;
 
-    const QObjectList open = GetOpenPopups(*quickWindow);
+    const auto items = GetPopupItems(*quickWindow);
     const bool isRepeated = IsRepeated(event);
-    if (!isRepeated) open_ = open;
     device_ = event.pointingDevice();
     place_ = event.points().front().globalPosition();
     time_ = qint64(event.timestamp());
-    isTaken_ = isRepeated && !std::ranges::all_of(open, [&](QObject* popup) { return open_.contains(popup); });
+    if (!isRepeated) {
+        before_ = items;
+        pressed_.clear();
+        for (QQuickItem* item : items)
+            if (IsOpen(item) && item->contains(item->mapFromGlobal(place_))) pressed_ << item;
+    }
+    const auto isNew = [&](const QQuickItem* item) { return IsForItself(item) && !before_.contains(item); };
+    const auto hasGone = [](const QPointer<QQuickItem>& item) { return !IsOpen(item); };
+    isTaken_ = isRepeated && (std::ranges::any_of(items, isNew) || std::ranges::any_of(pressed_, hasGone));
     return isTaken_;
 }
 

@@ -1,15 +1,18 @@
 #pragma once
 
-#include <QObjectList>
+#include <QList>
 #include <QPointF>
+#include <QPointer>
 
 class QPointerEvent;
 class QPointingDevice;
+class QQuickItem;
 
 namespace Tavu {
 
 /// Whoever clicks twice where one click is enough does not mean what the first one has opened: the second press would
-/// close it at once, or press a button in it that nobody has read yet.
+/// close it at once, or press a button in it that nobody has read yet. Nor does he mean what came to light when the
+/// first one chose something in a menu or panel, which has gone since.
 class SecondPress {
 public:
     /// Whether nobody else may hear of `event`, which a window was sent.
@@ -21,7 +24,8 @@ private:
     const QPointingDevice* device_ = nullptr;
     QPointF place_;
     qint64 time_ = 0;
-    QObjectList open_;  ///< the popups before the first of these presses; maybe gone since
+    QList<QQuickItem*> before_;            ///< the popups before the first of these presses; maybe gone since
+    QList<QPointer<QQuickItem>> pressed_;  ///< those of them where it fell
     bool isTaken_ = false;
 };
 

@@ -71,6 +71,16 @@ protected:
         while (item && item->objectName() != "form") item = item->parentItem();
         return item;
     }
+    /// At `time`, unlike QTest's clicks, of which no two make a double one.
+    void ClickAt(QPoint place) {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(window, place, window->mapToGlobal(place),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
+                                {}, time);
+        QCoreApplication::processEvents();
+    }
+
+    int time = 1'000'000;
 };
 
 TEST_F(Popups, AskOneQuestionAtATimeAndGiveTheFocusBack) {
@@ -218,14 +228,7 @@ TEST_F(Popups, GoWithAPressOutsideWhenTheyHangAtAButton) {
 TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
     engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
     const auto finger = std::unique_ptr<QPointingDevice>(QTest::createTouchDevice());
-    int time = 1'000'000;
-    const auto click = [&](QPoint place) {
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-            qt_handleMouseEvent(window, place, window->mapToGlobal(place),
-                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
-                                {}, time);
-        QCoreApplication::processEvents();
-    };
+    const auto click = [&](QPoint place) { ClickAt(place); };
     const auto tap = [&](QPoint place) {
         QTest::touchEvent(window, finger.get()).press(0, place);
         QTest::touchEvent(window, finger.get()).release(0, place);
@@ -250,6 +253,39 @@ TEST_F(Popups, StayWhenTheClickThatOpenedThemWasADoubleOne) {
         EXPECT_TRUE(IsPageFree());
         EXPECT_EQ(button->property("clicks"), clicks + 1);
     }
+}
+
+TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
+    engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    const struct {
+        const char* what;
+        const char* target;
+        bool isAtButton;
+        int clicks;
+    } cases[] = {{"a choice", "Send", false, 0}, {"a press outside, and the one that was meant", "Page", true, 1}};
+    for (const auto& [what, target, isAtButton, clicks] : cases) {
+        const auto popup = Async::Make<Form>();
+        if (isAtButton) popup->buttonOriginPoint = {800, 100};
+        const auto end = popup->ShowAsync({});
+        ASSERT_TRUE(Eventually([&] { return Card() && Card()->parentItem()->parentItem()->opacity() == 1; }));
+        const QPoint place = Find(target)->mapToScene({10, 10}).toPoint();
+        button->setPosition(button->parentItem()->mapFromScene(place - QPointF(10, 10)));
+        ClickAt(place);
+        EXPECT_TRUE(Eventually([&] { return end.IsDone(); })) << what;
+        EXPECT_EQ(button->property("clicks"), 0) << what;
+        time += 100;
+        ClickAt(place);
+        EXPECT_EQ(button->property("clicks"), clicks) << what;
+        time += 1000;
+    }
+
+    const auto popup = Async::Make<Form>();
+    const auto end = popup->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return IsShown("Field 0"); }));
+    QQuickItem* field = Find("Field 0")->parentItem();
+    field->setProperty("text", "Harbour");
+    for (int click = 0; click < 2; ++click, time += 100) ClickAt(field->mapToScene({30, 15}).toPoint());
+    EXPECT_EQ(field->property("selectedText"), "Harbour") << "it is still open";
 }
 
 TEST_F(Popups, LeaveTheWindowUsable) {
