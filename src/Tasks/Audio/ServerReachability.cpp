@@ -84,6 +84,7 @@ Async::Task<ServerReachability::Answer> ServerReachability::CheckServerConnectio
                      EnumName(type));
     // What it said a moment ago tells nothing when a track has failed since.
     if (connection) co_await connection->TestConnectionAsync(TestForce::Always, token).Ended();
+    Async::ThrowIfCanceled(token);
     const bool isAsBefore = connection && connection->State() == ConnectionState::Available;
     if (!isAsBefore) co_await process_.serverStorage->RestoreAsync();  // the window may have found it elsewhere since
     const bool isThere =
