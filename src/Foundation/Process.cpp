@@ -149,10 +149,13 @@ Async::Task<> Process::RestoreAsync() {
 }
 
 Async::Task<> Process::RestoreAsync(Process* process) {
+    auto& storage = *process->serverStorage;
+    const auto kept = storage.KeepAlive();  // the process may end meanwhile
     co_await process->preferences->InitializeAsync();
     if (process->migration_) co_await *process->migration_;
-    co_await process->serverStorage->RestoreAsync();
-    if (process->role == ProcessRole::Window) process->serverStorage->FollowChanges();
+    co_await storage.RestoreAsync();
+    Async::ThrowIfCanceled(storage.Token());
+    if (process->role == ProcessRole::Window) storage.FollowChanges();
     if (process->role != ProcessRole::Background) co_return;
     auto account = process->serverManager->MyTavuAccount();
     account.UnlockForBackgroundTask();
