@@ -8,7 +8,7 @@ TextBox {
     signal querySubmitted(string query)
 
     glyph: "search"
-    isReplaced: true
+    isReplaced: focusReason !== Qt.PopupFocusReason        // whoever comes back from the results types on
     placeholderText: qsTr("Search")
     inputMethodHints: Qt.ImhNoPredictiveText
 

@@ -34,8 +34,10 @@ FocusScope {
     onIsNarrowChanged: {
         const isSearching = drawer.isSearching  // and goes on in the box beside the page
         page.isMenuOpen = false
-        if (isSearching)
-            takeSearchBox()
+        if (!isSearching)
+            return
+        takeSearchBox();
+        (Window.activeFocusItem as TextBox)?.deselect()
     }
     readonly property bool isCovered: page.isMenuOpen
     property Item focusBefore
