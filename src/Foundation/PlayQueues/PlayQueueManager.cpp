@@ -174,6 +174,17 @@ bool IsOfAnotherType(const PlayQueue& queue) {
     });
 }
 
+/// That other queue may be of the same type, but an entry never becomes another item.
+bool HasOtherItems(const PlayQueue& queue, const TavuContainer& latest) {
+    QHash<QString, QString> known;
+    for (const Item& item : queue.GetContainer()->Children())
+        known.insert(item->Get("playQueueItemID"), item->Get("ratingKey"));
+    return std::ranges::any_of(latest.Children(), [&](const Item& item) {
+        const QString key = item->Get("ratingKey");
+        return known.value(item->Get("playQueueItemID"), key) != key;
+    });
+}
+
 bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
     const bool canBeEdited = queue && (queue->IsLocal() || queue->IsOnServer());
     Invariant::Assert(!queue || canBeEdited, "nobody edits what another player reports, and playlists in another way");
@@ -283,6 +294,9 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
                        playQueueItemId, ids.join(','));
+    // Another player has begun what it plays by now.
+    if (this == ApplicationPlayQueueManager::Current() && HasOtherItems(*queue, *window))
+        throw TavuHttpException(404, tr("The server did not send the Play Queue"));
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }

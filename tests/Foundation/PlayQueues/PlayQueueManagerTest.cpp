@@ -206,6 +206,19 @@ TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) 
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), films);
 }
 
+TEST_F(PlayQueueManagerTest, GoesOnWithNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
+    Open(server);
+    const Queue queue = Play(Season(1), 5);
+    server.Ask({.method = "GET", .target = "/instruct/lose-queues"});
+    const auto other = Season(0);
+    const auto begun = Await(PlayQueueClient(TavuClient::FromPrimaryServer())
+                                 .CreatePlayQueueAsync({.mediaType = MediaType::Video,
+                                                        .content = {other->Get("librarySectionUUID"), other->address,
+                                                                    MetadataType::Episode}}));
+    ASSERT_EQ(begun->Get<int>("playQueueID"), queue->Id()) << "else this tests nothing";
+    EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Include)), queue);
+}
+
 TEST_F(PlayQueueManagerTest, ForgetsWhatAnotherPlayerGoesOnWith) {
     Open(server);
     const Queue queue = Play(Season(1), 0);
