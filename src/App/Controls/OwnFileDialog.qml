@@ -21,20 +21,21 @@ QtObject {
         const path = find(part => part.upButton !== undefined)
         if (!path) return
         path.background.color = Theme.raised                   // white, else, with white letters
-        folder.target = path.dialog
-        folder.onCurrentFolderChanged()
+        dialog = path.dialog
+        selectShownFolder()
     }
 
     // That for folders selects one of those in the folder that it shows, and marks another. Whoever marks none means the
     // one that he sees.
-    readonly property Connections folder: Connections {
-        target: null
-        ignoreUnknownSignals: true
-        function onCurrentFolderChanged() {
-            if (target.selectedFolder === undefined) return
-            const list = own.find(part => part.objectName === "folderDialogListView") as ListView
-            if (list) list.currentIndex = -1
-            target.selectedFolder = target.currentFolder
-        }
+    property var dialog: null
+    function selectShownFolder() {
+        if (dialog.selectedFolder === undefined) return
+        const list = find(part => part.objectName === "folderDialogListView") as ListView
+        if (list) list.currentIndex = -1
+        dialog.selectedFolder = dialog.currentFolder
+    }
+    readonly property Connections following: Connections {
+        target: own.dialog
+        function onCurrentFolderChanged() { own.selectShownFolder() }
     }
 }
