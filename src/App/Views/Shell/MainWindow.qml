@@ -85,7 +85,8 @@ ApplicationWindow {
         z: T.Overlay.overlay.z + 1
 
         ToastLayer {
-            anchors { fill: parent; bottomMargin: (window.root?.footHeight ?? 0) + Theme.s5 }
+            // Above what the page has at its foot, but not over the buttons of a question.
+            anchors { fill: parent; bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5 }
             toast: window.toast
             visible: !window.isCovered
         }
