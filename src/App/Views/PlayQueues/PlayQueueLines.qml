@@ -41,11 +41,8 @@ FocusScope {
     HoverHandler {
         id: pointer
         property var origin: null
-        onPointChanged: {
-            const place = point.scenePosition
-            if (origin && (place.x !== origin.x || place.y !== origin.y)) box.isAimedAt = true
-            if (hovered && !origin) origin = Qt.point(place.x, place.y)
-        }
+        onHoveredChanged: if (hovered && !origin) origin = Qt.point(point.scenePosition.x, point.scenePosition.y)
+        onPointChanged: if (origin && point.scenePosition !== origin) box.isAimedAt = true
     }
 
     Timer {

@@ -356,7 +356,9 @@ TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::VideoPlayQueuePage, {}));
     ASSERT_TRUE(Shows("Remove"));
     const QStringList order = Lines(List());
-    const QPoint bin = Find("Remove")->mapToScene({10, 10}).toPoint();
+    QPoint bin;
+    const auto rests = [&] { return std::exchange(bin, Find("Remove")->mapToScene({10, 10}).toPoint()) == bin; };
+    ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has arrived";
     QTest::mouseMove(&Window(), bin);
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
     EXPECT_EQ(Lines(List()), order);
