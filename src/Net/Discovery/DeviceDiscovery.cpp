@@ -95,6 +95,10 @@ DeviceDiscovery::DeviceDiscovery(TavuServerManager& manager, Places places)
     connect(&manager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) currentTypes_ = {};
     });
+    connect(&manager, &TavuServerManager::activeConnectionStateChanged, this,
+            [this](const auto& device, const auto&, ConnectionState previous) {
+                if (previous == ConnectionState::Available && device == manager_.PrimaryServer()) FindMovedServer();
+            });
 }
 
 void DeviceDiscovery::SetAppLifetimeCancellationToken(std::stop_token token) {
@@ -418,7 +422,15 @@ Async::Task<> DeviceDiscovery::RediscoverNowAndThenAsync(std::stop_token token) 
         co_await Async::Clock::Current().DelayAsync(5min, token);
         const auto types = DeviceTypes(DeviceType::Servers) | DeviceType::Players;
         LogExceptionIfFaulted(DiscoverAndTestDevicesAsync(types, TestForce::WhenWorthwhile, token));
+        FindMovedServer();
     }
+}
+
+/// The account service knows where the primary server is now, though maybe only a few minutes after it was lost.
+void DeviceDiscovery::FindMovedServer() {
+    const auto primary = manager_.PrimaryServer();
+    if (places_.servers && primary && !primary->IsAvailable())
+        LogExceptionIfFaulted(account_->DiscoverMyTavuDevicesAsync(Timeouts::MyTavuDefault));
 }
 
 Async::Task<> DeviceDiscovery::TestPrimaryServerNowAndThenAsync(std::stop_token token) {

@@ -73,6 +73,7 @@ private:
     void OnDeviceDeparted(const ObservedDevice& observed);
 
     Async::Task<> RediscoverNowAndThenAsync(std::stop_token token);
+    void FindMovedServer();
     Async::Task<> TestPrimaryServerNowAndThenAsync(std::stop_token token);
     Async::Task<> FollowNetworkAsync(std::stop_token token);
     Async::Task<> FollowLanAsync(std::stop_token token);

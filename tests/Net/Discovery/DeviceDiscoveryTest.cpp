@@ -1,7 +1,9 @@
+#include <Net/Account/MyTavuHosts.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Discovery/DeviceDiscovery.h>
 #include <Net/Services/Timeouts.h>
 
+#include <StandIn/AccountService.h>
 #include <Support/Await.h>
 #include <Support/FakeNetwork.h>
 #include <Support/HttpServer.h>
@@ -209,6 +211,39 @@ TEST_F(DeviceDiscoveryTest, TestsThePrimaryServerNowAndThen) {
     Async::Home::Settle();
     clock.Turn(10min);
     EXPECT_EQ(servers.searches, 0) << "nothing happens while the application is suspended";
+}
+
+TEST_F(DeviceDiscoveryTest, FindsThePrimaryServerWhereItHasMoved) {
+    StandIn::AccountService account;
+    MyTavuHosts::Initialize({.accountServices = {account.Url().toString()}});
+    StandIn::MediaServer places[3];
+    manager.SetMyTavuAccount({.accessToken = "jane-1"});
+    account.List(places[0]);
+    Start();
+    Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
+    const auto server = manager.PrimaryServer();
+    ASSERT_TRUE(server && server->IsAvailable());
+
+    const auto lose = [&](auto& place) {
+        place.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        server->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    };
+    const auto isAt = [&](const auto& place) {
+        return Eventually([&] { return server->IsAvailable() && server->ActiveConnection()->address == place.Url(); });
+    };
+    account.List(places[1]);
+    lose(places[0]);
+    EXPECT_TRUE(isAt(places[1]));
+
+    account.ClearLog();
+    lose(places[1]);
+    EXPECT_TRUE(Eventually([&] { return !account.Log().empty() && !manager.IsDiscoveringServers(); }));
+    account.List(places[2]);
+    clock.Turn(5min);
+    EXPECT_TRUE(isAt(places[2])) << "the service heard of it later";
+    EXPECT_EQ(account.Log("/tms/resources.xml").size(), 2u);
+    lifetime.request_stop();
+    Async::Home::Settle();
 }
 
 TEST_F(DeviceDiscoveryTest, FollowsTheNetwork) {
