@@ -223,7 +223,8 @@ bool Follow(const QNetworkReply& reply, TavuHttpClient& client, TavuHttpRequest&
         request.headers = harmless;
         client.sendTavuHeaders = client.sendTavuHeaders && MyTavuHosts::IsMyTavuHost(target.host());
         // Nobody out there gives orders to what listens here.
-        if (!IsOnThisMachine(request.url)) client.refuseThisMachine = true;
+        if (!IsOnThisMachine(request.url) && !IsOfThisMachine(QHostAddress(request.url.host())))
+            client.refuseThisMachine = true;
     }
     request.url = target;
     request.cookies.clear();  // the access manager has them, and knows where they belong

@@ -265,6 +265,12 @@ TEST_F(TavuHttpClientTest, FollowsRedirectsWithoutTellingStrangers) {
     EXPECT_FALSE(stranger.Log().back().head.contains("secret"));
     EXPECT_FALSE(stranger.Log().back().head.contains("X-Tavu-"));
 
+    HttpServer nearby({.address = "127.0.0.1"});
+    nearby.On("/", HttpAnswer::Redirect(stranger.Url("/x").toEncoded()));
+    request.url = nearby.Url("/");
+    request.url.setHost("0.0.0.0");
+    EXPECT_EQ(Outcome(client, request), "there") << "a server on this machine may name another address of it";
+
     // What says "200 OK" to everything has not done what the server was to do.
     stranger.ClearLog();
     for (const int status : {302, 307}) {
