@@ -1,6 +1,7 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/ConnectionRules.h>
-#include <StandIn/MediaServer.h>
+#include <Platform/Storage/Folders.h>
+#include <StandIn/AccountService.h>
 #include <StandIn/Uploads.h>
 #include <Support/Await.h>
 #include <Support/CameraFolder.h>
@@ -14,42 +15,66 @@
 using namespace Tavu;
 using namespace TavuNet;
 
-TEST(CameraUploadBackgroundTaskTest, UploadsUnlessTheBatteryIsLow) {
-    const PrivateBus bus;
-    FakePower power(bus.Address());
-    power.Change({{"IsPresent", true}, {"State", 2u}, {"Percentage", 12.0}});
-    const CameraFolder camera;
-    camera.Add("harbour.jpg", "harbour");
-    const StandIn::MediaServer attic;
-    const QString uuid = QString::fromLatin1(attic.Identifier());
-    allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
-    {
+namespace {
+
+/// Somebody has chosen where photos go, and then closed the window.
+struct CameraUploadBackgroundTaskTest : testing::Test {
+    CameraUploadBackgroundTaskTest() {
+        QFile settings(Platform::ConfigFolder() + "/installation.conf");
+        EXPECT_TRUE(settings.open(QIODevice::WriteOnly));
+        settings.write("[Account]\nServices=" + account.Url().toEncoded() + '\n');
+        settings.close();
+        camera.Add("harbour.jpg", "harbour");
+        allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+
         Process window(ProcessRole::Window, LogIdentifier::Tavu);
         Await(window.RestoreAsync());
-        const auto server = std::make_shared<TavuServer>(uuid);
+        window.serverManager->SetMyTavuAccount({.accessToken = "jane-1", .id = 1001});
+        const QString uuid = QString::fromLatin1(attic.Identifier());
         const auto connection = std::make_shared<TavuConnection>(attic.Url());
         connection->SetConnectionState(ConnectionState::Available);
-        window.serverManager->MergeConnection(server, connection);
+        window.serverManager->MergeConnection(std::make_shared<TavuServer>(uuid), connection);
         window.preferences->AllowInsecureConnections.Set(AutoDowngradeToInsecureConnection::Always);
         window.preferences->CameraUploadIsEnabled.Set(true);
         window.preferences->CameraUploadServerUuid.Set(uuid);
         window.preferences->CameraUploadSectionTitle.Set("Photos");
         EXPECT_TRUE(window.End().empty());
     }
-    const auto run = [] {
+
+    static void Run() {
         Process process(ProcessRole::Background, LogIdentifier::CameraUploadBackgroundTask);
         Await(Async::Make<CameraUploadBackgroundTask>()->RunAsync(&process, {}));
         EXPECT_TRUE(process.End().empty());
-    };
-    run();
+    }
+
+    const PrivateBus bus;
+    FakePower power{bus.Address()};
+    const CameraFolder camera;
+    StandIn::AccountService account;
+    StandIn::MediaServer attic;
+};
+
+}  // namespace
+
+TEST_F(CameraUploadBackgroundTaskTest, UploadsUnlessTheBatteryIsLow) {
+    power.Change({{"IsPresent", true}, {"State", 2u}, {"Percentage", 12.0}});
+    Run();
     EXPECT_TRUE(attic.Log().empty());
     power.Change({{"State", 1u}});
-    run();
+    Run();
     ASSERT_EQ(attic.Uploads()->Files().size(), 1u);
     EXPECT_EQ(attic.Uploads()->Files().front().content, "harbour");
 }
 
-TEST(CameraUploadBackgroundTaskTest, EndsWhenThereIsNothingToDo) {
+TEST_F(CameraUploadBackgroundTaskTest, FindsItsServerWhereThatHasMoved) {
+    attic.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    const StandIn::MediaServer moved;
+    account.List(moved);
+    Run();
+    EXPECT_EQ(moved.Uploads()->Files().size(), 1u);
+}
+
+TEST(CameraUploadProgram, EndsWhenThereIsNothingToDo) {
     QProcess program;
     program.start(BuiltFile("src/App/tavu-camera-upload"), QStringList());
     EXPECT_TRUE(program.waitForFinished());

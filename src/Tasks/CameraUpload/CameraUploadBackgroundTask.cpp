@@ -2,6 +2,8 @@
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/NetworkBehavior.h>
+#include <Net/Discovery/MyTavuDiscovery.h>
+#include <Net/Services/Timeouts.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tools/ProtocolText.h>
 #include <Net/Tracing/ExceptionText.h>
@@ -81,7 +83,12 @@ Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::sto
     Async::ThrowIfCanceled(token);
     TavuTrace::Debug("[{0}] - Finished testing connections. Result was {1}, and is server available {2}.", cameraTag,
                      isTested, server->IsAvailable());
-    if (!isTested || !server->IsAvailable()) co_return;
+    // It may have moved since the window was open.
+    if (!server->IsAvailable())
+        co_await Async::Make<MyTavuDiscovery>(*process->serverManager)
+            ->DiscoverMyTavuDevicesAsync(TavuNet::Timeouts::MyTavuDefault);
+    Async::ThrowIfCanceled(token);
+    if (!server->IsAvailable()) co_return;
     CameraUploadTarget target;
     try {
         target = co_await FindCameraUploadTargetAsync(token);
