@@ -173,8 +173,12 @@ void PageDataSource::RefreshOnReturn() {
 Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token visit) {
     if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
     const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
-    co_await ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
+    co_await ReturnOfServerAsync(visit);
     TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
+}
+
+Async::Task<> PageDataSource::ReturnOfServerAsync(std::stop_token visit) {
+    return ServerReturn::WaitAsync(TavuNet::TavuServerManager::Current()->PrimaryServer(), visit);
 }
 
 Async::Task<> PageDataSource::TryMirrorDetailsAsync(std::shared_ptr<TavuItem> item) {

@@ -86,9 +86,11 @@ protected:
     /// Takes away its rows and those of its parts, at once. False when there are none.
     bool RemoveFromLists(const TavuNet::TavuItem& item);
 
-    /// For a page that says in itself that the primary server did not answer: refreshes when that can be asked again,
-    /// unless the user has gone.
+    /// For a page that says in itself that its server did not answer: refreshes when that can be asked again, unless
+    /// the user has gone.
     void RefreshOnReturn();
+    /// Ends when it can. Here it is the primary server.
+    virtual Async::Task<> ReturnOfServerAsync(std::stop_token visit);
 
     /// Shows them on the player that the user controls, too, if any. Logs what goes wrong.
     Async::Task<> TryMirrorDetailsAsync(std::shared_ptr<TavuNet::TavuItem> item);

@@ -42,7 +42,7 @@ void OnlinePageDataSource::OnListAtRest() {
     if (Items()->HasGivenUp()) {
         SetModelessMessage(
             Async::Make<ModelessMessageDataSource>(Error, Resources::GetString("OnlinePage_Error_CannotReachMyTavu")));
-        if (!Client()->IsMyTavu()) RefreshOnReturn();
+        RefreshOnReturn();
     } else if (Items()->IsEmpty())
         SetModelessMessage(Async::Make<ModelessMessageDataSource>(Information, Resources::GetString(emptyText_)));
     else SetModelessMessage(nullptr);

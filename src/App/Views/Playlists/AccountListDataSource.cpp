@@ -49,6 +49,11 @@ void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
 /// It may have left this view, or come into it.
 void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) { RefreshLater(); }
 
+/// Only the next try can tell.
+Async::Task<> AccountListDataSource::ReturnOfServerAsync(std::stop_token visit) {
+    return Async::Clock::Current().DelayAsync(std::chrono::seconds(30), visit);
+}
+
 WatchLaterPageDataSource::WatchLaterPageDataSource()
     : AccountListDataSource(NavigationPage::WatchLaterPage, "WatchLaterPageDataSource_Information_NoVideosAvailable",
                             "/tms/playlists/queue", Preferences::Current()->QueueDefaultFilter) {}

@@ -26,6 +26,7 @@ protected:
     QString Address() const override { return filters_->Key(); }
     bool IsFiltered() const override { return filters_->Current() != 0; }
     void OnItemWatched(const EventManager::Item& item, int viewCount) override;
+    Async::Task<> ReturnOfServerAsync(std::stop_token visit) override;
 
 private:
     void ApplyFilter();

@@ -93,6 +93,21 @@ TEST_F(AccountListsTest, SayWhyThereIsNothing) {
     TakeFinishedPicture("watch-later-none");
 }
 
+TEST_F(AccountListsTest, AppearWhenTheServiceIsBack) {
+    account.Disturb("/tms/playlists/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    Open(NavigationPage::RecommendedPage);
+    for (int tries = 0; tries < 2; ++tries) {
+        ASSERT_TRUE(Shows("The list could not be loaded"));
+        account.ClearLog();
+        program->clock.Turn(30s);
+        EXPECT_TRUE(Eventually([&] { return !Asked().isEmpty(); }));
+    }
+    ASSERT_TRUE(Shows("The list could not be loaded"));
+    account.EndDisturbances();
+    program->clock.Turn(30s);
+    EXPECT_TRUE(Shows("Recommended by Ada"));
+}
+
 TEST_F(AccountListsTest, NeedNoMediaServer) {
     for (const auto& each : Manager().AllServers()) Manager().RemoveServer(each);
     Open(NavigationPage::WatchLaterPage);
