@@ -16,6 +16,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 #include <StandIn/Player.h>
 
@@ -241,7 +242,7 @@ TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
     here->Begin(50min);
     ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
     const auto lost = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
-    attic.Ask({.method = "GET", .target = "/instruct/lose-queues"});
+    Await(TavuHttpClient().SendAsync({.url = attic.Url("/instruct/lose-queues")}, {}));
     const auto other =
         Await(PlayQueueClient(TavuClient::FromPrimaryServer())
                   .CreatePlayQueueAsync({.mediaType = MediaType::Video,
