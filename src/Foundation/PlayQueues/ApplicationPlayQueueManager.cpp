@@ -131,8 +131,9 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromServer
     if (!client) co_return nullptr;
     const auto container =
         co_await PlayQueueClient(client).GetPlayQueueAsync(*last.id, last.selectedItemId, related, user);
-    co_return std::make_shared<PlayQueue>(container, type,
-                                          PlayQueue::Origin{.hasBeenEdited = last.hasBeenEdited.value_or(false)});
+    const auto queue = std::make_shared<PlayQueue>(
+        container, type, PlayQueue::Origin{.hasBeenEdited = last.hasBeenEdited.value_or(false)});
+    co_return IsOfAnotherType(*queue) ? nullptr : queue;
 }
 
 // The current ones.

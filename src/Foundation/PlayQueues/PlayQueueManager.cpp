@@ -166,15 +166,8 @@ Async::Task<Container> CompleteAsync(Container queue, std::stop_token token) {
         [list, beginning = LocalPlayQueueBeginning(*queue)] { return CompleteLocalPlayQueue(beginning, *list); });
 }
 
-/// A server that has lost its queues numbers them anew, and has another one under the same number.
-bool IsOfAnotherType(const PlayQueue& queue) {
-    const auto& items = queue.GetContainer()->Children();
-    return !items.empty() && std::ranges::all_of(items, [&](const Item& item) {
-        return ToLeafMediaType(*item).value_or(queue.Type()) != queue.Type();
-    });
-}
-
-/// That other queue may be of the same type, but an entry never becomes another item.
+/// A server that has lost its queues numbers them anew. Another one of the same type may have the number of this one,
+/// but an entry never becomes another item.
 bool HasOtherItems(const PlayQueue& queue, const TavuContainer& latest) {
     QHash<QString, QString> known;
     for (const Item& item : queue.GetContainer()->Children())
@@ -215,6 +208,13 @@ void PlayQueueManager::StorePlayQueue(MediaType type, Queue queue) {
     if (place == HandledMediaTypes.end()) return;
     queues_[std::size_t(place - HandledMediaTypes.begin())] = std::move(queue);
     emit playQueueChanged(type);
+}
+
+bool PlayQueueManager::IsOfAnotherType(const PlayQueue& queue) {
+    const auto& items = queue.GetContainer()->Children();
+    return !items.empty() && std::ranges::all_of(items, [&](const Item& item) {
+        return ToLeafMediaType(*item).value_or(queue.Type()) != queue.Type();
+    });
 }
 
 // New queues.

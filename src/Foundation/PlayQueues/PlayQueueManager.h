@@ -99,6 +99,8 @@ protected:
     void StorePlayQueue(MediaType type, Queue queue);
     /// Nobody wants the queue any more that is being made.
     void CancelCreation() { creation_.End(); }
+    /// A server that has lost its queues numbers them anew, and has another one under the same number.
+    static bool IsOfAnotherType(const PlayQueue& queue);
 
 private:
     Async::Task<Queue> CreateAsync(CreatePlayQueueParameters parameters, std::stop_token token);

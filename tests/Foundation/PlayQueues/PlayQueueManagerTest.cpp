@@ -204,6 +204,11 @@ TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) 
                  TavuHttpException)
         << "like any lost queue, which is made anew";
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), films);
+
+    Restart();
+    Await(queues->InitializeAsync());
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr);
+    EXPECT_TRUE(queues->GetPlayQueue(MediaType::Music));
 }
 
 TEST_F(PlayQueueManagerTest, GoesOnWithNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
