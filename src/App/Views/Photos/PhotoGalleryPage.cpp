@@ -170,7 +170,8 @@ void PhotoGalleryPage::HideControls() {
 Async::Task<> PhotoGalleryPage::HideLaterAsync(std::stop_token token) {
     const auto isNeeded = [this] {
         // Whoever looks at one photo after the other stays at "Next". A popup hangs at one of them.
-        const bool isUsed = IsPopupOpen() || (isPointerOver_ && !DataSource().IsPlaying());
+        const bool isShowHere = DataSource().IsPlaying() && !remote_;
+        const bool isUsed = IsPopupOpen() || (isPointerOver_ && !isShowHere);
         return isUsed || DataSource().IsOnlyThere();  // no photo is below
     };
     do co_await Async::Clock::Current().DelayAsync(AutoHideInterval, token);

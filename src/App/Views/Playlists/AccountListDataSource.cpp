@@ -1,6 +1,7 @@
 #include "AccountListDataSource.h"
 
 #include <App/Pages/PageBase.h>
+#include <Net/Account/MyTavuSession.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -49,8 +50,9 @@ void AccountListDataSource::OnNavigatedTo(NavigationMode mode) {
 /// It may have left this view, or come into it.
 void AccountListDataSource::OnItemWatched(const EventManager::Item&, int) { RefreshLater(); }
 
-/// Only the next try can tell.
+/// Only the next try can tell. When the service has ended the session, the user is asked to sign in again.
 Async::Task<> AccountListDataSource::ReturnOfServerAsync(std::stop_token visit) {
+    LogExceptionIfFaulted(TavuServerManager::Current()->Session().TryRefreshMyTavuAccountAsync());
     return Async::Clock::Current().DelayAsync(std::chrono::seconds(30), visit);
 }
 

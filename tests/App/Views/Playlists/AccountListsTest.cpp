@@ -148,3 +148,9 @@ TEST_F(AccountListsTest, AChildHasNoneAndPutsNothingOnThem) {
     ASSERT_TRUE(Shows("Play"));
     EXPECT_FALSE(IsShown("Watch later"));
 }
+
+TEST_F(AccountListsTest, AskWhoseSessionHasEndedToSignInAgain) {
+    account.EndSessions("jane");
+    Open(NavigationPage::WatchLaterPage);
+    EXPECT_TRUE(Shows("Your credentials have expired. Please sign in again."));
+}
