@@ -19,10 +19,14 @@
 namespace Tavu {
 
 using namespace TavuNet;
+using namespace std::chrono_literals;
 
 namespace {
 
 constexpr auto managerTag = "PlayQueueManager";
+
+/// No server is restarted within this time, and has given the number of a queue to somebody else.
+constexpr auto shortestRestart = 10s;
 
 using Container = PlayQueue::Container;
 using Item = PlayQueue::Item;
@@ -178,6 +182,11 @@ bool HasOtherItems(const PlayQueue& queue, const TavuContainer& latest) {
     });
 }
 
+/// Like the answer of a server where nobody has the number yet.
+TavuHttpException LostQueue() {
+    return TavuHttpException(404, PlayQueueManager::tr("The server did not send the Play Queue"));
+}
+
 bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
     const bool canBeEdited = queue && (queue->IsLocal() || queue->IsOnServer());
     Invariant::Assert(!queue || canBeEdited, "nobody edits what another player reports, and playlists in another way");
@@ -253,6 +262,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CreateAsync(CreatePlayQue
         // A server that has lost its queues numbers them anew. This is no later version of the one before.
         if (const Queue before = GetPlayQueue(type); before && before->IsSameAs(*created)) ResetCurrentPlayQueue(*type);
         SetCurrentPlayQueue(created);
+        NoteOnServer(*created);
         co_return created;
     }
     // He has watched it all.
@@ -294,9 +304,6 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
                        playQueueItemId, ids.join(','));
-    // Another player has begun what it plays by now.
-    if (this == ApplicationPlayQueueManager::Current() && HasOtherItems(*queue, *window))
-        throw TavuHttpException(404, tr("The server did not send the Play Queue"));
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
@@ -312,7 +319,38 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
     co_return co_await CenterPlayQueueAsync(type, *first, related);
 }
 
+Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token token) {
+    const auto& ours = queue->GetContainer()->Children();
+    if (!queue->IsOnServer() || ours.empty()) co_return false;
+    try {
+        const auto latest = co_await PlayQueueClient(ClientOf(*queue))
+                                .GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Exclude, token);
+        const auto& items = latest->Children();
+        const auto known =
+            std::ranges::find_first_of(items, ours, {}, &TavuItem::PlayQueueItemId, &TavuItem::PlayQueueItemId);
+        co_return known == items.end() || HasOtherItems(*queue, *latest);
+    } catch (const TavuHttpException& failure) {
+        if (failure.statusCode != 404) throw;
+    }
+    co_return true;
+}
+
 // Edits.
+
+void PlayQueueManager::NoteOnServer(const PlayQueue& queue) {
+    lastSeen_[queue.ServerId() + queue.OriginatingContainerAddress()] = Async::Clock::Current().Now();
+}
+
+/// For each request that changes the queue. Fails when the server has lost it, so that nobody changes what somebody
+/// else plays under its number.
+Async::Task<PlayQueueClient> PlayQueueManager::ObtainEditorAsync(Queue queue) {
+    const auto lastSeen = lastSeen_.value(queue->ServerId() + queue->OriginatingContainerAddress());
+    if (std::chrono::abs(Async::Clock::Current().Now() - lastSeen) > shortestRestart) {
+        if (co_await IsLostAsync(queue, Token())) throw LostQueue();
+        NoteOnServer(*queue);
+    }
+    co_return PlayQueueClient(ClientOf(*queue));
+}
 
 /// Where the user is in `queue`: at the selected entry or, when that was removed, at what comes after it. None when
 /// something else plays.
@@ -354,7 +392,10 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     origin.client = nullptr;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
-    if (IsOfAnotherType(*replaced)) throw TavuHttpException(404, tr("The server did not send the Play Queue"));
+    // What another player says that it plays is its queue, whatever had the number before.
+    const bool isOurs = this == ApplicationPlayQueueManager::Current() && queue.IsOnServer();
+    if (IsOfAnotherType(*replaced) || (isOurs && HasOtherItems(queue, *replaced->GetContainer()))) throw LostQueue();
+    NoteOnServer(queue);
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;
@@ -398,8 +439,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(Queue queue, QSt
     // Another server may have a queue with this number, too, and it is somebody else's.
     if (!queue || !queue->IsOnServer() || queue->IsShuffled() || serverId.isEmpty() || serverId != queue->ServerId())
         throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
-    const auto answer = co_await PlayQueueClient(ClientOf(*queue))
-                            .AddToPlayQueueAsync(*queue->Id(), queue->Type(), content, place, Token());
+    const auto client = co_await ObtainEditorAsync(queue);
+    const auto answer = co_await client.AddToPlayQueueAsync(*queue->Id(), queue->Type(), content, place, Token());
     co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer), {.hasBeenEdited = true});
 }
 
@@ -407,8 +448,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Qu
                                                                               std::optional<int> afterItemId) {
     Invariant::Assert(!queue || queue->IsOnServer(), "only servers move entries");
     if (!queue || !queue->IsOnServer()) co_return queue;
-    const auto answer = co_await PlayQueueClient(ClientOf(*queue))
-                            .MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
+    const auto client = co_await ObtainEditorAsync(queue);
+    const auto answer = co_await client.MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
     co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer),
                             {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
@@ -425,7 +466,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
         co_return ReplaceEdited(*queue, DeleteFromLocalPlayQueue(*queue->GetContainer(), playQueueItemId), origin);
     }
     origin.selectedAddresses.clear();
-    const PlayQueueClient client(ClientOf(*queue));
+    const auto client = co_await ObtainEditorAsync(queue);
     Container answer;
     try {
         answer = co_await client.DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
@@ -442,9 +483,9 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(Que
     if (queue->IsLocal())
         co_return ReplaceEdited(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
                                 queue->GetOrigin());
-    const auto answer =
-        co_await ShowPlaceAsync(queue, co_await PlayQueueClient(ClientOf(*queue))
-                                           .ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token()));
+    const auto client = co_await ObtainEditorAsync(queue);
+    const auto answer = co_await ShowPlaceAsync(
+        queue, co_await client.ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token()));
     answer->Set("playQueueShuffled", shuffle);  // not every server says so
     co_return ReplaceEdited(*queue, answer, queue->GetOrigin());
 }

@@ -2,9 +2,11 @@
 
 #include "CreatePlayQueueParameters.h"
 
+#include <Async/Clock.h>
 #include <Async/Scope.h>
 #include <Net/Library/PlayQueueClient.h>
 
+#include <QHash>
 #include <QObject>
 
 #include <array>
@@ -58,6 +60,10 @@ public:
                                             std::stop_token token = {});
     Async::Task<Queue> ResetPlayQueueToBeginningAsync(MediaType type, Related related);
 
+    /// Whether its server has forgotten the queue: after a restart it numbers them anew, and the number may be that of
+    /// somebody else's. Fails when the server does not say.
+    static Async::Task<bool> IsLostAsync(Queue queue, std::stop_token token);
+
     // Edits. They return what plays then: the new queue, mostly.
 
     // They reach their queue though something else plays by now, or the player is not controlled any more.
@@ -106,12 +112,15 @@ private:
     Async::Task<Queue> CreateAsync(CreatePlayQueueParameters parameters, std::stop_token token);
     Async::Task<Queue> AddAsync(Queue queue, QString serverId, TavuNet::PlayQueueClient::LibraryContent content,
                                 Place place);
+    void NoteOnServer(const PlayQueue& queue);
+    Async::Task<TavuNet::PlayQueueClient> ObtainEditorAsync(Queue queue);
     std::optional<int> FindPlace(const PlayQueue& queue, std::optional<int> removedId) const;
     Async::Task<Container> ShowPlaceAsync(Queue queue, Container answer, std::optional<int> removedId = {});
     Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
     Queue ReplaceEdited(const PlayQueue& queue, Container next, PlayQueue::Origin origin);
 
     std::array<Queue, HandledMediaTypes.size()> queues_;
+    QHash<QString, Async::Clock::Time> lastSeen_;  ///< when their servers had these queues
     Async::Latest creation_{Token()};
 };
 

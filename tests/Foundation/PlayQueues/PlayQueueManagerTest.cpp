@@ -2,6 +2,7 @@
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/OpenServer.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <Net/Http/TavuHttpException.h>
 #include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
@@ -222,6 +223,39 @@ TEST_F(PlayQueueManagerTest, GoesOnWithNothingThatSomebodyElseBeganSinceTheServe
                                                                     MetadataType::Episode}}));
     ASSERT_EQ(begun->Get<int>("playQueueID"), queue->Id()) << "else this tests nothing";
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Include)), queue);
+}
+
+TEST_F(PlayQueueManagerTest, ChangesNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
+    Open(server);
+    Play(Season(1), 3);
+    Restart();
+    Await(queues->InitializeAsync());
+    const Queue queue = queues->GetPlayQueue(MediaType::Video);
+    const auto other = Season(0), more = Season(2);
+    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    Await(PlayQueueClient(TavuClient::FromPrimaryServer())
+              .CreatePlayQueueAsync(
+                  {.mediaType = MediaType::Video,
+                   .content = {other->Get("librarySectionUUID"), other->address, MetadataType::Episode}}));
+    const QStringList his = TitlesOnServer(queue);
+
+    EXPECT_THROW(Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1))), TavuHttpException);
+    EXPECT_THROW(Await(queues->MovePlayQueueItemAsync(queue, IdAt(queue, 1), {})), TavuHttpException);
+    EXPECT_THROW(Await(queues->AddToPlayQueueAsync(queue, more, false, Place::Next)), TavuHttpException);
+    EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(queue, true)), TavuHttpException);
+    EXPECT_EQ(TitlesOnServer(queue), his);
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), queue);
+}
+
+TEST_F(PlayQueueManagerTest, AsksOnceForManyChangesWhetherTheServerHasTheQueue) {
+    Open(server);
+    Play(Season(1), 0);
+    Restart();
+    Await(queues->InitializeAsync());
+    Queue queue = queues->GetPlayQueue(MediaType::Video);
+    server.ClearLog();
+    for (int i = 0; i < 3; ++i) queue = Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1)));
+    EXPECT_EQ(server.Log("GET /playQueues/*").size(), 1);
 }
 
 TEST_F(PlayQueueManagerTest, ForgetsWhatAnotherPlayerGoesOnWith) {
