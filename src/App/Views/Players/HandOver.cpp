@@ -8,8 +8,6 @@
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
-#include <Net/Http/TavuHttpException.h>
-#include <Net/Library/PlayQueueClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -27,20 +25,12 @@ void Leave(PageBase& page) {
     if (page.IsInPage() && page.IsRemoteControlPage()) page.GoBack();
 }
 
-/// A server that was restarted has lost its queues, and numbers them anew: the number may be that of somebody else's.
+/// Whoever cannot ask its server may still have a way to what plays.
 Async::Task<bool> IsLostAsync(std::shared_ptr<PlayQueue> queue) {
-    const auto playing = queue->SelectedItem();
-    if (!queue->IsOnServer() || !playing) co_return false;
     try {
-        const PlayQueueClient client(TavuClient::FromItem(*queue->GetContainer()));
-        const auto latest = co_await client.GetPlayQueueAsync(*queue->Id(), playing->PlayQueueItemId(),
-                                                              PlayQueueClient::Related::Exclude, {});
-        co_return std::ranges::none_of(latest->Children(), [&](const auto& item) {
-            return item->PlayQueueItemId() == playing->PlayQueueItemId() && item->Address() == playing->Address();
-        });
-    } catch (const TavuException& failure) {
-        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-        co_return refusal && refusal->statusCode == 404;
+        co_return co_await PlayQueueManager::IsLostAsync(queue, {});
+    } catch (const TavuException&) {
+        co_return false;
     }
 }
 
@@ -95,9 +85,11 @@ Async::Task<> GoOnHereAsync(PageBase& page, RemotePlayer player, PlayQueuePageNa
     deferral.reset();
     if (queue->IsLocal() && queue->IsShuffled())
         ShuffleLocalPlayQueueChildren(*queue->GetContainer(), Async::Clock::Current());
-    if (!queue->IsLocal())
+    if (co_await IsLostAsync(queue)) playing.queue = co_await CreateNewPlayQueueAsync(page, WhatIsIn(*queue));
+    else if (!queue->IsLocal())
         co_await ApplicationPlayQueueManager::Current()->TrySetPlayQueueOwnershipAsync(
             queue, Preferences::Current()->DeviceUuid());
+    if (!playing.queue) co_return;
     playing.playbackOrigin = fromPlayerOrigin;
     co_await PlayPlayQueueAsync(page, playing, {}, PagePlayMediaFlag::Quiet);
 }

@@ -72,6 +72,17 @@ protected:
         const auto albums = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=9"));
         return (*std::ranges::find(albums->Children(), title, &TavuItem::GetTitle))->Address();
     }
+    /// The server is restarted and numbers its queues anew.
+    void GiveToSomebodyElse(const PlayQueue& queue) {
+        Await(TavuHttpClient().SendAsync({.url = attic.Url("/instruct/lose-queues")}, {}));
+        const auto shows = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/2/all"));
+        const auto other = Await(
+            PlayQueueClient(TavuClient::FromPrimaryServer())
+                .CreatePlayQueueAsync({.mediaType = MediaType::Video,
+                                       .content = {shows->Get("librarySectionUUID"),
+                                                   shows->Children().front()->Address(), MetadataType::Episode}}));
+        EXPECT_EQ(other->Get<int>("playQueueID"), queue.Id()) << "else this tests nothing";
+    }
     /// How often the player got this command.
     std::size_t Count(const QString& command) { return den->Log("/player/playback/" + command).size(); }
     bool Got(const QString& command, std::size_t times = 1) {
@@ -242,18 +253,14 @@ TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
     here->Begin(50min);
     ASSERT_TRUE(Eventually([] { return here->State() == PlayerState::Playing; }));
     const auto lost = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
-    Await(TavuHttpClient().SendAsync({.url = attic.Url("/instruct/lose-queues")}, {}));
-    const auto other =
-        Await(PlayQueueClient(TavuClient::FromPrimaryServer())
-                  .CreatePlayQueueAsync({.mediaType = MediaType::Video,
-                                         .content = {shows->Get("librarySectionUUID"),
-                                                     shows->Children().front()->Address(), MetadataType::Episode}}));
-    ASSERT_EQ(other->Get<int>("playQueueID"), lost->Id()) << "else this tests nothing";
+    GiveToSomebodyElse(*lost);
 
     Await(Players().SubscribeAsync(player));
     ASSERT_TRUE(Got("playMedia"));
     ASSERT_TRUE(Eventually([] { return PageAs<RemoteVideoPlayerPage>(); }));
-    const auto queue = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video);
+    // There is none while the player still says that it plays nothing.
+    std::shared_ptr<PlayQueue> queue;
+    ASSERT_TRUE(Eventually([&] { return bool(queue = PlayQueueManager::Get()->GetPlayQueue(MediaType::Video)); }));
     EXPECT_TRUE(den->Log("/player/playback/playMedia").back().target.contains("playQueues%2F2"));
     EXPECT_EQ(queue->SelectedItem()->GetTitle(), lost->SelectedItem()->GetTitle());
     EXPECT_TRUE(std::ranges::equal(queue->GetContainer()->Children(), lost->GetContainer()->Children(), {},
@@ -261,6 +268,27 @@ TEST_F(PlayThereTest, AShowMovesThereThoughItsServerWasRestarted) {
         << "with what comes next";
     EXPECT_FALSE(ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video))
         << "it does not go on in both places";
+}
+
+TEST_F(PlayThereTest, AnAlbumComesBackThoughItsServerWasRestarted) {
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 3);
+    ASSERT_TRUE(Eventually([] { return PageAs<MusicPlayerPage>(); }));
+    auto& data = PageAs<MusicPlayerPage>()->DataSource();
+    ASSERT_TRUE(Eventually([&] { return data.IsPlaying() && data.NowPlaying(); }));
+    const auto lost = data.CurrentQueue();
+    GiveToSomebodyElse(*lost);
+
+    LogExceptionIfFaulted(Players().UnsubscribeAsync());
+    ASSERT_TRUE(Shows("Disconnect from Den"));
+    Press("Yes");
+    std::shared_ptr<PlayQueue> queue;
+    ASSERT_TRUE(Eventually(
+        [&] { return bool(queue = ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Music)); }));
+    EXPECT_NE(queue->Id(), lost->Id());
+    EXPECT_EQ(queue->SelectedItem()->GetTitle(), "Tin Roof");
+    EXPECT_TRUE(std::ranges::equal(queue->GetContainer()->Children(), lost->GetContainer()->Children(), {},
+                                   &TavuItem::GetTitle, &TavuItem::GetTitle));
 }
 
 /// It tells what it plays until it has taken the command, which may be long after the page has gone.
