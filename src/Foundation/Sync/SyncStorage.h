@@ -82,6 +82,9 @@ public:
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
     std::optional<QString> InterruptedMove() const;
+    /// For when there is another place, or another limit: what the last run lacked keeps no run from beginning by
+    /// itself any longer.
+    void ForgetWhatWasLacking();
 
 signals:
     /// Whoever writes to the storage has to end that, and keeps the deferral until then.

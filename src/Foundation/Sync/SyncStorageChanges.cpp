@@ -1,8 +1,10 @@
 #include "FolderMove.h"
+#include "LocalDatabase.h"
 #include "SyncStorage.h"
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Tracing/ExceptionText.h>
+#include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 #include <Platform/Storage/Folders.h>
 
@@ -215,13 +217,17 @@ Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
         note(from, {});
         co_return false;
     }
-    // What the last run lacked in the old place says nothing about this one, nor does what was lost with its disk.
+    ForgetWhatWasLacking();
+    if (!QFileInfo::exists(DeviceFolderIn(to))) SetUsedSyncStorageSpace(std::nullopt);  // it was lost with its disk
+    co_return true;
+}
+
+void SyncStorage::ForgetWhatWasLacking() {
+    LogExceptionIfFaulted(LocalDatabase::Current()->DeleteLocalSyncErrorsAsync());
     const auto together = preferences_.Together();
     preferences_.SyncLastSyncOperationDiskFull.Reset();
     preferences_.SyncLastSyncOperationDiskQuotaReached.Reset();
     preferences_.SyncLastSyncOperationDiskUnavailable.Reset();
-    if (!QFileInfo::exists(DeviceFolderIn(to))) SetUsedSyncStorageSpace(std::nullopt);
-    co_return true;
 }
 
 /// What the last move has left behind. Perhaps its disk is not there just now.

@@ -301,8 +301,9 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     EXPECT_FALSE(manager->IsBusy()) << "it rests until somebody has seen it";
 
     process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
-    EXPECT_EQ(Sync(), SyncOperationState::Complete);
-    EXPECT_EQ(Songs().size(), 3);
+    storage.ForgetWhatWasLacking();
+    emit lists.readinessLearned(true);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
 }
 
 TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {

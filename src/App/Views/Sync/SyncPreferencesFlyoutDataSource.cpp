@@ -68,7 +68,7 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
         [&preference] { return QVariant(int(preference() / MiB)); },
         [&preference](const QVariant& value) {
             preference.Set(quint64(value.toInt()) * MiB);
-            Preferences::Current()->SyncLastSyncOperationDiskQuotaReached.Reset();  // that was another limit
+            SyncStorage::Current()->ForgetWhatWasLacking();
         },
     };
     const int limit = int(preference() / MiB);
