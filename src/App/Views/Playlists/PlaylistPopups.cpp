@@ -19,9 +19,8 @@ void PlaceAt(ModalDialogBase& popup, const QRectF& place) {
 }
 
 /// Ends with the visit to the page; what was begun is finished all the same.
-Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, QRectF place, std::stop_token visit) {
-    const TavuNet::UserSession user;
-    const auto addition = Async::Make<PlaylistAddition>(content);
+Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, std::shared_ptr<PlaylistAddition> addition,
+                                 QRectF place, std::stop_token visit) {
     auto outcome = PlaylistPopupOutcome::CreatePlaylist;
     if (!content.isSmart) {
         const auto playlists = Async::Make<PlaylistPopupDataSource>();
@@ -37,8 +36,13 @@ Async::Task<> AddToPlaylistAsync(PageBase& page, PlaylistContent content, QRectF
     if (outcome == PlaylistPopupOutcome::CreatePlaylist)
         co_await Async::Make<PlaylistCreatePopup>(addition)->ShowAsync(visit);
     if (addition->Result()) IPlaylistView::Current()->Open(page, addition->Result(), {});
+}
+
+/// To a user who did not wait for a slow server.
+Async::Task<> TellOfFailureAsync(std::shared_ptr<PlaylistAddition> addition, Async::Task<> popups) {
+    const TavuNet::UserSession user;
+    co_await popups.Ended();
     if (!addition->IsBusy()) co_return;
-    // He did not wait for a slow server.
     co_await addition->WaitAsync();
     if (!addition->ErrorText().isEmpty() && !user.IsOver())
         co_await ShowSimpleDialogAsync(QObject::tr("Unable to add it"), addition->ErrorText());
@@ -56,8 +60,11 @@ void PlaylistPopups::Open(IPageBase& page, std::shared_ptr<TavuNet::TavuItem> pl
 }
 
 void PlaylistPopups::AddToPlaylist(PageBase& page, PlaylistContent content, const QRectF& place) {
-    if (page.CanShowPopup())
-        TavuNet::LogExceptionIfFaulted(AddToPlaylistAsync(page, std::move(content), place, page.PageScope().Token()));
+    if (!page.CanShowPopup()) return;
+    const auto addition = Async::Make<PlaylistAddition>(content);
+    const auto popups = AddToPlaylistAsync(page, std::move(content), addition, place, page.PageScope().Token());
+    TavuNet::LogExceptionIfFaulted(popups);
+    TavuNet::LogExceptionIfFaulted(TellOfFailureAsync(addition, popups));
 }
 
 }  // namespace Tavu

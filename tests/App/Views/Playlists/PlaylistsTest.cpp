@@ -131,9 +131,13 @@ TEST_F(PlaylistsTest, NobodyHasToWaitForASlowServer) {
     ASSERT_TRUE(Eventually([&] { return !server.Log("PUT /playlists/*/items").empty(); }));
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !PopupHost::Current()->IsPopupOpen(); }));
+    auto& album = dynamic_cast<AlbumPage&>(*PageNavigation::Current());
+    album.GoHome();
+    ASSERT_TRUE(Eventually([] { return PageNavigation::Current()->Kind() == NavigationPage::Home; }));
     server.Release();
     EXPECT_TRUE(Shows("Unable to add it"));
     Press("OK");
+    Open<AlbumPage>("/library/sections/3/all?type=9", "Salt Hymns");
     server.Disturb("/playlists/all", [](HttpAnswer& answer) { answer.status = 500; });
     Press("Play queue");
     Press("Add to Playlist");
