@@ -25,10 +25,10 @@ bool IsUnreachable(const TavuServer& server) {
            connection->State() == TavuNet::ConnectionState::Unauthorized;
 }
 
-/// This application's own; null while it does not listen.
+/// This application's own; null while it does not listen, or has nothing to show.
 Server FindSelfServer() {
     for (const Server& server : TavuServerManager::Current()->AllServers())
-        if (server->IsSelf()) return server;
+        if (server->IsSelf() && server->IsAvailable()) return server;
     return nullptr;
 }
 

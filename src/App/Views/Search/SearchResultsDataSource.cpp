@@ -190,9 +190,10 @@ Async::Task<> SearchResultsDataSource::StartSearchAsync(QString queryText, std::
 }
 
 void SearchResultsDataSource::ExplainEmptiness() {
-    if (categories_->IsEmpty())
-        SetStatusText(isAnswered_ ? tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_))
-                                  : tr("no server answered"));
+    if (!categories_->IsEmpty()) return;
+    if (!isAnswered_) RefreshOnReturn();
+    SetStatusText(isAnswered_ ? tr("no results for %1").arg(QStringLiteral("“%1”").arg(queryText_))
+                              : tr("no server answered"));
 }
 
 /// Where other searches can be made is followed; what goes wrong is logged.
