@@ -208,7 +208,7 @@ void MusicPlayerFacet::OnQueueChanged() {
         return;  // whoever wants to hear it says so
     }
     if (isGone && !dataSource_->NowPlaying()) return Shutdown();  // it was the last one
-    if (isGone && IsPlaying()) return LogExceptionIfFaulted(PlayFromAsync(0ms));
+    if (isGone && (IsPlaying() || trouble_ == Trouble::Deletion)) return LogExceptionIfFaulted(PlayFromAsync(0ms));
     // Who took it out while it paused goes on with the beginning of the next one.
     const Time position = isGone ? 0ms : Position();
     if (isGone) dataSource_->SetProgress(position, dataSource_->NowPlayingItem()->Duration());
@@ -442,8 +442,8 @@ void MusicPlayerFacet::OnMessageReceived(const QString& key, const std::optional
     } else if (key == "PingResponse" && !link_->IsPlaylistWrittenToBackgroundTask()) {
         LogExceptionIfFaulted(WritePlaylistAsync("InitialPlaylistSetup", Position(), Start::Never));
     } else if (key == "MediaFailed" || (key.startsWith("Error") && key != "ErrorProcessPlaylistFailed")) {
-        trouble_ = Trouble::Failure;
-        if (IsPlayingDeleted()) return;  // nobody wonders that it cannot be heard
+        trouble_ = IsPlayingDeleted() ? Trouble::Deletion : Trouble::Failure;
+        if (trouble_ == Trouble::Deletion) return;  // nobody wonders that it cannot be heard
         LogExceptionIfFaulted(ShowSimpleDialogAsync(tr("Error"), text, UntilNextPlayWish()));
     }
 }

@@ -112,7 +112,7 @@ private:
     AudioPlayerStatus::State state_ = AudioPlayerStatus::State::Closed;  ///< as it was told last
     std::optional<TrackIdentifier> heard_;                               ///< as the other process told last
     std::optional<Time> renewedAt_;                                      ///< by the clock's `Uptime`
-    enum class Trouble { None, Failure, Termination };
+    enum class Trouble { None, Failure, Deletion, Termination };
     Trouble trouble_ = Trouble::None;  ///< that ended the music
     bool isFollowing_ = false;
     Async::Latest trackCheck_{Token()};

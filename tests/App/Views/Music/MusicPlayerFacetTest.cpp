@@ -256,6 +256,21 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     EXPECT_TRUE(player->CanSkipNext());
 }
 
+TEST_F(MusicPlayerFacetTest, GoesOnBehindADeletedAlbumThoughItsSongsWereTriedFirst) {
+    const auto albums = PlaySinger(0);
+    ASSERT_TRUE(Plays("Harbour Bells"));
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Delete(albums, "Low Tide Letters");
+    emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Next);
+    ASSERT_TRUE(Eventually([&] { return player->IsPlaying(); }));
+    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); })) << "the server has none of them any more";
+    server.EndDisturbances();
+    server.Release();
+    EXPECT_TRUE(Plays("Two Umbrellas"));
+}
+
 TEST_F(MusicPlayerFacetTest, ForgetsDeletedSongsOnceTheServerIsWellAgain) {
     const auto albums = PlaySinger(0);
     ASSERT_TRUE(Plays("Harbour Bells"));
