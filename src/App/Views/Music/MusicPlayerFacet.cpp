@@ -18,6 +18,7 @@
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
+#include <Net/Http/QueryString.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/SavedItems.h>
 #include <Net/Tools/Cancellation.h>
@@ -381,6 +382,25 @@ void MusicPlayerFacet::SkipTo(const QString& key) {
     for (const auto& line : dataSource_->Items()) {
         if (line->Item()->Get("key") == key) return PlayLine(*line);
     }
+    const auto queue = dataSource_->CurrentQueue();
+    if (!queue || !queue->IsOnServer() || queue->ItemCount() <= dataSource_->Items().Count()) return;
+    NotePlayWish();
+    LogExceptionIfFaulted(SkipToOtherPartAsync(queue, key, UntilNextPlayWish()));
+}
+
+/// Controllers are led to more of a long queue than the window has.
+Async::Task<> MusicPlayerFacet::SkipToOtherPartAsync(std::shared_ptr<PlayQueue> queue, QString key,
+                                                     std::stop_token token) {
+    const QString address =
+        ToFullUrl(queue->OriginatingContainerAddress(),
+                  {{"window", "200"}, {"center", QString::number(queue->SelectedItemId().value_or(0))}});
+    const auto list = co_await TavuClient::FromItem(*queue->GetContainer())->GetContainerAsync(address, token);
+    const auto& tracks = list->Children();
+    const auto track = std::ranges::find(tracks, key, [](const auto& each) { return each->Get("key"); });
+    const auto id = track == tracks.end() ? std::nullopt : IdOf(*track);
+    if (!id) co_return;
+    co_await queues_.CenterPlayQueueAsync(MediaType::Music, *id, PlayQueueManager::Related::Include, token);
+    if (Select(*id)) co_await PlayFromAsync(0ms);
 }
 
 void MusicPlayerFacet::PlayLine(const NumberedEpisodeDataSource& line) {

@@ -78,6 +78,7 @@ private:
     std::optional<Definition> CreateDefinition(Time position) const;
     bool Select(int playQueueItemId);
     void PlayLine(const NumberedEpisodeDataSource& line);
+    Async::Task<> SkipToOtherPartAsync(std::shared_ptr<PlayQueue> queue, QString key, std::stop_token token);
     void OnSelectedPlayerChanged(const EventManager::Player& oldPlayer, const EventManager::Player& newPlayer,
                                  const Async::Deferral& deferral);
     Async::Task<> ResumeIfLostAsync(Async::Task<> handOver, std::stop_token selection);

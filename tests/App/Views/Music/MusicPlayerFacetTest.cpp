@@ -387,6 +387,13 @@ TEST_F(LongMusicQueueTest, GoesRoundTheWholeQueue) {
     EXPECT_TRUE(Plays("Rooms Facing North"));
 }
 
+TEST_F(LongMusicQueueTest, PlaysWhatAControllerChoosesFarDown) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    player->SkipTo(GetAlbum()->Children().at(5)->Get("key"));
+    EXPECT_TRUE(Plays("Two Umbrellas"));
+}
+
 TEST_F(LongMusicQueueTest, PlaysWhatIsFarDown) {
     Play(5);
     EXPECT_TRUE(Plays("Two Umbrellas"));
