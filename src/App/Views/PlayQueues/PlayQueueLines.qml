@@ -42,7 +42,11 @@ FocusScope {
         id: pointer
         property var origin: null
         onHoveredChanged: if (hovered && !origin) origin = Qt.point(point.scenePosition.x, point.scenePosition.y)
-        onPointChanged: if (origin && point.scenePosition !== origin) box.isAimedAt = true
+        onPointChanged: {
+            const place = point.scenePosition
+            const way = origin ? Math.max(Math.abs(place.x - origin.x), Math.abs(place.y - origin.y)) : 0
+            if (way > Qt.styleHints.startDragDistance) box.isAimedAt = true        // no hand rests
+        }
     }
 
     Timer {

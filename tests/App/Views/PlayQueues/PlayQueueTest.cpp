@@ -360,9 +360,10 @@ TEST_F(PlayQueueTest, LosesNothingToAClickThatWasMeantForThePageBefore) {
     const auto rests = [&] { return std::exchange(bin, Find("Remove")->mapToScene({10, 10}).toPoint()) == bin; };
     ASSERT_TRUE(Eventually([&] { return QTest::qWait(50), rests(); })) << "the page has arrived";
     QTest::mouseMove(&Window(), bin);
+    QTest::mouseMove(&Window(), bin + QPoint(2, 0));
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
     EXPECT_EQ(Lines(List()), order);
-    QTest::mouseMove(&Window(), bin + QPoint(2, 0));
+    QTest::mouseMove(&Window(), bin + QPoint(0, 100));
     QTest::mouseClick(&Window(), Qt::LeftButton, {}, bin);
     EXPECT_EQ(Lines(List()), order.mid(1));
 }
