@@ -114,12 +114,12 @@ TavuClient::Pointer PartPlaybackQuality::GetClientForTranscodeFromServerManager(
 Async::Task<bool> PartPlaybackQuality::EnsureItemConnectionIsAvailableAsync(std::stop_token token) {
     const Client client = TavuClient::FromItem(*decision->item);
     ConnectionState state = client->Connection().State();
-    if (state == ConnectionState::Untested && !client->IsMyTavu()) {
-        // What is known of the server shall learn from the test.
+    if (state != ConnectionState::Available && !client->IsMyTavu()) {
+        // What is known of the server shall learn from the test. One that was away may just have made the play queue.
         const auto server = TavuServerManager::Current()->FindServer(client->DeviceId());
         const auto active = server ? server->ActiveConnection() : nullptr;
         const auto connection = active ? active : client->Connection().Clone();
-        co_await connection->TryTestConnectionAsync(TestForce::WhenWorthwhile, token);
+        co_await connection->TryTestConnectionAsync(TestForce::Always, token);
         state = connection->State();
     }
     if (client->IsMyTavu() || state == ConnectionState::Available) co_return true;

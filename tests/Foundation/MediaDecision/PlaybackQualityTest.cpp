@@ -155,6 +155,17 @@ TEST_F(PlaybackQualityTest, LeadsToTheFileOrToWhoConvertsIt) {
     EXPECT_TRUE(SourceOf(Plan(track)).contains("&musicBitrate=256&")) << "it knows no original quality";
 }
 
+TEST_F(PlaybackQualityTest, AsksAServerThatWasAwayWhetherItIsBack) {
+    HttpServer server;
+    server.On("/", HttpAnswer::Xml("<MediaContainer machineIdentifier='den' transcoderVideo='1'/>"));
+    const auto den = AddServer("den", server.Url().toString(), "0.9.16.0", Capability::VideoTranscoder);
+    manager.Publish();
+    const auto film = Item("<Video type='movie' key='/x'><Media><Part container='webm'/></Media></Video>", "den");
+    const auto plan = Plan(Choose(film).parts.at(0));
+    den->ActiveConnection()->SetConnectionState(ConnectionState::Unavailable);
+    EXPECT_TRUE(SourceOf(plan).startsWith(server.Url().toString()));
+}
+
 TEST_F(PlaybackQualityTest, TellsNobodyATokenOverAnOpenLine) {
     const auto phone = AddServer("phone", "https://phone.example", "0.9.16.0", {});
     phone->ActiveConnection()->accessToken = "secret";

@@ -75,6 +75,7 @@ Async::Task<> VideoPreplayPageDataSource::RefreshStateAsync(std::stop_token toke
         if (IsOperationCanceledException(exception)) throw;
         TavuTrace::Error("[{0}] - {1} refreshing item: {2}", ClassName(), GetInnerExceptionChainText(exception),
                          failure.what());
+        RefreshOnReturn();
     }
 }
 
