@@ -21,9 +21,11 @@ QtObject {
         const path = find(part => part.upButton !== undefined)
         if (!path) return
         path.background.color = Theme.raised                   // white, else, with white letters
+        pathBar = path
         dialog = path.dialog
         selectShownFolder()
     }
+    property var pathBar: null
 
     // That for folders selects one of those in the folder that it shows, and marks another. Whoever marks none means the
     // one that he sees.
@@ -36,6 +38,14 @@ QtObject {
     }
     readonly property Connections following: Connections {
         target: own.dialog
-        function onCurrentFolderChanged() { own.selectShownFolder() }
+        ignoreUnknownSignals: true                             // of the one for files
+        function onCurrentFolderChanged() {
+            Qt.callLater(() => {
+                own.pathBar.textField.visible = false          // it may stay when a path was typed, and then Open rests
+                own.pathBar.contentItem.visible = true
+                own.selectShownFolder()
+            })
+        }
+        function onSelectedFolderChanged() { if (String(own.dialog.selectedFolder) === "") own.selectShownFolder() }
     }
 }
