@@ -31,6 +31,8 @@ FocusScope {
 
     Component.onCompleted: focus = !Theme.narrow       // the page begins at its first command, or else at the first tile
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
+    // From what one can do to the choices below it, before the keyboard leaves for the next row of the page.
+    Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(head, event.key)
 
     Item {
         id: frame

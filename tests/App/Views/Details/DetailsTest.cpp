@@ -280,6 +280,26 @@ TEST_F(DetailsTest, KeepsTheKeyboardWhereItsButtonWas) {
     }
 }
 
+TEST_F(DetailsTest, LeadsToTheLanguagesWithoutAMouse) {
+    auto& data = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
+    ASSERT_TRUE(Shows("Cast"));
+    const auto isAt = [&](const char* property, const QString& value) {
+        return Eventually([&] {
+            const QQuickItem* focused = Window().activeFocusItem();
+            return focused && focused->property(property) == value;
+        });
+    };
+    ASSERT_TRUE(isAt("objectName", "play"));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_TRUE(isAt("text", data.Audio()->Description()));
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    ASSERT_TRUE(isAt("text", data.Subtitles()->Description()));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_TRUE(isAt("title", "Asha Verhoeven")) << "below it";
+    QTest::keyClick(&Window(), Qt::Key_Up);
+    EXPECT_TRUE(isAt("objectName", "play"));
+}
+
 TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& page = Open<SeasonPage>(show.DataSource().Items()[1]->Item());
