@@ -144,6 +144,11 @@ TEST_F(PageFocusTest, BeginsAtTheFirstTile) {
                 }
             })");
     EXPECT_TRUE(ComesTo((*rows)[0])) << "not to the tabs above";
+
+    QTest::mouseClick(&window, Qt::LeftButton);
+    ASSERT_FALSE(mode->KeyboardInUse());
+    Load(R"(FocusScope { objectName: "view"; focus: true; ActionButton { focus: true; text: "Play" } })");
+    EXPECT_TRUE(Eventually([&] { return mode->KeyboardInUse(); })) << "also where the page itself has a first";
 }
 
 TEST_F(PageFocusTest, ComesBackToTheSameTile) {

@@ -221,13 +221,13 @@ void PageFocus::Place(const ScrollPositionBackState& position) {
 
 bool PageFocus::FocusFirstTile() {
     QQuickItem* focused = host_.window()->activeFocusItem();
-    if (focused != &host_ && focused != &view_ && !IsAroundTiles(*focused)) return true;  // the page knows better
-    QQuickItem* tile = FindSelectedTile();
-    if (!tile) return false;
+    const bool isForUs = focused == &host_ || focused == &view_ || IsAroundTiles(*focused);
+    QQuickItem* first = isForUs ? FindSelectedTile() : focused;  // or the page knows better
+    if (!first) return false;
     qmlEngine(&view_)
         ->singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"))
         ->ShowFocusForRemoteControl();
-    tile->forceActiveFocus(Qt::OtherFocusReason);
+    first->forceActiveFocus(Qt::OtherFocusReason);
     return true;
 }
 
