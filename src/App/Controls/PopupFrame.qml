@@ -17,7 +17,7 @@ Card {
     readonly property bool isPage: width === Window.width
 
     implicitWidth: 400
-    implicitHeight: column.implicitHeight + Theme.s2 + (foot.visible ? foot.height + margin : 0)
+    implicitHeight: Math.ceil(column.implicitHeight) + Theme.s2 + (foot.visible ? foot.height + margin : 0)
     radius: isPage ? 0 : Theme.radiusLarge
     color: isPage ? Theme.surface : Theme.raised
     border.width: isPage ? 0 : 1

@@ -142,6 +142,22 @@ TEST_F(Popups, HaveRoomForEveryAnswer) {
     }
 }
 
+TEST_F(Popups, ScrollOnlyWhatFindsNoRoom) {
+    const std::function<int(const QQuickItem&)> countBars = [&](const QQuickItem& around) {
+        int bars = around.isVisible() && QString(around.metaObject()->className()).startsWith("SlimScrollBar");
+        for (const QQuickItem* item : around.childItems()) bars += countBars(*item);
+        return bars;
+    };
+    for (const int words : {2, 10, 20, 30, 40, 5'000}) {
+        const auto message = ShowSimpleDialogAsync("Error", QString("Connection ").repeated(words));
+        ASSERT_TRUE(Eventually([&] { return IsShown("OK"); }));
+        EXPECT_TRUE(Eventually([&] { return countBars(*window->contentItem()) == (words == 5'000); })) << words;
+        QTest::keyClick(window, Qt::Key_Escape);
+        Await(message);
+        ASSERT_TRUE(IsPageBack());
+    }
+}
+
 TEST_F(Popups, TakeAQuestionBack) {
     std::stop_source reason;
     auto question = SimpleYesNoDialog("Connection lost", "Wait?");
