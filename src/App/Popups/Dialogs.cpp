@@ -52,6 +52,12 @@ void Dialogs::CloseAll() {
             if (dialog) dialog->answer.Cancel();
 }
 
+void Dialogs::CloseThoseOfPage() {
+    for (const auto& [type, kind] : kinds_)
+        for (const auto& dialog : {kind.asked, kind.waiting})
+            if (dialog && !dialog->isForAnybody && !dialog->meaning.stop_possible()) dialog->answer.Cancel();
+}
+
 Async::Task<> ShowSimpleDialogAsync(QString title, QString content, std::stop_token token) {
     enum class Read { Ok };
     co_await Dialogs::AskAsync(Question<Read>{.name = "SimpleDialog",

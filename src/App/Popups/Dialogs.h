@@ -98,6 +98,8 @@ public:
 
     /// All questions have their default answers.
     void CloseAll();
+    /// The same for those that are about the page on show. What has a meaning of its own ends with that.
+    void CloseThoseOfPage();
 
 signals:
     void currentChanged();

@@ -254,6 +254,20 @@ TEST_F(PlayMediaTest, AsksNoMoreOnceAControllerPlaysSomethingElse) {
     }
 }
 
+TEST_F(PlayMediaTest, LeavesNoQuestionOverTheFilmOfAController) {
+    const auto wish = HalfWatchedFilm();
+    const auto question = Dialogs::AskAsync(SimpleYesNoDialog("Delete Media", "Really?"));
+    const auto message = ShowSimpleDialogAsync("Error", "Connection refused");
+    const auto notice = ShowNoticeAsync("Please Sign In Again", "Your credentials have expired.");
+    ASSERT_TRUE(Shows("Delete Media"));
+    Await(dynamic_cast<IRemoteControlTarget*>(PageNavigation::Current())
+              ->PlayVideoAsync(wish.container, wish.selectedItem, {}, 7min));
+    ASSERT_TRUE(IsPlaying(1));
+    EXPECT_EQ(Await(question), SimpleYesNoDialogOutcome::No);
+    Await(message);
+    EXPECT_TRUE(Shows("Please Sign In Again")) << "is about no page";
+}
+
 TEST_F(PlayMediaTest, PlaysNothingBehindTheQuestionWhoIsThere) {
     auto wish = HalfWatchedFilm();
     wish.offset = 0ms;

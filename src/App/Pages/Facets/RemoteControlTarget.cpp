@@ -6,6 +6,7 @@
 #include <App/Model/Items/ITavuItemDataSource.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Popups/Dialogs.h>
 #include <Foundation/Pages/NavigateByItem.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -46,6 +47,14 @@ const QString controllerOrigin = QStringLiteral("companion");
 
 /// There is no other.
 PageBase& PageOf(RemoteControlTarget& target) { return static_cast<PageBase&>(target); }
+
+/// To what a controller plays, and so does what is asked about the page: nobody need be there to answer. False while
+/// the page is hidden.
+bool GivesWay(const PageBase& page) {
+    if (page.IsCovered()) return false;
+    Dialogs::Current()->CloseThoseOfPage();
+    return true;
+}
 
 Async::Task<> End(Async::Task<bool> start) { co_await start; }
 
@@ -118,7 +127,7 @@ PlayerLocation LocationOf(const IPageBase& page) {
 Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item current, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
     if (!current) return Done();
-    if (!current->IsMediaItem() || PageOf(*this).IsCovered()) return Refuse();
+    if (!current->IsMediaItem() || !GivesWay(PageOf(*this))) return Refuse();
     const MediaType type = current->MediaType();
     const auto& entries = container->Children();
     const auto isMeant = [&](const Item& entry) { return entry->Get("ratingKey") == current->Get("ratingKey"); };
@@ -137,7 +146,7 @@ Async::Task<> RemoteControlTarget::PlayQueueAsync(Container container, Item curr
 /// Ends at once: the user may have questions to answer, and the controller does not wait for him.
 Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item, std::optional<int> mediaIndex,
                                                   std::optional<Time> offset) {
-    if (PageOf(*this).IsCovered()) return Refuse();
+    if (!GivesWay(PageOf(*this))) return Refuse();
     if (item->IsVideoItem())
         LogExceptionIfFaulted(PlayMediaAsync(PageOf(*this),
                                              {.container = container,
@@ -150,7 +159,7 @@ Async::Task<> RemoteControlTarget::PlayVideoAsync(Container container, Item item
 }
 
 Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item current, std::optional<Time> offset) {
-    if (!current || !current->IsMusicItem() || PageOf(*this).IsCovered()) return Refuse();
+    if (!current || !current->IsMusicItem() || !GivesWay(PageOf(*this))) return Refuse();
     LogExceptionIfFaulted(PlayMediaAsync(
         PageOf(*this), {.container = container, .selectedItem = current, .origin = controllerOrigin, .offset = offset},
         PagePlayMediaFlag::FromOutside));
@@ -158,7 +167,7 @@ Async::Task<> RemoteControlTarget::PlayMusicAsync(Container container, Item curr
 }
 
 Async::Task<> RemoteControlTarget::DisplayPhotosAsync(Container container, Item current) {
-    if (PageOf(*this).IsCovered()) return Refuse();
+    if (!GivesWay(PageOf(*this))) return Refuse();
     const auto& photos = container->Children();
     if (photos.empty() || !photos.front()->IsPhotoItem()) return Done();
     return End(PlayMediaAsync(
