@@ -39,13 +39,15 @@ QtObject {
     readonly property Connections following: Connections {
         target: own.dialog
         ignoreUnknownSignals: true                             // of the one for files
-        function onCurrentFolderChanged() {
-            Qt.callLater(() => {
-                own.pathBar.textField.visible = false          // it may stay when a path was typed, and then Open rests
-                own.pathBar.contentItem.visible = true
-                own.selectShownFolder()
-            })
-        }
+        function onCurrentFolderChanged() { own.arrival.start() }
         function onSelectedFolderChanged() { if (String(own.dialog.selectedFolder) === "") own.selectShownFolder() }
+    }
+    readonly property Timer arrival: Timer {
+        interval: 0
+        onTriggered: {
+            own.pathBar.textField.visible = false              // it may stay when a path was typed, and then Open rests
+            own.pathBar.contentItem.visible = true
+            own.selectShownFolder()
+        }
     }
 }
