@@ -11,7 +11,7 @@ FocusScope {
     required property PlayQueuePageDataSource list
     readonly property KeyboardScroller scroller: findScroller(parent)
     property bool isHeld: false                // one of the lines: then nothing scrolls by itself
-    property bool isAimedAt: false             // the pointer has moved since the lines came below it
+    property bool isAimedAt: false             // the pointer has moved or rested since the lines came below it
     readonly property bool isStumbledOn: pointer.hovered && !isAimedAt
 
     // Without types: Qt 6.4 turns this loop into C++ that does not compile.
@@ -38,6 +38,7 @@ FocusScope {
     implicitHeight: tiles.height
 
     // Whoever clicks once more on what has opened the list aims at none of its buttons.
+    Timer { interval: 1000; running: box.isStumbledOn; onTriggered: box.isAimedAt = true }
     HoverHandler {
         id: pointer
         property var origin: null

@@ -22,7 +22,10 @@ Item {
 
     // Not the search box, for which a keyboard may come up on the screen.
     function takeKeyboard() { serverButton.forceActiveFocus(Qt.PopupFocusReason) }
-    function takeSearchBox() { searchBox.forceActiveFocus(Qt.ShortcutFocusReason) }
+    function takeSearchBox() {
+        searchBox.forceActiveFocus(Qt.ShortcutFocusReason)
+        searchBox.selectAll()                  // also when the keyboard was there already
+    }
 
     TavuMetricsBehavior.paneName: "sidebar"
 
