@@ -82,13 +82,13 @@ std::optional<Preferences::PlayQueueRows> Preferences::RowsOfPlayQueue(MediaType
     switch (type) {
         case MediaType::Video:
             return PlayQueueRows{VideoPlayQueueServerUuid, VideoPlayQueueId, VideoPlayQueueSelectedItemId,
-                                 VideoPlayQueueHasBeenEdited};
+                                 VideoPlayQueueHasBeenEdited, VideoPlayQueueKnownEntry};
         case MediaType::Music:
             return PlayQueueRows{MusicPlayQueueServerUuid, MusicPlayQueueId, MusicPlayQueueSelectedItemId,
-                                 MusicPlayQueueHasBeenEdited};
+                                 MusicPlayQueueHasBeenEdited, MusicPlayQueueKnownEntry};
         case MediaType::Photo:
             return PlayQueueRows{PhotoPlayQueueServerUuid, PhotoPlayQueueId, PhotoPlayQueueSelectedItemId,
-                                 PhotoPlayQueueHasBeenEdited};
+                                 PhotoPlayQueueHasBeenEdited, PhotoPlayQueueKnownEntry};
         default: return std::nullopt;
     }
 }
@@ -97,7 +97,7 @@ Preferences::LastPlayQueue Preferences::GetLastPlayQueue(MediaType type) {
     const auto together = Together();
     const auto rows = RowsOfPlayQueue(type);
     if (!rows) return {};
-    return {rows->serverUuid(), rows->id(), rows->selectedItemId(), rows->hasBeenEdited()};
+    return {rows->serverUuid(), rows->id(), rows->selectedItemId(), rows->hasBeenEdited(), rows->knownEntry()};
 }
 
 void Preferences::SetLastPlayQueue(MediaType type, const LastPlayQueue& queue) {
@@ -113,6 +113,7 @@ void Preferences::SetLastPlayQueue(MediaType type, const LastPlayQueue& queue) {
     rows->id.Set(queue.id);
     rows->selectedItemId.Set(queue.selectedItemId);
     rows->hasBeenEdited.Set(queue.hasBeenEdited);
+    rows->knownEntry.Set(queue.knownEntry);
 }
 
 TavuNet::TavuEventLevel Preferences::VerboseInBeta(const TavuEventLevel& stored, const TavuEventLevel&) {

@@ -54,6 +54,7 @@ public:
         std::optional<int> id = {};
         std::optional<int> selectedItemId = {};
         std::optional<bool> hasBeenEdited = {};
+        QString knownEntry = {};  ///< its number and its item: a server gives the numbers of lost queues to others
     };
     /// None for kinds that have no queue.
     LastPlayQueue GetLastPlayQueue(TavuNet::MediaType type);
@@ -182,6 +183,7 @@ public:
                                                                 LocalPerUserNoInheritance};
     Preference<std::optional<bool>> VideoPlayQueueHasBeenEdited{*this, "_VideoPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
+    Preference<QString> VideoPlayQueueKnownEntry{*this, "_VideoPlayQueueKnownEntry", LocalPerUserNoInheritance};
     Preference<QString> MusicPlayQueueServerUuid{*this, "_MusicPlayQueueServerUuid", LocalPerUserNoInheritance};
     Preference<std::optional<int>> MusicPlayQueueId{*this, "_MusicPlayQueueId", LocalPerUserNoInheritance};
     Preference<std::optional<int>> MusicPlayQueueSelectedItemId{*this, "_MusicPlayQueueSelectedItemId",
@@ -192,12 +194,14 @@ public:
                                                               LocalPerUserNoInheritance, TavuNet::RepeatType::None};
     Preference<std::optional<bool>> MusicPlayQueueHasBeenEdited{*this, "_MusicPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
+    Preference<QString> MusicPlayQueueKnownEntry{*this, "_MusicPlayQueueKnownEntry", LocalPerUserNoInheritance};
     Preference<QString> PhotoPlayQueueServerUuid{*this, "_PhotoPlayQueueServerUuid", LocalPerUserNoInheritance};
     Preference<std::optional<int>> PhotoPlayQueueId{*this, "_PhotoPlayQueueId", LocalPerUserNoInheritance};
     Preference<std::optional<int>> PhotoPlayQueueSelectedItemId{*this, "_PhotoPlayQueueSelectedItemId",
                                                                 LocalPerUserNoInheritance};
     Preference<std::optional<bool>> PhotoPlayQueueHasBeenEdited{*this, "_PhotoPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
+    Preference<QString> PhotoPlayQueueKnownEntry{*this, "_PhotoPlayQueueKnownEntry", LocalPerUserNoInheritance};
 
     Preference<QVersionNumber> PreviousVersion{*this, "_PreviousVersion", Local};
 
@@ -226,6 +230,7 @@ private:
         Preference<std::optional<int>>& id;
         Preference<std::optional<int>>& selectedItemId;
         Preference<std::optional<bool>>& hasBeenEdited;
+        Preference<QString>& knownEntry;
     };
     std::optional<PlayQueueRows> RowsOfPlayQueue(TavuNet::MediaType type);
     Preference<VideoQualitySetting>& VideoQualityAt(MediaNetworkLocation location);

@@ -223,6 +223,10 @@ TEST_F(PlayQueueManagerTest, GoesOnWithNothingThatSomebodyElseBeganSinceTheServe
                                                                     MetadataType::Episode}}));
     ASSERT_EQ(begun->Get<int>("playQueueID"), queue->Id()) << "else this tests nothing";
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Include)), queue);
+
+    Restart();
+    Await(queues->InitializeAsync());
+    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr) << "nor does the next start";
 }
 
 TEST_F(PlayQueueManagerTest, ChangesNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
