@@ -379,12 +379,12 @@ void MusicPlayerFacet::SkipPrevious() {
 }
 
 void MusicPlayerFacet::SkipTo(const QString& key) {
+    NotePlayWish();
     for (const auto& line : dataSource_->Items()) {
         if (line->Item()->Get("key") == key) return PlayLine(*line);
     }
     const auto queue = dataSource_->CurrentQueue();
     if (!queue || !queue->IsOnServer() || queue->ItemCount() <= dataSource_->Items().Count()) return;
-    NotePlayWish();
     LogExceptionIfFaulted(SkipToOtherPartAsync(queue, key, UntilNextPlayWish()));
 }
 
