@@ -412,11 +412,13 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
     const auto& tracks = queue->Children();
     EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
     ASSERT_TRUE(Plays(*tracks[0]));
-    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     server.ClearLog();
+    std::atomic isAway = true;
+    server.Disturb("/**", [&](HttpAnswer& answer) {
+        answer.hangsUp = isAway;
+        if (server.Log("/").size() > 2) isAway = false;  // one look for it may take two requests
+    });
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
-    EXPECT_TRUE(Eventually([&] { return !server.Log("/").empty(); })) << "it looks for the server";
-    server.EndDisturbances();
     EXPECT_TRUE(Plays(*tracks[1]));
 }
 
