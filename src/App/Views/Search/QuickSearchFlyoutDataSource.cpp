@@ -146,6 +146,7 @@ void QuickSearchFlyoutDataSource::AddResults(const QString& hubIdentifier, const
 void QuickSearchFlyoutDataSource::ViewMoreResults() const {
     LeaveSearchBox();
     SearchResultsPage::Show(query_);
+    FlyoutContainer::CloseFlyouts();  // else that stays over a page that shows them already
 }
 
 void QuickSearchFlyoutDataSource::Open(QuickSearchHubItemDataSource* result, BindableBase* location) {
