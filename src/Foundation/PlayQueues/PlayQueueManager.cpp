@@ -304,6 +304,8 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(Medi
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
                        playQueueItemId, ids.join(','));
+    // What another player says that it plays is its queue, whatever had the number before.
+    if (this == ApplicationPlayQueueManager::Current() && HasOtherItems(*queue, *window)) throw LostQueue();
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
@@ -392,9 +394,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     origin.client = nullptr;
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
-    // What another player says that it plays is its queue, whatever had the number before.
-    const bool isOurs = this == ApplicationPlayQueueManager::Current() && queue.IsOnServer();
-    if (IsOfAnotherType(*replaced) || (isOurs && HasOtherItems(queue, *replaced->GetContainer()))) throw LostQueue();
+    if (IsOfAnotherType(*replaced)) throw LostQueue();
     NoteOnServer(queue);
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
