@@ -68,6 +68,18 @@ struct PlayQueueManagerTest : testing::Test {
         return Await(queues->CreatePlayQueueAsync({.container = container, .selectedItem = selected}));
     }
 
+    /// As a restart of the server does it, which numbers its queues anew. Not by `Ask`: its thread has them.
+    void LoseQueues() { Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {})); }
+    void GiveToSomebodyElse(const PlayQueue& queue) {
+        const auto season = Season(0);
+        LoseQueues();
+        const auto begun = Await(PlayQueueClient(TavuClient::FromPrimaryServer())
+                                     .CreatePlayQueueAsync({.mediaType = MediaType::Video,
+                                                            .content = {season->Get("librarySectionUUID"),
+                                                                        season->address, MetadataType::Episode}}));
+        EXPECT_EQ(begun->Get<int>("playQueueID"), queue.Id()) << "else this tests nothing";
+    }
+
     StandIn::MediaServer server;
     EventManager events;
     TavuServerManager manager;
@@ -198,7 +210,7 @@ TEST_F(PlayQueueManagerTest, DropsAnswersThatNobodyWaitsForAnyMore) {
 TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) {
     Open(server);
     const Queue films = Play(Season(1), 0);
-    server.Ask({.method = "GET", .target = "/instruct/lose-queues"});
+    LoseQueues();
     const auto songs = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections/3/all?type=10"));
     ASSERT_EQ(Play(songs, 0)->Id(), films->Id());
     EXPECT_THROW(Await(queues->CenterPlayQueueAsync(MediaType::Video, IdAt(films, 0), Related::Include)),
@@ -215,13 +227,7 @@ TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) 
 TEST_F(PlayQueueManagerTest, GoesOnWithNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
     Open(server);
     const Queue queue = Play(Season(1), 5);
-    server.Ask({.method = "GET", .target = "/instruct/lose-queues"});
-    const auto other = Season(0);
-    const auto begun = Await(PlayQueueClient(TavuClient::FromPrimaryServer())
-                                 .CreatePlayQueueAsync({.mediaType = MediaType::Video,
-                                                        .content = {other->Get("librarySectionUUID"), other->address,
-                                                                    MetadataType::Episode}}));
-    ASSERT_EQ(begun->Get<int>("playQueueID"), queue->Id()) << "else this tests nothing";
+    GiveToSomebodyElse(*queue);
     EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Include)), queue);
 
     Restart();
@@ -235,12 +241,8 @@ TEST_F(PlayQueueManagerTest, ChangesNothingThatSomebodyElseBeganSinceTheServerLo
     Restart();
     Await(queues->InitializeAsync());
     const Queue queue = queues->GetPlayQueue(MediaType::Video);
-    const auto other = Season(0), more = Season(2);
-    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
-    Await(PlayQueueClient(TavuClient::FromPrimaryServer())
-              .CreatePlayQueueAsync(
-                  {.mediaType = MediaType::Video,
-                   .content = {other->Get("librarySectionUUID"), other->address, MetadataType::Episode}}));
+    const auto more = Season(2);
+    GiveToSomebodyElse(*queue);
     const QStringList his = TitlesOnServer(queue);
 
     EXPECT_THROW(Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1))), TavuHttpException);
