@@ -93,7 +93,8 @@ TavuMenuFlyout::Commands MakeItemMenu(PlayQueueableDataSource& list, BindableBas
 
     Menu menu(list);
     menu.Add(QObject::tr("Play"), "play-fill", [&list, item] { list.PlayItem(item); });
-    if (list.IsAddToUpNextVisible()) {
+    // With a selection, one would take these to be about all of it.
+    if (list.IsAddToUpNextVisible() && !list.HasSelectedItems()) {
         menu.Add(QObject::tr("Play Next"), "skip-end-fill", add(Place::Next)).SetEnabled(canAdd);
         menu.Add(QObject::tr("Add to Up Next"), "plus-lg", add(Place::AtTheEnd)).SetEnabled(canAdd);
         const auto addToPlaylist = [&list, life = tile.KeepAlive(), &tile](const QRectF& place) {

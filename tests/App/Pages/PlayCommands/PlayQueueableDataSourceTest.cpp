@@ -1,6 +1,7 @@
 #include "ListPage.h"
 
 #include <App/Pages/Navigation/NavigationHelper.h>
+#include <App/Pages/PlayCommands/PlayQueueMenus.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Shell/BlankPage.h>
 #include <App/WindowTest.h>
@@ -107,6 +108,8 @@ TEST_F(PlayQueueableDataSourceTest, OffersWhatMakesSense) {
     Choose({0, 1});
     EXPECT_EQ(LinesOfMenu(), (QStringList{"Play Selected", "-Play Selected Next", "-Add Selected to Up Next",
                                           "Add Selected to Playlist"}));
+    const auto ofOne = MakeItemMenu(List(), *Data().Items()[0], true);
+    EXPECT_EQ(ofOne.size(), 2) << "to play or to select it: adding is for the whole selection now";
 }
 
 TEST_F(PlayQueueableDataSourceTest, LeavesATrailForCrashReports) {
