@@ -22,7 +22,6 @@
 #include <linux/magic.h>
 #include <sys/stat.h>
 #include <sys/vfs.h>
-#include <unistd.h>
 
 namespace Tavu {
 
@@ -56,8 +55,7 @@ bool HasLastingNumbers(const QByteArray& file) {
 
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
     struct statx status{};
-    if (::statx(AT_FDCWD, diskPath.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0 ||
-        ::access(diskPath.constData(), R_OK) != 0) {
+    if (::statx(AT_FDCWD, diskPath.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0) {
         TavuTrace::Error("[{0}] - opening {1}: {2}", rollTag, diskPath, std::strerror(errno));
         return {};
     }

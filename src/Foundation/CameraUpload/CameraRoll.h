@@ -33,7 +33,7 @@ struct StorageFileWithPath {
     qint64 CreatedSecond() const { return std::chrono::floor<std::chrono::seconds>(onDisk.created).count(); }
 };
 
-/// None for a file without content, and for one that cannot be read. Any thread.
+/// None for a file without content, and for one that is gone. Any thread.
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
 
 /// What is in the camera folder and was not uploaded, the oldest first. Main thread.

@@ -86,7 +86,7 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
             preferences_.CameraUploadLastDate.Set(lastDate);
             co_await preferences_.SavedAsync().Ended();  // before the other process has its turn
         }
-        emit mediaUploadFinished(file, i + 1, total);
+        emit mediaUploadFinished(file, i + 1, total, result);
     }
 }
 

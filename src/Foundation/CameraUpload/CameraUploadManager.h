@@ -30,8 +30,9 @@ public:
 signals:
     /// `current` counts from 1.
     void mediaUploadStarting(const Tavu::StorageFileWithPath& file, int current, int total);
-    /// It is on the server, or cannot be sent as it is now.
-    void mediaUploadFinished(const Tavu::StorageFileWithPath& file, int current, int total);
+    /// `Success`, or `FileMissingOrCorrupt` for one that stays for the next time.
+    void mediaUploadFinished(const Tavu::StorageFileWithPath& file, int current, int total,
+                             Tavu::CameraUploadResult result);
     /// Of the present file, from 0 to 100.
     void currentUploadProgressChanged(double percent);
 

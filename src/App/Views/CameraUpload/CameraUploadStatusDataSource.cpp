@@ -243,12 +243,21 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
     }
     CameraUploadTarget target;
     if (const QString error = co_await TryFindTargetAsync(&target, token); !error.isEmpty()) co_return error;
+    QStringList left;
+    const QObject context;
+    connect(manager_.get(), &CameraUploadManager::mediaUploadFinished, &context,
+            [&left](const StorageFileWithPath& file, int, int, CameraUploadResult result) {
+                if (result != CameraUploadResult::Success) left << QFileInfo(file.path).fileName();
+            });
     try {
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
         co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());
     }
-    co_return QString();
+    if (left.isEmpty()) co_return QString();
+    constexpr int mostNames = 3;
+    if (left.size() > mostNames) left = left.first(mostNames) << "…";
+    co_return tr("Could not be read, or is still being written: %1").arg(left.join(", "));
 }
 
 Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUploadTarget* target,

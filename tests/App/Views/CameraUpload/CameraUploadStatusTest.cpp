@@ -11,14 +11,32 @@
 
 #include <filesystem>
 
+#include <linux/capability.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
 using namespace std::chrono_literals;
 using namespace Tavu;
 using namespace TavuNet;
+
+namespace {
+
+/// Permissions keep this thread and those that it starts from files, also where a superuser runs the tests.
+void ObeyPermissions() {
+    __user_cap_header_struct header{_LINUX_CAPABILITY_VERSION_3, 0};
+    __user_cap_data_struct capabilities[_LINUX_CAPABILITY_U32S_3];
+    ASSERT_EQ(::syscall(SYS_capget, &header, capabilities), 0);
+    capabilities[0].effective &= ~(1U << CAP_DAC_OVERRIDE | 1U << CAP_DAC_READ_SEARCH);
+    ASSERT_EQ(::syscall(SYS_capset, &header, capabilities), 0);
+}
+
+}  // namespace
 
 /// Jane looks whether her photos are at home yet.
 class CameraUploadStatus : public WindowTest {
 protected:
     void SetUp() override {
+        ObeyPermissions();
         account.List(attic);
         UseAccountService(account);
         Start();
@@ -75,6 +93,24 @@ TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
     camera.Add("dawn.jpg", "a photo");
     core.Resume();
     EXPECT_TRUE(Shows("Waiting for upload: 10"));
+}
+
+TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
+    QFile locked(camera.Path("aurora.jpg"));
+    locked.setPermissions({});
+    Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    Press("Upload now");
+    EXPECT_TRUE(Shows("Could not be read, or is still being written: aurora.jpg"));
+    EXPECT_TRUE(Shows("Waiting for upload: 1"));
+    EXPECT_EQ(attic.Uploads()->Files().size(), 8u) << "the others need not wait for it";
+    TakeFinishedPicture("camera-upload-locked");
+
+    locked.setPermissions(QFile::ReadOwner);
+    Press("Upload now");
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_FALSE(IsShown("Could not be read, or is still being written: aurora.jpg"));
+    EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
 TEST_F(CameraUploadStatus, FollowsTheUpload) {
