@@ -16,7 +16,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstring>
-#include <map>
+#include <tuple>
 
 #include <fcntl.h>
 #include <linux/magic.h>
@@ -105,27 +105,25 @@ std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
     std::vector<StorageFileWithPath> files;
     const auto all = Look(nullptr);
     if (!all) return files;
-    const QByteArrayList diskPaths = all->Paths();
-    const auto toServerPath = [folder = Platform::CameraFolder() + '/'](const QString& path) {
-        return ToServerPath(path.mid(folder.size()));
-    };
-    std::map<QString, int> namesakes;
-    for (const QByteArray& diskPath : diskPaths) ++namesakes[toServerPath(ToText(diskPath))];
-    for (const QByteArray& diskPath : diskPaths) {
+    const qsizetype folderSize = QFile::encodeName(Platform::CameraFolder() + '/').size();
+    for (const QByteArray& diskPath : all->Paths()) {
         const auto onDisk = FindOnDisk(diskPath);
         if (!onDisk || uploaded.contains(*onDisk)) continue;
         const QString path = ToText(diskPath);
         const MetadataType type = GetFileType(diskPath, path);
         if (type == MetadataType::Unknown) continue;
-        QString serverPath = toServerPath(path);
-        // The server would take two of the same name and second for one, and say that it has the other.
-        if (namesakes[serverPath] > 1 && !diskPath.endsWith('/' + serverPath.toUtf8())) {
-            const QByteArray mark = QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).toHex().first(8);
-            serverPath.insert(serverPath.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
-        }
-        files.push_back({diskPath, path, serverPath, type, *onDisk});
+        const QByteArray ownPath = diskPath.mid(folderSize);
+        const QString serverPath = ToServerPath(ToText(ownPath));
+        const QByteArray mark = QCryptographicHash::hash(ownPath, QCryptographicHash::Sha1).toHex().first(8);
+        QString markedPath = serverPath;
+        markedPath.insert(serverPath.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
+        files.push_back({diskPath, path, serverPath, markedPath, type, *onDisk});
     }
-    std::ranges::sort(files, {}, [](const auto& file) { return std::tie(file.onDisk.created, file.diskPath); });
+    // Of one second, those that change their names on the way come last, so that the others keep theirs.
+    std::ranges::sort(files, {}, [](const auto& file) {
+        const bool isRenamed = !file.diskPath.endsWith('/' + file.relativePath.toUtf8());
+        return std::tuple(file.CreatedSecond(), isRenamed, file.onDisk.created, file.diskPath);
+    });
     return files;
 }
 

@@ -21,6 +21,8 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
             database.Run(
                 "CREATE TABLE IF NOT EXISTS CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
                 "PRIMARY KEY (File, Created)) WITHOUT ROWID");
+            database.Run(
+                "CREATE TABLE IF NOT EXISTS CameraUploadPaths (Path TEXT PRIMARY KEY, MarkedPath TEXT) WITHOUT ROWID");
             return work(database);
         });
     } catch (const Platform::SqliteException& failure) {
@@ -62,6 +64,18 @@ Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::na
         find.Bind(1, file.number);
         find.Bind(2, qint64(file.created.count()));
         return find.Next() && find.Integer(0) != lastChange.count();
+    });
+}
+
+Async::Task<bool> IsPathOfAnotherAsync(StorageFileWithPath file) {
+    return RunAsync([file](SqliteDatabase& database) {
+        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPaths VALUES (?, ?)");
+        take.Bind(1, file.relativePath);
+        take.Bind(2, file.markedPath);
+        take.Run();
+        auto find = database.Prepare("SELECT MarkedPath FROM CameraUploadPaths WHERE Path = ?");
+        find.Bind(1, file.relativePath);
+        return find.Next() && find.Text(0) != file.markedPath;
     });
 }
 

@@ -19,6 +19,10 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 /// thread with an event loop.
 Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
+/// Some names change on their way, and a server may take two photos of one path for one. So a path there belongs for
+/// good to the first that asks, also when only the server still has that photo. Any thread with an event loop.
+Async::Task<bool> IsPathOfAnotherAsync(StorageFileWithPath file);
+
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();
 

@@ -149,6 +149,32 @@ TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
         EXPECT_TRUE(sent.contains("Holidays" + QByteArray(name))) << name;
 }
 
+TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
+    const QByteArray kept = "GIF89a without a suffix", gone = "GIF89a";
+    const auto isOfOneSecond = [](const auto& files) {
+        return files.front().CreatedSecond() == files.back().CreatedSecond();
+    };
+    do {
+        for (const char* name : {"IMG_1", "IMG_1.jpg"}) QFile::remove(camera.Path(name));
+        camera.Add("IMG_1", kept);
+        camera.Add("IMG_1.jpg", gone);
+    } while (!isOfOneSecond(Waiting()));
+    const auto photos = [this] {
+        std::map<QByteArray, QByteArray> photos;
+        for (const auto& file : attic.Uploads()->Files()) photos[file.name] = file.content;
+        return photos;
+    };
+    EXPECT_EQ(Upload(), "");
+    const auto sent = photos();
+    EXPECT_EQ(sent.size(), 2u);
+    EXPECT_EQ(sent.at("IMG_1.jpg"), gone);
+
+    QFile::remove(camera.Path("IMG_1.jpg"));
+    Await(ForgetUploadedFilesAsync());
+    EXPECT_EQ(Upload(), "");
+    EXPECT_EQ(photos(), sent);
+}
+
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
     const std::string folder = camera.Path("\u00c9t\u00e9").toStdString();
     ASSERT_TRUE(std::filesystem::create_directory(folder));
