@@ -128,6 +128,14 @@ Async::Task<> LocalDatabase::DeleteLocalSyncErrorsAsync() {
     return RunAsync([](SqliteDatabase& database) { database.Run("DELETE FROM LocalSyncErrors"); });
 }
 
+Async::Task<> LocalDatabase::DeleteLocalSyncErrorsAsync(SyncTransferOutcome kind) {
+    return RunAsync([kind](SqliteDatabase& database) {
+        auto errors = database.Prepare("DELETE FROM LocalSyncErrors WHERE Error = ?");
+        errors.Bind(1, qint64(kind));
+        errors.Run();
+    });
+}
+
 Async::Task<bool> LocalDatabase::HasLocalSyncErrorsAsync() {
     return RunAsync(
         [](SqliteDatabase& database) { return database.Prepare("SELECT Id FROM LocalSyncErrors LIMIT 1").Next(); });

@@ -50,6 +50,7 @@ public:
 
     Async::Task<> AddLocalSyncErrorAsync(LocalSyncError error);
     Async::Task<> DeleteLocalSyncErrorsAsync();
+    Async::Task<> DeleteLocalSyncErrorsAsync(SyncTransferOutcome kind);
     Async::Task<bool> HasLocalSyncErrorsAsync();
     Async::Task<QList<LocalSyncError>> GetLocalSyncErrorsAsync(qint64 syncItemId);
     /// `Success` when there is none.

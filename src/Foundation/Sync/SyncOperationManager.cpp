@@ -199,6 +199,12 @@ void SyncOperationManager::StartWhenReady(bool areItemsReady) {
 }
 
 Async::Task<> SyncOperationManager::StartWhenReadyAsync() {
+    auto& isDiskMissing = preferences_.SyncLastSyncOperationDiskUnavailable;
+    if (isDiskMissing() && co_await Async::RunInBackground([&storage = storage_] { return storage.Initialized(); })) {
+        // Fails where nothing can be remembered, and then nothing begins.
+        co_await LocalDatabase::Current()->DeleteLocalSyncErrorsAsync(SyncTransferOutcome::DiskError);
+        isDiskMissing.Reset();
+    }
     const bool hasErrors = co_await LocalDatabase::Current()->HasLocalSyncErrorsAsync();
     const std::pair<bool, const char*> obstacles[] = {
         {hasErrors, "there are local errors"},

@@ -323,8 +323,14 @@ TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
         attic.EndDisturbances();
         QDir().rename(away, disk);
     }
-    EXPECT_EQ(Sync(), SyncOperationState::Complete);
-    EXPECT_EQ(Songs().size(), 2);
+    QDir().rename(disk, away);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    emit lists.readinessLearned(true);
+    Async::Home::Settle();
+    EXPECT_FALSE(manager->IsBusy());
+    QDir().rename(away, disk);
+    emit lists.readinessLearned(true);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 2 && !manager->IsBusy(); })) << "by itself";
     process->preferences->SyncFolderStorageToken.Reset();
 }
 
