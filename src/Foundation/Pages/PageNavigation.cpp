@@ -12,12 +12,12 @@ IPageBase* currentPage = nullptr;
 
 IPageBase* PageNavigation::Current() { return currentPage; }
 
-void PageNavigation::SetCurrentPage(IPageBase* page, const QStringList& backStack) {
+void PageNavigation::SetCurrentPage(IPageBase* page, QStringList pages) {
     if (page == currentPage) return;
     currentPage = page;
     if (!page) return;
-    TavuNet::CrashReportHelper::SetDefaultExtraData("Tavu Source Page Back Stack", backStack.join(" > "));
-    TavuNet::CrashReportHelper::SetDefaultTagValue("Tavu Source Page", backStack.value(backStack.size() - 1));
+    TavuNet::CrashReportHelper::SetDefaultTagValue("Tavu Source Page", pages.isEmpty() ? QString() : pages.takeLast());
+    TavuNet::CrashReportHelper::SetDefaultExtraData("Tavu Source Page Back Stack", pages.join(" > "));
 }
 
 }  // namespace Tavu

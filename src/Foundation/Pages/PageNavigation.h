@@ -10,8 +10,7 @@ namespace Tavu::PageNavigation {
 /// Null before the first page.
 IPageBase* Current();
 
-/// `backStack` are the names of the pages that the user can go back to, his present one behind them. Crash reports have
-/// them.
-void SetCurrentPage(IPageBase* page, const QStringList& backStack);
+/// `pages` are the names of those that the user can go back to, his present one behind them. Crash reports have them.
+void SetCurrentPage(IPageBase* page, QStringList pages);
 
 }  // namespace Tavu::PageNavigation

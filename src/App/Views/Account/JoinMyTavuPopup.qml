@@ -17,7 +17,7 @@ PopupFrame {
     busy: form.isJoining
     buttons: [
         ActionButton { id: cancel; flat: true; text: qsTr("Cancel"); enabled: !frame.form.isJoining; onClicked: frame.popup.Close() },
-        ActionButton { highlighted: true; text: qsTr("Create account"); enabled: frame.form.isJoinButtonEnabled; onClicked: frame.popup.Join() }
+        ActionButton { id: create; highlighted: true; text: qsTr("Create account"); enabled: frame.form.isJoinButtonEnabled; onClicked: frame.popup.Join() }
     ]
 
     Column {
@@ -30,8 +30,10 @@ PopupFrame {
             text: frame.form.username
             readOnly: frame.form.isJoining
             inputMethodHints: Qt.ImhNoAutoUppercase | Qt.ImhNoPredictiveText
+            focus: true
             onTextEdited: frame.form.username = text
             onAccepted: email.forceActiveFocus(Qt.TabFocusReason)
+            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }
         Field {
             id: email
@@ -39,10 +41,8 @@ PopupFrame {
             text: frame.form.emailAddress
             readOnly: frame.form.isJoining
             inputMethodHints: Qt.ImhEmailCharactersOnly
-            focus: true
             onTextEdited: frame.form.emailAddress = text
             onAccepted: password.forceActiveFocus(Qt.TabFocusReason)
-            Component.onCompleted: forceActiveFocus(Qt.PopupFocusReason)
         }
         Field {
             id: password
@@ -61,7 +61,7 @@ PopupFrame {
             echoMode: TextInput.Password
             onTextEdited: frame.form.password2 = text
             onEditingFinished: frame.form.CheckPasswordsMatch()
-            onAccepted: cancel.forceActiveFocus(Qt.TabFocusReason)
+            onAccepted: (create.enabled ? create : cancel).forceActiveFocus(Qt.TabFocusReason)
         }
         // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
         Item {

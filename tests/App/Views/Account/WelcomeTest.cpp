@@ -314,6 +314,8 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     ASSERT_TRUE(Eventually([&] { return !Find("Create account"); })) << "until then it can";
     Press("Create an account");
     ASSERT_TRUE(Shows("Create account"));
+    Type("ann");
+    QTest::keyClick(&Window(), Qt::Key_Return);
     Type("ann@home.example");
     QTest::keyClick(&Window(), Qt::Key_Return);
     Type("sea");
@@ -323,13 +325,10 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     QTest::keyClick(&Window(), Qt::Key_Backspace);
     EXPECT_TRUE(Eventually([&] { return !Find("Your passwords do not match"); })) << "a correct beginning";
     Type("ea");
-    QTest::keyClick(&Window(), Qt::Key_Backtab);
-    QTest::keyClick(&Window(), Qt::Key_Backtab);
-    QTest::keyClick(&Window(), Qt::Key_Backtab);
-    Type("ann");
     TakePictureAtRest("create-account");
     Delay("/users.xml");
-    Press("Create account");
+    QTest::keyClick(&Window(), Qt::Key_Return);
+    QTest::keyClick(&Window(), Qt::Key_Return);
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Shows("Create account"));
     service.Release();
