@@ -50,16 +50,17 @@ bool SyncOperation::CleanUpFile(const QString& path) {
         const auto belongsToServer = [&](const TavuSyncItem& item) { return item.serverId == server; };
         if (isWalked ? results_.IsIncomplete(server) : std::ranges::any_of(syncItems_, belongsToServer)) return false;
     }
-    const qint64 size = QFileInfo(path).size();
-    if (!DeleteFile(path)) return false;
-    AnnotateDiskSpaceChange(-size);
-    return true;
+    return DeleteFile(path);
 }
 
 bool SyncOperation::DeleteFile(const QString& path) {
     TavuTrace::Debug("[{0}] - Deleting file {1}", syncOperationTag, path);
     QFile file(path);
-    if (file.remove()) return true;
+    const qint64 size = file.size();
+    if (file.remove()) {
+        AnnotateDiskSpaceChange(-size);
+        return true;
+    }
     TavuTrace::Warning("[{0}] - unable to delete file {1}: {2}", syncOperationTag, path, file.errorString());
     return false;
 }

@@ -131,13 +131,12 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::TransferPartAsync(Part part)
     if (present.exists() && present.size() == place->size) {
         TavuTrace::Info("[{0}] - Found correct file for media item in non-completed state: {1}", syncOperationTag,
                         place->serverPath);
-        run_.storage_.AddUsedSyncStorageSpace(place->size);
         co_return AlreadyTransferred;
     }
 
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     emit run_.partTransferBeginning(synced);
-    if (present.exists() && run_.DeleteFile(place->file)) run_.AnnotateDiskSpaceChange(-present.size());
+    if (present.exists()) run_.DeleteFile(place->file);
     SyncTransferOutcome outcome = MakeRoom(*place);
     if (outcome == Success) outcome = co_await DownloadAsync(part, *place);
     if (outcome == DiskError) {
@@ -153,7 +152,6 @@ SyncTransferOutcome SyncMediaTransfer::MakeRoom(const Place& place) {
     qint64 present = QFileInfo(place.temporaryFile).size();
     if (place.size && present > place.size) {  // of an older file
         if (!run_.DeleteFile(place.temporaryFile)) return DiskError;
-        run_.AnnotateDiskSpaceChange(-present);
         present = 0;
     }
     if (place.size > present &&
@@ -203,7 +201,6 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
         TavuTrace::Error("[{0}] - {1} has {2} bytes instead of {3}", syncOperationTag, place.serverPath, size,
                          place.size);
         run_.DeleteFile(place.temporaryFile);
-        run_.AnnotateDiskSpaceChange(-size);
         return ServerError;
     }
     TavuTrace::Debug("[{0}] - Renaming file {1} to {2}", syncOperationTag, place.temporaryFile, place.file);
@@ -217,7 +214,6 @@ SyncTransferOutcome SyncMediaTransfer::Finish(const Place& place) {
     }
     Platform::KeepName(place.file);  // the server will hear that this device has it
     TavuTrace::Info("[{0}] - Successfully transferred part at {1}", syncOperationTag, place.serverPath);
-    run_.storage_.AddUsedSyncStorageSpace(size);
     return Success;
 }
 

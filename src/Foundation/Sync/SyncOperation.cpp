@@ -279,11 +279,11 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         try {
             const QString localPath = ServerPathToLocalPath(path, serverId);
             const QFileInfo file(storage_.LocalPathToAbsoluteLocalPath(localPath));
-            const bool isNew = AddValidLocalPath(serverId, localPath);
-            if (isNew && IsComplete(state)) AnnotateUsedDiskSpace(file.size());
+            if (AddValidLocalPath(serverId, localPath)) AnnotateUsedDiskSpace(file.size());
             // The server counts it as downloaded, but it was lost here, as with the disk that it was on.
             if (IsComplete(state) && !file.exists()) isToTransfer = true;
-            if (isToTransfer) AddValidLocalPath(serverId, localPath + ".tmp");  // the transfer goes on from there
+            if (isToTransfer && AddValidLocalPath(serverId, localPath + ".tmp"))  // the transfer goes on from there
+                AnnotateUsedDiskSpace(QFileInfo(file.filePath() + ".tmp").size());
         } catch (const TavuException&) {  // its transfer says what is wrong; the other parts are wanted all the same
         }
     }
@@ -310,6 +310,7 @@ void SyncOperation::AnnotateDiskSpaceChange(qint64 bytes) {
         space -= std::min(space, quint64(bytes));
         TavuTrace::Verbose("[{0}] - Used {1} bytes of disk space, {2} bytes remaining", syncOperationTag, bytes, space);
     }
+    storage_.AddUsedSyncStorageSpace(bytes);
     emit diskSpaceUtilizationChanged(bytes);
 }
 

@@ -65,6 +65,13 @@ protected:
         }
         return songs;
     }
+    /// Of all files that are here, also of those on their way.
+    quint64 BytesOnDisk() const {
+        quint64 bytes = 0;
+        for (QDirIterator files(*storage.GetSyncFolder(), QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
+            bytes += quint64(QFileInfo(files.next()).size());
+        return bytes;
+    }
     QByteArray OnServer(const QString& song) {
         const auto response = Await(TavuClient::FromServer(attic.Identifier())->GetAsync("/library/" + song));
         return Await(response->ReadContentAsync(100 << 20));
@@ -112,6 +119,28 @@ TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
     Want(1);
     EXPECT_EQ(Sync(), SyncOperationState::Complete);
     EXPECT_EQ(Songs().size(), 1);
+}
+
+TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
+    const auto films = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
+    const auto film = std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);  // in two parts
+    TavuSyncItem wish{.title = "Film", .metadataType = TavuSyncItemMetadataType::Movie};
+    wish.serverId = attic.Identifier();
+    wish.location = TavuSyncLocation::FromUri("library://7/item/" + EscapeDataString((*film)->Address()));
+    Await(lists.AddOrUpdateSyncItemAsync(wish));
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.cutAfter = 500'000; });
+    Sync();
+    EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the limit counts for what has begun, too";
+    attic.EndDisturbances();
+    Sync();
+    EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk());
+    const auto parts = Songs("file.mkv");
+    ASSERT_EQ(parts.size(), 2);
+    QFile::remove(storage.LocalPathToAbsoluteLocalPath(
+        ServerPathToLocalPath(GetServerPath(attic.Identifier()) + "/library/" + parts.rbegin()->first)));
+    Sync();
+    EXPECT_EQ(Songs("file.mkv").size(), 2);
+    EXPECT_EQ(storage.UsedSyncStorageSpace(), BytesOnDisk()) << "the other part was here all the time";
 }
 
 TEST_F(SyncOperationTest, GoesOnWhereTheLineWasCut) {
