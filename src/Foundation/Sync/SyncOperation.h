@@ -72,6 +72,8 @@ public:
     void Cancel();
     /// It ended because the process had to stop working. The user still wants the rest.
     bool IsBrokenOff() const { return cancellationReason_ == CancellationReason::CancelledByUser && !isUnwanted_; }
+    /// It ended because the account service did not tell what the user wants.
+    bool IsListUnavailable() const { return cancellationReason_ == CancellationReason::SyncListUnavailable; }
     /// Whether there was anything to bring here.
     bool HasFoundMedia() const { return mediaCount_ > 0; }
 

@@ -244,7 +244,8 @@ void SyncStatusPageDataSource::FollowUser(QObject* context) {
 // What happens meanwhile.
 
 void SyncStatusPageDataSource::OnSyncOperationStateChanged(SyncOperationState previous, SyncOperationState state) {
-    wasListUnavailable_ = previous == SyncOperationState::RefreshingSyncList && state == SyncOperationState::Cancelled;
+    const auto& operation = SyncOperationManager::Current()->Operation();
+    wasListUnavailable_ = operation && operation->IsListUnavailable();
     if (previous == SyncOperationState::WalkingTree)
         LogExceptionIfFaulted(RefreshServerSyncListStatusAsync(PageScope().Token()));
     if (state == SyncOperationState::TransferringMedia)  // what earlier runs could not do is tried again
