@@ -80,7 +80,9 @@ std::optional<int> HttpSecondaryServerRequestHandler::Refuse(const TavuHttpReque
         TavuTrace::Warning("[{0}] - rejecting external request: {1}", serverTag, request.url);
         return 403;
     }
-    if (!preferences_.ShowLocalMedia() && GetSyncServers().isEmpty()) {
+    const bool isSynced =
+        preferences_.SyncCurrentUserId() != MyTavuAccount::InvalidUserId && SyncListManager::IsOwnerSignedIn();
+    if (!preferences_.ShowLocalMedia() && !isSynced) {
         TavuTrace::Warning("[{0}] - rejecting request since local server has no content to serve: {1}", serverTag,
                            request.url);
         return 403;

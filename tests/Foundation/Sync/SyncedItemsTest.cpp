@@ -164,6 +164,11 @@ TEST_F(SyncedItemsTest, AreForTheirOwnerAndWhomHeServes) {
     SignIn("mia", "rabbit");
     EXPECT_EQ(Ask(path), 404);
     EXPECT_TRUE(Browse("/library/sections")->Children().empty());
+
+    SignIn("jane", "harbour");
+    process->preferences->ShowLocalMedia.Set(false);
+    Await(storage.DeleteAllContentAsync());
+    EXPECT_EQ(Ask("/library/sections"), 200) << "the film will come again";
 }
 
 TEST_F(SyncedItemsTest, TellTheirServerOnceWhatWasWatchedWithoutIt) {
