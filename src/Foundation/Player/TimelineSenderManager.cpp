@@ -158,11 +158,7 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
 
     // Controllers come first, so that none of them waits for a slow server. Each side has a timeline of its own: of a
     // film in several files, controllers follow the file that plays, and the server keeps the position in the film.
-    if (targets.testFlag(TimelineDataTarget::Controller)) {
-        const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Controller);
-        if (ShouldSendTimelineToController(timelines, force))
-            SendTimelineToControllers(subscriptions_->All(), timelines);
-    }
+    TellControllers(force);
     if (!targets.testFlag(TimelineDataTarget::Server)) co_return;
     const auto timeline = generator->GetTimelineData(TimelineDataTarget::Server).ToServerTimelineData();
     if (!timeline || !timeline->type) {
@@ -170,6 +166,13 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
         co_return;
     }
     if (const auto answer = co_await SendToServersAsync(*timeline, force, token)) emit answered(answer);
+}
+
+void TimelineSenderManager::TellControllers(Force force) {
+    auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
+    if (!generator || subscriptions_->IsEmpty()) return;
+    const Timelines timelines = generator->GetTimelineData(TimelineDataTarget::Controller);
+    if (ShouldSendTimelineToController(timelines, force)) SendTimelineToControllers(subscriptions_->All(), timelines);
 }
 
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(TimelineData timeline,

@@ -41,6 +41,8 @@ public:
 
     /// Tells whoever is to know. Ends after `answered`. Fails only by cancellation.
     Async::Task<> TrySendTimelineAsync(Force force, std::stop_token token);
+    /// The same for what is no business of servers.
+    void TellControllers(Force force);
     /// Tells controllers now, at their addresses and where they wait for an answer.
     void SendTimelineToControllers(const std::vector<Subscription>& subscriptions, const Timelines& timelines,
                                    bool includeMetadata = false);

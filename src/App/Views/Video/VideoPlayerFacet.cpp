@@ -109,8 +109,7 @@ void VideoPlayerFacet::OnResumedState() {
 }
 
 void VideoPlayerFacet::OnSuspending() {
-    const bool isStarting = stopReason_ == MediaStopReason::Unknown;
-    isSuspended_ = playback_ || isStarting;
+    isSuspended_ = !IsOver();
     Stop();
 }
 
@@ -475,7 +474,7 @@ void VideoPlayerFacet::TogglePlayPause() {
 
 void VideoPlayerFacet::Stop() {
     start_.End();
-    LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
+    if (!IsOver()) LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
 }
 
 void VideoPlayerFacet::StepForward() { SeekTo(position_ + MediaPlayback::StepForwardInterval); }

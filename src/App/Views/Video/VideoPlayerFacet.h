@@ -133,6 +133,8 @@ private:
     /// Lets go of what plays. Servers, pages and metrics are told before it returns; the task ends when servers have
     /// ended what they did for it.
     Async::Task<> EndPlaybackAsync(MediaStopReason reason);
+    /// Nothing follows by itself.
+    bool IsOver() const;
     void TellHowFarItWent(const VideoPlayback& playback, const Async::Task<>& lastTimeline);
     Async::Task<> CloseVideoPlayerAsync(MediaStopReason reason, std::stop_token token);
     void Skip(int distance);

@@ -14,6 +14,7 @@ namespace Tavu {
 
 using namespace TavuNet;
 using namespace std::chrono_literals;
+using Force = TimelineSenderManager::Force;
 
 namespace {
 
@@ -86,14 +87,22 @@ Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, Item item) {
 
 }  // namespace
 
+bool VideoPlayerFacet::IsOver() const {
+    using enum MediaStopReason;
+    return stopReason_ == Completed || stopReason_ == Failure || stopReason_ == Stopped || stopReason_ == Terminated;
+}
+
 Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     const Playback playback = playback_;
     const Data data = GetData();
-    if (!playback || !data) co_return;
+    if (!data || !data->IsDataLoaded() || (!playback && stopReason_ == reason)) co_return;
     stopReason_ = reason;
+    const bool wasStarted = std::exchange(isMediaStarted_, false);
+    auto* reports = TimelineSenderManager::Current();
+    if (!wasStarted && reports) reports->TellControllers(Force::No);  // they wait for it
+    if (!playback) co_return emit changed();
     place_ = {playback->choice.media->Id(), playback->current, position_};
     const PartPlaybackContext part = playback->Current();
-    const bool wasStarted = std::exchange(isMediaStarted_, false);
     // These are needed until servers know.
     const auto timeline = timeline_;
     const auto player = player_;
@@ -106,8 +115,7 @@ Async::Task<> VideoPlayerFacet::EndPlaybackAsync(MediaStopReason reason) {
     player_->Stop();
 
     std::optional<Async::Task<>> told;
-    if (wasStarted)
-        told = TimelineSenderManager::Current()->TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {});
+    if (wasStarted) told = reports->TrySendTimelineAsync(Force::Yes, {});
     if (wasStarted && reason != MediaStopReason::Restart) {
         TellHowFarItWent(*playback, *told);
         metrics_.ReportItemEnd(*data, part.Decision(), reason);

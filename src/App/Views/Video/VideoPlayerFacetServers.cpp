@@ -125,8 +125,10 @@ void VideoPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
 
 std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets) const {
     const Data data = GetData();
+    const bool isForController = targets.testFlag(TimelineDataTarget::Controller);
     const bool hasFailed = !playback_ && stopReason_ == MediaStopReason::Failure;
-    if (!data || !player_ || (!playback_ && !hasFailed)) return {};
+    const bool isComing = !IsOver() && isForController;
+    if (!data || !data->IsDataLoaded() || !player_ || (!playback_ && !hasFailed && !isComing)) return {};
     const PlayerState state = player_->State();
     const bool isOver = stopReason_ > MediaStopReason::NotStopped;
 
@@ -134,6 +136,8 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     timeline.type = data->ContextualMediaType();
     timeline.itemType = MediaType::Video;
     timeline.playState = isOver ? TimelineState::Stopped : ToTimelineState(state);
+    // Controllers would leave between two videos. Servers end what they did for the one before.
+    if (isComing && timeline.playState == TimelineState::Stopped) timeline.playState = TimelineState::Buffering;
     timeline.volume = player_->Volume();
     timeline.controllable = PlayerControl::Volume;
     // The current queue has the newest version, unless it belongs to what plays next.
@@ -152,11 +156,11 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
         timeline.code = error.errorCode;
         timeline.status = data->VideoPlayerStatus();
     }
-    if (hasFailed) return timeline;
+    if (!playback_) return timeline;
     const PartPlaybackContext& part = playback_->Current();
     const PartDecision& decision = part.Decision();
     // Servers resume in the whole film, controllers see the part that plays.
-    if (!targets.testFlag(TimelineDataTarget::Controller)) {
+    if (!isForController) {
         timeline.position = playback_->ToPositionInItem(position_);
         timeline.duration = playback_->Duration();
         return timeline;

@@ -10,6 +10,8 @@
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LaunchArguments.h>
+#include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <StandIn/MediaServer.h>
 
 #include <QClipboard>
@@ -274,6 +276,39 @@ TEST_F(VideoPlayerPageTest, EndsWithTheWindow) {
     EXPECT_TRUE(Eventually([&] { return player->State() == PlayerState::Stopped; }));
     program.reset();
     EXPECT_TRUE(server.Log("/:/timeline").back().target.contains("state=stopped")) << "the server knows";
+}
+
+TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
+    using enum TavuNet::TimelineState;
+    HttpServer phone{{.address = "127.0.0.1"}};
+    phone.On("/:/timeline/", HttpAnswer());
+    const auto hears = [&](TavuNet::TimelineState state) {
+        return Eventually([&] {
+            const auto log = phone.Log();
+            return !log.empty() && TavuNet::TimelineDataContainer::FromXml(log.back().body).video->playState == state;
+        });
+    };
+    auto& preferences = *program->process.preferences;
+    preferences.ListenForRemoteControlCommands.Set(true);
+    const auto subscription = QStringLiteral("http://127.0.0.1:%1/player/timeline/subscribe?commandID=1&port=%2")
+                                  .arg(*TavuNet::SelfServerPort())
+                                  .arg(phone.Url().port());
+    Await(TavuNet::TavuHttpClient().SendAsync(
+        {.url = QUrl(subscription),
+         .headers = {{"X-Tavu-Client-Identifier", "phone"},
+                     {"X-Tavu-Device-Name", "Phone"},
+                     {"X-Tavu-Target-Client-Identifier", preferences.DeviceUuid().toUtf8()}}}));
+    ASSERT_TRUE(hears(Playing));
+
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Await(Page().SkipNextAsync({}));
+    const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
+    EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
+    EXPECT_TRUE(hears(Buffering)) << "the next one is on its way";
+    for (const auto& request : phone.Log())
+        EXPECT_NE(TavuNet::TimelineDataContainer::FromXml(request.body).video->playState, Stopped);
+    Page().GoBack();
+    EXPECT_TRUE(hears(Stopped)) << "or it would wait for ever";
 }
 
 TEST_F(VideoPlayerPageTest, ObeysAController) {
