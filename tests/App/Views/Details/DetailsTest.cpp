@@ -345,6 +345,7 @@ TEST_F(DetailsTest, CanBeReadFromRightToLeft) {
     const auto& film = Open<MoviePage>(Find("/library/sections/1/all", "The Salt Lantern")).DataSource();
     EXPECT_TRUE(Shows("Reviews"));
     Window().grabWindow();  // everything has its place
+    SceneRules::ExpectNames(Window());
     const auto begin = [&](const QString& text) {
         const QQuickItem* item = WindowTest::Find(text);
         return item->mapRectToScene(item->boundingRect()).right();

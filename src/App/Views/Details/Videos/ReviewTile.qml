@@ -10,7 +10,7 @@ Tile {
     implicitWidth: Theme.narrow ? 280 : 368
     implicitHeight: words.y + 3 * Math.ceil(line.lineSpacing) + Theme.s4 + foot.height + Theme.s4
     Accessible.role: Accessible.Button
-    Accessible.name: item.author + ": " + item.text
+    Accessible.name: item.author + (item.source ? ", " + item.source : "") + ": " + item.text
     Accessible.onPressAction: Click()
 
     FontMetrics { id: line; font: Theme.caption }
