@@ -24,10 +24,10 @@ KeyboardScroller {
     function entry(row: var): Item {
         if (!row.visible || !row.enabled)
             return null
-        if (row.enter || row.activeFocusOnTab)
-            return row
-        const inside = row.nextItemInFocusChain(true)
-        return stands(inside, row) ? inside : null
+        const inside = row.activeFocusOnTab ? row : row.nextItemInFocusChain(true)
+        if (!stands(inside, row))
+            return null
+        return row.enter ? row : inside
     }
 
     // To the next row, and over all others that are less than the distance away. False when no further one takes the keyboard.

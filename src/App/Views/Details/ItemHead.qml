@@ -29,6 +29,12 @@ FocusScope {
     property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : 400) : Theme.narrow ? 112 : 256
     readonly property PageCommands commands: page.wishes.commands
 
+    // From below first to the choices.
+    function enter(x: real, fromBelow: bool) {
+        if (!fromBelow || !TwoDimensionalKeyboardNavigation.Move(pickers, Qt.Key_Up))
+            nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
+    }
+
     Component.onCompleted: focus = !Theme.narrow       // the page begins at its first command, or else at the first tile
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
     // From what one can do to the choices below it, before the keyboard leaves for the next row of the page.

@@ -297,6 +297,10 @@ TEST_F(DetailsTest, LeadsToTheLanguagesWithoutAMouse) {
     QTest::keyClick(&Window(), Qt::Key_Down);
     ASSERT_TRUE(isAt("title", "Asha Verhoeven")) << "below it";
     QTest::keyClick(&Window(), Qt::Key_Up);
+    ASSERT_TRUE(isAt("text", data.Subtitles()->Description())) << "the same way back";
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    ASSERT_TRUE(isAt("text", data.Audio()->Description()));
+    QTest::keyClick(&Window(), Qt::Key_Up);
     EXPECT_TRUE(isAt("objectName", "play"));
 }
 
