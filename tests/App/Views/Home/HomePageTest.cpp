@@ -184,6 +184,16 @@ TEST_F(HomePage, SaysThatThereIsNoServerAndComesBack) {
     EXPECT_EQ(Window().activeFocusItem()->property("text"), "ove") << "somebody is typing";
 }
 
+TEST_F(HomePage, SaysAtOnceThatItsServerIsAway) {
+    Open();
+    ASSERT_TRUE(Eventually([&] { return Shell().DataSource().Refresh().PageStateName() == "Normal"; }));
+    const auto search = program->finder->search.emplace();
+    server.reset();
+    Click(*Find("Refresh"));
+    EXPECT_TRUE(Shows("Attic can’t be reached")) << "the search takes its time";
+    search.Set();
+}
+
 TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     Open();
     server->ClearLog();
