@@ -2,6 +2,7 @@
 
 #include "SearchResultsPage.h"
 
+#include <App/Pages/ServerReturn.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/FlyoutContainer.h>
 #include <Foundation/Pages/NavigateByItem.h>
@@ -73,7 +74,10 @@ void QuickSearchFlyoutDataSource::OnFlyoutLoaded() {
     LogExceptionIfFaulted(IServerFinder::Current()->TryTestServerConnectionsAsync(Token()));
 }
 
-void QuickSearchFlyoutDataSource::OnFlyoutUnloaded() { opening_.End(); }
+void QuickSearchFlyoutDataSource::OnFlyoutUnloaded() {
+    opening_.End();
+    if (outcome_ == Outcome::Failure) run_.End();  // nobody waits for the server any more
+}
 
 // Searching.
 
@@ -106,6 +110,12 @@ Async::Task<> QuickSearchFlyoutDataSource::SearchAsync(std::stop_token run) {
     const bool isAnswered = client && co_await SearchServerAsync(client, run);
     const Outcome outcome = !hubs_->IsEmpty() ? Outcome::Results : isAnswered ? Outcome::NoResults : Outcome::Failure;
     SetProperty(outcome_, outcome, &QuickSearchFlyoutDataSource::outcomeChanged);
+    if (outcome == Outcome::Failure) LogExceptionIfFaulted(SearchOnReturnAsync(run));
+}
+
+Async::Task<> QuickSearchFlyoutDataSource::SearchOnReturnAsync(std::stop_token run) {
+    co_await ServerReturn::WaitAsync(TavuServerManager::Current()->PrimaryServer(), run);
+    co_await ResolveSearchResultsAsync();
 }
 
 Async::Task<bool> QuickSearchFlyoutDataSource::SearchServerAsync(Client client, std::stop_token run) {

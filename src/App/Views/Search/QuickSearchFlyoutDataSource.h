@@ -62,6 +62,7 @@ private:
     ReferenceCountedProgressBar* GetProgressBar() const { return progressBar_.get(); }
 
     Async::Task<> SearchAsync(std::stop_token run);
+    Async::Task<> SearchOnReturnAsync(std::stop_token run);
     Async::Task<bool> SearchServerAsync(Client client, std::stop_token run);
     Async::Task<> SearchChannelsAsync(Client client, std::stop_token run);
     void AddResults(const QString& hubIdentifier, const QString& title, const std::vector<Item>& items);

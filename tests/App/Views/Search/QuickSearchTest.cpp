@@ -142,6 +142,16 @@ TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
     EXPECT_EQ(search->GetOutcome(), Failure) << "nobody knows whether there is any";
 }
 
+TEST_F(QuickSearchTest, SearchesAgainWhenTheServerIsBack) {
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    LookFor("ember");
+    ASSERT_TRUE(Shows("The server did not answer"));
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/").empty(); }));
+    server.EndDisturbances();
+    program->clock.Turn(5s);
+    EXPECT_TRUE(Eventually([&] { return !IsShown("The server did not answer") && FindResult("Ember & Tide"); }));
+}
+
 TEST_F(QuickSearchTest, PutsTheResultsOfAllChannelsTogether) {
     server.On("/system/search", HttpAnswer::Xml("<MediaContainer><Provider key='/system/search/a'/>"
                                                 "<Provider key='/lost'/><Provider key='/b?x=1'/></MediaContainer>"));
