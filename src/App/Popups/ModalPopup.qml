@@ -87,7 +87,7 @@ Popup {
     }
 
     // From wherever the keyboard was left.
-    Shortcut { sequence: "Escape"; enabled: popup.opened && popup.keepFocus; onActivated: popup.dialog.OnBackPress() }
+    Shortcut { sequence: "Escape"; enabled: popup.dialog.isOpen && popup.keepFocus; onActivated: popup.dialog.OnBackPress() }
 
     enter: Transition { NumberAnimation { property: "arrival"; from: 0; to: 1; duration: popup.panel ? Theme.calm : Theme.quick; easing.type: Theme.arrive } }
     // A popup goes at once: the next press is for the page again.
