@@ -131,7 +131,10 @@ Popup {
         focusBefore = parent.Window.activeFocusItem
         if (focus) InputMode.ShowFocusForRemoteControl()
     }
-    onAboutToHide: if (focus) InputMode.ReturnFocus(focusBefore)
+    onAboutToHide: {
+        if (focus) InputMode.ReturnFocus(focusBefore)
+        else (focused as T.TextField)?.selectAll()         // what is typed next begins anew
+    }
 
     // A screen reader calls it by its heading.
     Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => view.item?.heading ?? "")

@@ -104,10 +104,17 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_TRUE(Shows("Nothing was found")) << "the keyboard is in the box again";
     EXPECT_EQ(Searches().back().target, "/hubs/search/?query=lantx&limit=10");
 
-    for (int i = 0; i < 5; ++i) QTest::keyClick(&Window(), Qt::Key_Backspace);
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+    Type("em");
+    program->clock.Turn(750ms);
+    EXPECT_TRUE(Eventually([&] { return Searches().back().target == "/hubs/search/?query=em&limit=10"; }))
+        << "in place of the last search";
+
+    for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Backspace);
     program->clock.Turn(750ms);
     EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "nobody looks for anything any more";
-    EXPECT_EQ(Searches().size(), 3);
+    EXPECT_EQ(Searches().size(), 4);
 }
 
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
