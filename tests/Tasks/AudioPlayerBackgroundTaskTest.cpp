@@ -1,9 +1,11 @@
 #include <Foundation/Audio/AudioPlayerBackgroundTaskCommunicator.h>
 #include <Foundation/Audio/TavuAudioPlaylist.h>
+#include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Http/TavuHttpClient.h>
 #include <Net/Library/PlayQueueClient.h>
 #include <Platform/Storage/Folders.h>
 #include <StandIn/MediaServer.h>
@@ -25,6 +27,7 @@ using namespace TavuNet;
 namespace {
 
 using State = AudioPlayerStatus::State;
+using Related = PlayQueueClient::Related;
 
 /// The audio process and the window, talking over their socket.
 struct AudioPlayerBackgroundTaskTest : testing::Test {
@@ -70,7 +73,8 @@ struct AudioPlayerBackgroundTaskTest : testing::Test {
                 .serverId = server.Identifier(),
                 .currentTrackTag = GetAudioTag(*queue.Children().at(track)),
                 .currentTrackId = queue.Children().at(track)->Get<int>("playQueueItemID"),
-                .playQueueId = queue.Get<int>("playQueueID")};
+                .playQueueId = queue.Get<int>("playQueueID"),
+                .knownEntries = ToEntries(queue.Children())};
     }
     bool Send(const char* key, const TavuAudioPlayerAgentPlaylistDefinition& definition) {
         return Await(window->TrySendMessageAsync(key, QString::fromUtf8(XmlSerialization::ToXml(definition))));
@@ -172,6 +176,35 @@ TEST_F(AudioPlayerBackgroundTaskTest, FindsItsPlaceWhenASongIsInTheQueueTwice) {
     EXPECT_TRUE(Plays(*tracks[2]));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, PlaysNothingOfAnotherQueueThatHasTheNumberOfALostOne) {
+    const auto loseQueues = [&] {
+        Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    };
+    // What was begun before it decides about the numbers of its entries: some of them are ours, or all.
+    for (const char* queueBefore : {"Night Bus", "Low Tide Letters"}) {
+        SCOPED_TRACE(queueBefore);
+        loseQueues();
+        MakeQueue("Low Tide Letters");
+        const auto queue = MakeQueue("Night Bus");
+        const auto& tracks = queue->Children();
+        EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+        ASSERT_TRUE(Plays(*tracks[0]));
+        loseQueues();
+        MakeQueue(queueBefore);
+        ASSERT_EQ(MakeQueue("Low Tide Letters")->Get("playQueueID"), queue->Get("playQueueID"));
+
+        server.ClearLog();
+        EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+        ASSERT_TRUE(Plays(*tracks[1]));
+        EXPECT_TRUE(Eventually([&] { return !server.Log("/playQueues/*").empty(); }));
+        EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 3)));
+        ASSERT_TRUE(Plays(*tracks[3])) << "which the user has chosen in his list";
+        EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 3)));
+        window->Player().SetPosition(tracks[3]->Duration() - 1s);
+        EXPECT_TRUE(Plays(*tracks[4]));
+    }
+}
+
 struct ServerOnThisMachineTest : AudioPlayerBackgroundTaskTest {
     ServerOnThisMachineTest() : AudioPlayerBackgroundTaskTest({}, {.address = "127.0.0.1"}) {}
 };
@@ -197,6 +230,9 @@ struct LongPlaylistTest : AudioPlayerBackgroundTaskTest {
         last = first;
         last.currentTrackTag = GetAudioTag(*songs.back());
         *last.currentTrackId += 6;
+        last.knownEntries = ToEntries(
+            Await(PlayQueueClient(client).GetPlayQueueAsync(last.playQueueId, last.currentTrackId, Related::Exclude))
+                ->Children());
     }
     bool Skip(const char* key) { return Await(window->TrySendMessageAsync(key, "")); }
 

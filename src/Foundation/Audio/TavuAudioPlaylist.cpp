@@ -19,6 +19,7 @@ void TavuAudioPlayerAgentPlaylistDefinition::Members(Saved& saved) {
     saved("CurrentTrackTag", currentTrackTag);
     saved("Flags", flags);
     saved("IsLocalPlayQueue", isLocalPlayQueue);
+    saved("KnownEntries", knownEntries);
     saved("MostRecentActiveConnectionUri", mostRecentActiveConnectionUri);
     saved("MultiSelectedItems", multiSelectedItems);
     saved("MustShuffle", mustShuffle);

@@ -21,6 +21,7 @@ struct TavuAudioPlayerAgentPlaylistDefinition {
     std::optional<int> currentTrackId;  ///< its place in the queue, which may have the same song twice
     std::chrono::milliseconds playProgress{};
     int playQueueId = 0;
+    QString knownEntries;  ///< as `ToEntries` writes them: the number may be that of another queue by now
 
     // For a queue that only this device has.
 

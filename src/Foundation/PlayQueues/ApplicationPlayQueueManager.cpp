@@ -1,5 +1,7 @@
 #include "ApplicationPlayQueueManager.h"
 
+#include "PlayQueueEntries.h"
+
 #include <Async/Together.h>
 #include <Foundation/Library/ItemKeys.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -31,20 +33,6 @@ Async::Task<> WaitForServerAsync(TavuServerManager* manager, QString connectionD
     wait.EndAfter(Timeouts::ClientDefault);
     while (!IsKnown(connectionDeviceId) && !wait.Token().stop_requested())
         co_await Async::Emitted(manager, &TavuServerManager::stateChanged, wait.Token()).Ended();
-}
-
-QString ToEntry(const PlayQueue::Item& item) {
-    return item ? item->Get("playQueueItemID") + ' ' + item->Get("ratingKey") : QString();
-}
-
-/// Of a long queue, the server sends a part, which may be another one now.
-bool Has(const PlayQueue& queue, const QString& entry) {
-    const auto& items = queue.GetContainer()->Children();
-    const QString number = entry.section(' ', 0, 0);
-    const auto found =
-        std::ranges::find_if(items, [&](const auto& item) { return item->Get("playQueueItemID") == number; });
-    if (found != items.end()) return ToEntry(*found) == entry;
-    return entry.isEmpty() || queue.ItemCount() > std::ssize(items);
 }
 
 }  // namespace
@@ -147,7 +135,7 @@ Async::Task<PlayQueueManager::Queue> ApplicationPlayQueueManager::LoadFromServer
         co_await PlayQueueClient(client).GetPlayQueueAsync(*last.id, last.selectedItemId, related, user);
     const auto queue = std::make_shared<PlayQueue>(
         container, type, PlayQueue::Origin{.hasBeenEdited = last.hasBeenEdited.value_or(false)});
-    co_return IsOfAnotherType(*queue) || !Has(*queue, last.knownEntry) ? nullptr : queue;
+    co_return IsOfAnotherType(*queue) || !IsSameQueue(last.knownEntries, container->Children()) ? nullptr : queue;
 }
 
 // The current ones.
@@ -181,8 +169,9 @@ QString ApplicationPlayQueueManager::KeeperOf(const PlayQueue& queue) const {
 }
 
 void ApplicationPlayQueueManager::Remember(const Queue& queue) {
-    preferences_.SetLastPlayQueue(queue->Type(), {KeeperOf(*queue), queue->Id(), queue->SelectedItemId(),
-                                                  queue->HasBeenEdited(), ToEntry(queue->SelectedItem())});
+    const QString entries = queue->IsLocal() ? QString() : ToEntries(queue->GetContainer()->Children());
+    preferences_.SetLastPlayQueue(
+        queue->Type(), {KeeperOf(*queue), queue->Id(), queue->SelectedItemId(), queue->HasBeenEdited(), entries});
     StorePlayQueue(queue->Type(), queue);
 }
 

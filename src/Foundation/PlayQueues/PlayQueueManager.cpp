@@ -3,6 +3,7 @@
 #include "ApplicationPlayQueueManager.h"
 #include "LocalPlayQueues.h"
 #include "PlayQueueEdits.h"
+#include "PlayQueueEntries.h"
 #include "RemotePlayQueueManager.h"
 
 #include <Foundation/Preferences/Preferences.h>
@@ -170,16 +171,8 @@ Async::Task<Container> CompleteAsync(Container queue, std::stop_token token) {
         [list, beginning = LocalPlayQueueBeginning(*queue)] { return CompleteLocalPlayQueue(beginning, *list); });
 }
 
-/// A server that has lost its queues numbers them anew. Another one of the same type may have the number of this one,
-/// but an entry never becomes another item.
-bool HasOtherItems(const PlayQueue& queue, const TavuContainer& latest) {
-    QHash<QString, QString> known;
-    for (const Item& item : queue.GetContainer()->Children())
-        known.insert(item->Get("playQueueItemID"), item->Get("ratingKey"));
-    return std::ranges::any_of(latest.Children(), [&](const Item& item) {
-        const QString key = item->Get("ratingKey");
-        return known.value(item->Get("playQueueItemID"), key) != key;
-    });
+bool IsPartOf(const PlayQueue& queue, const TavuContainer& answer) {
+    return IsSameQueue(ToEntries(queue.GetContainer()->Children()), answer.Children());
 }
 
 /// Like the answer of a server where nobody has the number yet.
@@ -291,21 +284,22 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::TryRefreshPlayQueueAsync(
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::CenterPlayQueueAsync(MediaType type, int playQueueItemId,
                                                                             Related related, std::stop_token token) {
+    if (!token.stop_possible()) token = Token();
     const Queue queue = GetPlayQueue(type);
     if (queue && queue->IsLocal() && IsOnlyBegun(*queue->GetContainer()))
-        co_return Replace(*queue,
-                          co_await CompleteAsync(queue->GetContainer(), token.stop_possible() ? token : Token()),
-                          queue->GetOrigin());
+        co_return Replace(*queue, co_await CompleteAsync(queue->GetContainer(), token), queue->GetOrigin());
     if (!queue || !queue->IsOnServer()) co_return queue;
     const auto window =
-        co_await PlayQueueClient(ClientOf(*queue))
-            .GetPlayQueueAsync(*queue->Id(), playQueueItemId, related, token.stop_possible() ? token : Token());
+        co_await PlayQueueClient(ClientOf(*queue)).GetPlayQueueAsync(*queue->Id(), playQueueItemId, related, token);
     QStringList ids;
     for (const Item& item : window->Children()) ids << item->Get("playQueueItemID");
     TavuTrace::Verbose("[{0}] - {1} PQ centered around {2} now contains {3}", managerTag, EnumName(type),
                        playQueueItemId, ids.join(','));
-    // What another player says that it plays is its queue, whatever had the number before.
-    if (this == ApplicationPlayQueueManager::Current() && HasOtherItems(*queue, *window)) throw LostQueue();
+    // What another player says that it plays is its queue, whatever had the number before. Of ours, a part that is far
+    // from the known one can be told by that alone.
+    if (this == ApplicationPlayQueueManager::Current() && !IsPartOf(*queue, *window) &&
+        co_await IsLostAsync(queue, token))
+        throw LostQueue();
     co_return Replace(*queue, window,
                       {.hasBeenEdited = queue->HasBeenEdited(), .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
@@ -322,15 +316,11 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
 }
 
 Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token token) {
-    const auto& ours = queue->GetContainer()->Children();
-    if (!queue->IsOnServer() || ours.empty()) co_return false;
+    if (!queue->IsOnServer()) co_return false;
     try {
         const auto latest = co_await PlayQueueClient(ClientOf(*queue))
                                 .GetPlayQueueAsync(*queue->Id(), queue->SelectedItemId(), Related::Exclude, token);
-        const auto& items = latest->Children();
-        const auto known =
-            std::ranges::find_first_of(items, ours, {}, &TavuItem::PlayQueueItemId, &TavuItem::PlayQueueItemId);
-        co_return known == items.end() || HasOtherItems(*queue, *latest);
+        co_return !IsPartOf(*queue, *latest);
     } catch (const TavuHttpException& failure) {
         if (failure.statusCode != 404) throw;
     }

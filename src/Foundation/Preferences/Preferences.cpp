@@ -82,13 +82,13 @@ std::optional<Preferences::PlayQueueRows> Preferences::RowsOfPlayQueue(MediaType
     switch (type) {
         case MediaType::Video:
             return PlayQueueRows{VideoPlayQueueServerUuid, VideoPlayQueueId, VideoPlayQueueSelectedItemId,
-                                 VideoPlayQueueHasBeenEdited, VideoPlayQueueKnownEntry};
+                                 VideoPlayQueueHasBeenEdited, VideoPlayQueueKnownEntries};
         case MediaType::Music:
             return PlayQueueRows{MusicPlayQueueServerUuid, MusicPlayQueueId, MusicPlayQueueSelectedItemId,
-                                 MusicPlayQueueHasBeenEdited, MusicPlayQueueKnownEntry};
+                                 MusicPlayQueueHasBeenEdited, MusicPlayQueueKnownEntries};
         case MediaType::Photo:
             return PlayQueueRows{PhotoPlayQueueServerUuid, PhotoPlayQueueId, PhotoPlayQueueSelectedItemId,
-                                 PhotoPlayQueueHasBeenEdited, PhotoPlayQueueKnownEntry};
+                                 PhotoPlayQueueHasBeenEdited, PhotoPlayQueueKnownEntries};
         default: return std::nullopt;
     }
 }
@@ -97,7 +97,7 @@ Preferences::LastPlayQueue Preferences::GetLastPlayQueue(MediaType type) {
     const auto together = Together();
     const auto rows = RowsOfPlayQueue(type);
     if (!rows) return {};
-    return {rows->serverUuid(), rows->id(), rows->selectedItemId(), rows->hasBeenEdited(), rows->knownEntry()};
+    return {rows->serverUuid(), rows->id(), rows->selectedItemId(), rows->hasBeenEdited(), rows->knownEntries()};
 }
 
 void Preferences::SetLastPlayQueue(MediaType type, const LastPlayQueue& queue) {
@@ -113,7 +113,7 @@ void Preferences::SetLastPlayQueue(MediaType type, const LastPlayQueue& queue) {
     rows->id.Set(queue.id);
     rows->selectedItemId.Set(queue.selectedItemId);
     rows->hasBeenEdited.Set(queue.hasBeenEdited);
-    rows->knownEntry.Set(queue.knownEntry);
+    rows->knownEntries.Set(queue.knownEntries);
 }
 
 TavuNet::TavuEventLevel Preferences::VerboseInBeta(const TavuEventLevel& stored, const TavuEventLevel&) {

@@ -54,7 +54,7 @@ public:
         std::optional<int> id = {};
         std::optional<int> selectedItemId = {};
         std::optional<bool> hasBeenEdited = {};
-        QString knownEntry = {};  ///< its number and its item: a server gives the numbers of lost queues to others
+        QString knownEntries = {};  ///< as `ToEntries` writes them; empty for one that lives on this device
     };
     /// None for kinds that have no queue.
     LastPlayQueue GetLastPlayQueue(TavuNet::MediaType type);
@@ -183,7 +183,7 @@ public:
                                                                 LocalPerUserNoInheritance};
     Preference<std::optional<bool>> VideoPlayQueueHasBeenEdited{*this, "_VideoPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
-    Preference<QString> VideoPlayQueueKnownEntry{*this, "_VideoPlayQueueKnownEntry", LocalPerUserNoInheritance};
+    Preference<QString> VideoPlayQueueKnownEntries{*this, "_VideoPlayQueueKnownEntries", LocalPerUserNoInheritance};
     Preference<QString> MusicPlayQueueServerUuid{*this, "_MusicPlayQueueServerUuid", LocalPerUserNoInheritance};
     Preference<std::optional<int>> MusicPlayQueueId{*this, "_MusicPlayQueueId", LocalPerUserNoInheritance};
     Preference<std::optional<int>> MusicPlayQueueSelectedItemId{*this, "_MusicPlayQueueSelectedItemId",
@@ -194,14 +194,14 @@ public:
                                                               LocalPerUserNoInheritance, TavuNet::RepeatType::None};
     Preference<std::optional<bool>> MusicPlayQueueHasBeenEdited{*this, "_MusicPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
-    Preference<QString> MusicPlayQueueKnownEntry{*this, "_MusicPlayQueueKnownEntry", LocalPerUserNoInheritance};
+    Preference<QString> MusicPlayQueueKnownEntries{*this, "_MusicPlayQueueKnownEntries", LocalPerUserNoInheritance};
     Preference<QString> PhotoPlayQueueServerUuid{*this, "_PhotoPlayQueueServerUuid", LocalPerUserNoInheritance};
     Preference<std::optional<int>> PhotoPlayQueueId{*this, "_PhotoPlayQueueId", LocalPerUserNoInheritance};
     Preference<std::optional<int>> PhotoPlayQueueSelectedItemId{*this, "_PhotoPlayQueueSelectedItemId",
                                                                 LocalPerUserNoInheritance};
     Preference<std::optional<bool>> PhotoPlayQueueHasBeenEdited{*this, "_PhotoPlayQueueHasBeenEdited",
                                                                 LocalPerUserNoInheritance};
-    Preference<QString> PhotoPlayQueueKnownEntry{*this, "_PhotoPlayQueueKnownEntry", LocalPerUserNoInheritance};
+    Preference<QString> PhotoPlayQueueKnownEntries{*this, "_PhotoPlayQueueKnownEntries", LocalPerUserNoInheritance};
 
     Preference<QVersionNumber> PreviousVersion{*this, "_PreviousVersion", Local};
 
@@ -230,7 +230,7 @@ private:
         Preference<std::optional<int>>& id;
         Preference<std::optional<int>>& selectedItemId;
         Preference<std::optional<bool>>& hasBeenEdited;
-        Preference<QString>& knownEntry;
+        Preference<QString>& knownEntries;
     };
     std::optional<PlayQueueRows> RowsOfPlayQueue(TavuNet::MediaType type);
     Preference<VideoQualitySetting>& VideoQualityAt(MediaNetworkLocation location);

@@ -2,6 +2,7 @@
 
 #include <Foundation/Metrics/PlaybackReports.h>
 #include <Foundation/PlayQueues/LocalPlayQueues.h>
+#include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Storage/XmlSerialization.h>
 #include <Foundation/Sync/SyncedItems.h>
@@ -100,6 +101,19 @@ QString WriteArt(const QByteArray& picture) {
     return file.open(QIODevice::WriteOnly) && file.write(picture) == picture.size() ? file.fileName() : QString();
 }
 
+/// Those of `part`, and `track`, which may be from another part of the same queue.
+QString GetKnownEntries(const TavuAudioPlayerAgentPlaylist& part, const TavuAudioTrack& track) {
+    auto items = part.ServerWindow()->Children();
+    items.push_back(track.item);
+    return ToEntries(items);
+}
+
+/// The server may have lost that queue since, and given its number to the one that is wanted now.
+bool HasTracksOf(const TavuAudioPlayerAgentPlaylist& playlist, const TavuAudioPlayerAgentPlaylistDefinition& wanted) {
+    return playlist.Definition().HasSameTracks(wanted) &&
+           (wanted.isLocalPlayQueue || IsSameQueue(wanted.knownEntries, playlist.ServerWindow()->Children()));
+}
+
 std::shared_ptr<TavuAudioPlayerAgentPlaylistDefinition> ReadDefinition(const QString& xml) {
     try {
         const auto definition = XmlSerialization::FromXml<TavuAudioPlayerAgentPlaylistDefinition>(xml.toUtf8());
@@ -165,9 +179,9 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     timesFailed_ = 0;
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
-    const bool isSame = playlist_ && playlist_->Definition().HasSameTracks(*definition);
+    const bool isSame = playlist_ && HasTracksOf(*playlist_, *definition);
     if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(playlist_->With(*definition)));
-    // A server that has lost its queues numbers them anew, and may have the same song elsewhere in this one.
+    // Another queue with this number may also have the same song elsewhere.
     const auto track = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
     if (!track || (!definition->isLocalPlayQueue && track->Id() != definition->currentTrackId)) {
         player_.Expect(definition->playProgress);
@@ -181,7 +195,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
         co_return true;
     }
     player_.Play();
-    // Such a server may also have begun another queue with the same song.
+    // It may also begin with the same song.
     if (!definition->isLocalPlayQueue) LogExceptionIfFaulted(LoadAsync(*definition, load_.Begin()));
     co_return true;
 }
@@ -226,7 +240,8 @@ Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::s
         if (!client) co_return false;
         const Playlist playlist = definition.isLocalPlayQueue
                                       ? co_await GetLocalPlaylistAsync(definition, client, token)
-                                      : co_await GetWindowAsync(definition, client, definition.currentTrackId, token);
+                                      : co_await GetWindowAsync(definition, client, definition.currentTrackId,
+                                                                definition.knownEntries, token);
         Async::ThrowIfCanceled(token);
         if (playlist->Playlist().empty()) {
             TavuTrace::Error("[{0}] - The PlayQueue contained no items", audioControllerTag);
@@ -272,15 +287,18 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetLocalPlay
     co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
 }
 
-/// Servers send a long queue in part: what is around `center`, or the beginning.
+/// Servers send a long queue in part: what is around `center`, or the beginning. Fails when that is no part of the
+/// queue with the `knownEntries`.
 Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsync(Definition definition,
                                                                                    TavuClient::Pointer client,
                                                                                    std::optional<int> center,
+                                                                                   QString knownEntries,
                                                                                    std::stop_token token) {
     const auto window = co_await PlayQueueClient(client).GetPlayQueueAsync(definition.playQueueId, center,
                                                                            PlayQueueClient::Related::Exclude, token);
     TavuTrace::Info("[{0}] - Scrolled PQ window. Received queue with {1} items", audioControllerTag,
                     window->Children().size());
+    if (!IsSameQueue(knownEntries, window->Children())) throw TavuException("The number is that of another queue now");
     const bool prefersCopies = process_.preferences->SyncPreferSyncedContentForPlayback();
     Tracks tracks;
     for (const auto& item : window->Children()) {
@@ -299,17 +317,18 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetWindowAsy
                                                                    center);
 }
 
-/// The same for a playlist that is here in part. A server that fails once is asked again.
-Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetPartAsync(Definition definition,
-                                                                                 std::optional<int> center,
+/// The same for the queue of `known`, which is here in part. A server that fails once is asked again.
+Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetPartAsync(Playlist known, CurrentTrack center,
                                                                                  std::stop_token token) {
+    const Definition& definition = known->Definition();
     for (bool isLast : {false, true}) {
         const auto server = process_.serverManager->FindServer(definition.serverId);
         if (!server || co_await reachability_->WaitForServerConnectionAsync(server, token) == Answer::Never) break;
         const auto client = TavuClient::FromDevice(server);
         if (!client) break;
         try {
-            const Playlist part = co_await GetWindowAsync(definition, client, center, token);
+            const Playlist part = co_await GetWindowAsync(definition, client, center ? center->Id() : std::nullopt,
+                                                          center ? GetKnownEntries(*known, *center) : QString(), token);
             if (!part->Playlist().empty()) co_return part;
         } catch (const TavuException& failure) {
             Async::ThrowIfCanceled(token);
@@ -326,7 +345,7 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetPartAsync
 Async::Task<TavuAudioTrack> AudioPlayerController::GetOuterTrackAsync(Playlist part, Side side, std::stop_token token) {
     while (true) {
         const TavuAudioTrack outer = side == Side::First ? part->Playlist().front() : part->Playlist().back();
-        part = co_await GetPartAsync(part->Definition(), outer.Id(), token);
+        part = co_await GetPartAsync(part, outer, token);
         if (outer == (side == Side::First ? part->Playlist().front() : part->Playlist().back())) co_return outer;
     }
 }
@@ -339,9 +358,11 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAu
         const auto server = process_.serverManager->FindServer(definition.serverId);
         const auto client = server ? TavuClient::FromDevice(server) : nullptr;
         if (!client) co_return;
-        const Playlist around = co_await GetWindowAsync(definition, client, center, token);
+        const Playlist around =
+            co_await GetWindowAsync(definition, client, center, GetKnownEntries(*playlist, track), token);
         if (playlist_ != playlist || around->Playlist().empty()) co_return;  // another list has come, and knows better
         playlist_ = around;
+        process_.preferences->MusicPlayQueueKnownEntries.Set(ToEntries(around->ServerWindow()->Children()));
         ShowOnDesktop();
     } catch (const TavuException& failure) {
         TavuTrace::Error("[{0}] - {1} scrolling PQ window: {2}", audioControllerTag,
@@ -378,13 +399,13 @@ Async::Task<AudioPlayerController::CurrentTrack> AudioPlayerController::FindTrac
     };
     Playlist part = playlist_;
     Neighbour found = find(part);
-    if (found.place == Neighbour::Place::AroundTheTrack) {
-        part = co_await GetPartAsync(part->Definition(), start->Id(), token);
+    if (found.place != Neighbour::Place::Here && start) {  // also to know that the server has the queue still
+        part = co_await GetPartAsync(part, start, token);
         found = find(part);
     }
     if (found.place == Neighbour::Place::Here) co_return found.track;
     if (step == Step::Previous) co_return co_await GetOuterTrackAsync(part, Side::Last, token);
-    part = co_await GetPartAsync(part->Definition(), {}, token);
+    part = co_await GetPartAsync(part, {}, token);
     co_return co_await GetOuterTrackAsync(part, Side::First, token);
 }
 

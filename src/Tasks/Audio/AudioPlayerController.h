@@ -65,8 +65,8 @@ private:
     Async::Task<Playlist> GetLocalPlaylistAsync(Definition definition, TavuNet::TavuClient::Pointer client,
                                                 std::stop_token token);
     Async::Task<Playlist> GetWindowAsync(Definition definition, TavuNet::TavuClient::Pointer client,
-                                         std::optional<int> center, std::stop_token token);
-    Async::Task<Playlist> GetPartAsync(Definition definition, std::optional<int> center, std::stop_token token);
+                                         std::optional<int> center, QString knownEntries, std::stop_token token);
+    Async::Task<Playlist> GetPartAsync(Playlist known, CurrentTrack center, std::stop_token token);
     enum class Side { First, Last };
     Async::Task<TavuAudioTrack> GetOuterTrackAsync(Playlist part, Side side, std::stop_token token);
     Async::Task<> CenterWindowAsync(Playlist playlist, TavuAudioTrack track, std::stop_token token);

@@ -1,5 +1,6 @@
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
+#include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Servers/OpenServer.h>
 #include <Net/Http/TavuHttpClient.h>
@@ -70,14 +71,19 @@ struct PlayQueueManagerTest : testing::Test {
 
     /// As a restart of the server does it, which numbers its queues anew. Not by `Ask`: its thread has them.
     void LoseQueues() { Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {})); }
-    void GiveToSomebodyElse(const PlayQueue& queue) {
+    /// How long a queue others have begun before that one decides about the numbers of its entries.
+    void GiveToSomebodyElse(const PlayQueue& queue, const QString& queueBefore = {}) {
         const auto season = Season(0);
+        const auto begin = [&](const QString& address) {
+            return Await(PlayQueueClient(TavuClient::FromPrimaryServer())
+                             .CreatePlayQueueAsync(
+                                 {.mediaType = MediaType::Video,
+                                  .content = {season->Get("librarySectionUUID"), address, MetadataType::Episode}}))
+                ->Get<int>("playQueueID");
+        };
         LoseQueues();
-        const auto begun = Await(PlayQueueClient(TavuClient::FromPrimaryServer())
-                                     .CreatePlayQueueAsync({.mediaType = MediaType::Video,
-                                                            .content = {season->Get("librarySectionUUID"),
-                                                                        season->address, MetadataType::Episode}}));
-        EXPECT_EQ(begun->Get<int>("playQueueID"), queue.Id()) << "else this tests nothing";
+        if (!queueBefore.isEmpty()) begin(queueBefore);
+        EXPECT_EQ(begin(season->address), queue.Id()) << "else this tests nothing";
     }
 
     StandIn::MediaServer server;
@@ -226,13 +232,47 @@ TEST_F(PlayQueueManagerTest, TakesNoSongsForTheFilmsWhoseQueueTheServerHasLost) 
 
 TEST_F(PlayQueueManagerTest, GoesOnWithNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
     Open(server);
-    const Queue queue = Play(Season(1), 5);
-    GiveToSomebodyElse(*queue);
-    EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Include)), queue);
+    const auto season = Season(1);
+    for (const QString& queueBefore :
+         {season->Children()[0]->Address(), season->address, QString("/library/sections/1/all")}) {
+        SCOPED_TRACE(queueBefore.toStdString());
+        LoseQueues();
+        Play(season, 0);
+        const Queue queue = Play(season, 5);
+        GiveToSomebodyElse(*queue, queueBefore);
+        EXPECT_EQ(Await(queues->TryRefreshPlayQueueAsync(MediaType::Video, Related::Include)), queue);
 
-    Restart();
-    Await(queues->InitializeAsync());
-    EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr) << "nor does the next start";
+        Restart();
+        Await(queues->InitializeAsync());
+        EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), nullptr) << "nor does the next start";
+    }
+}
+
+TEST(PlayQueueEntries, AreThoseOfOneQueue) {
+    const auto read = [](const QString& entries) {
+        QByteArray items;
+        for (const QString& entry : entries.split(',', Qt::SkipEmptyParts))
+            items += "<Track playQueueItemID='" + entry.section(' ', 0, 0).toUtf8() + "' ratingKey='" +
+                     entry.section(' ', 1).toUtf8() + "'/>";
+        return ReadContainer("<MediaContainer>" + items + "</MediaContainer>")->Children();
+    };
+    const struct {
+        const char *what, *known, *answer;
+        bool isSame;
+    } cases[] = {
+        {"nothing has changed", "1 51,2 52", "1 51,2 52", true},
+        {"one was deleted", "1 51,2 52,3 53", "1 51,3 53", true},
+        {"all were deleted", "1 51,2 52", "", true},
+        {"another order", "1 51,2 52,3 51", "3 51,2 52,1 51", true},
+        {"the next part of a long one", "1 51,2 52,3 53", "3 53,4 54,5 55", true},
+        {"nothing was known", "", "1 51", true},
+        {"other numbers", "1 51,2 52", "3 51,4 52", false},
+        {"some of the numbers", "1 51,2 52,3 53", "3 51,4 52,5 53", false},
+        {"the same numbers", "1 51,2 52", "1 61,2 62", false},
+        {"the same beginning", "1 51,2 52", "1 51,2 62", false},
+    };
+    for (const auto& [what, known, answer, isSame] : cases)
+        EXPECT_EQ(IsSameQueue(ToEntries(read(known)), read(answer)), isSame) << what;
 }
 
 TEST_F(PlayQueueManagerTest, ChangesNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {

@@ -10,6 +10,7 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
 #include <Foundation/RemoteControl/TimelineMatching.h>
@@ -19,6 +20,7 @@
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
 #include <Net/Http/QueryString.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Model/SavedItems.h>
 #include <Net/Tools/Cancellation.h>
@@ -293,7 +295,10 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
                           .playQueueId = queue->Id().value_or(0),
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
-    if (!queue->IsLocal()) return definition;
+    if (!queue->IsLocal()) {
+        definition.knownEntries = ToEntries(queue->GetContainer()->Children());
+        return definition;
+    }
     // Only this device knows what the user chose and took out, and which songs it has put together itself.
     const TavuContainer& container = *queue->GetContainer();
     const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();
@@ -478,8 +483,8 @@ Async::Task<> MusicPlayerFacet::CheckCurrentTrackAsync(TrackIdentifier track, st
     }
 }
 
-/// Another track than the window shows; maybe one that its part of the queue does not have. False when the server does
-/// not give the right part.
+/// Another track than the window shows; maybe one that its part of the queue does not have. False when the server did
+/// not give the right part, and may do so later.
 Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std::stop_token token) {
     const auto queue = queues_.GetPlayQueue(MediaType::Music);
     if (!queue) co_return true;  // when it comes, it has the right selection: that was stored
@@ -493,7 +498,7 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
         const auto found = std::ranges::find_if(items, [&](const auto& item) { return IsIt(*item, track); });
         return found == items.end() ? nullptr : *found;
     };
-    bool isPartMissing = false;
+    bool isPartMissing = false, mayComeLater = false;
     const auto select = [this](const PlayQueue::Item& item) {
         Select(NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(*item));
     };
@@ -512,15 +517,17 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
             TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
             isPartMissing = true;
+            const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+            mayComeLater = !refusal || refusal->statusCode != 404;  // else the server has lost the queue
         }
         item = find();
     }
     dataSource_->SetPartMissing(isPartMissing);
-    if (!item) co_return !isPartMissing;
+    if (!item) co_return !mayComeLater;
     select(item);
     ShowProgress();
     ForgetDeleted();
-    co_return !isPartMissing;
+    co_return !mayComeLater;
 }
 
 void MusicPlayerFacet::OnStatusChanged() {

@@ -93,10 +93,10 @@ struct MusicPlayerFacetTest : testing::Test {
             *process.preferences, *process.serverManager, process.events, process.lifetime, Async::Clock::Current()});
     }
 
-    std::shared_ptr<TavuContainer> GetAlbum() const {
+    std::shared_ptr<TavuContainer> GetAlbum(const QString& title = "Night Bus") const {
         const auto client = TavuClient::FromServer(server.Identifier());
         const auto albums = Await(client->GetContainerAsync("/library/sections/3/all?type=9"));
-        const auto album = std::ranges::find(albums->Children(), QString("Night Bus"), &TavuItem::GetTitle);
+        const auto album = std::ranges::find(albums->Children(), title, &TavuItem::GetTitle);
         return Await(client->GetContainerAsync((*album)->Address()));
     }
     void Play(int track) { Play(GetAlbum(), track); }
@@ -344,6 +344,22 @@ TEST_F(LongMusicQueueTest, GoesOnThoughTheServerFailedToGiveTheNextPart) {
     player->SkipNext();
     EXPECT_TRUE(Plays("Tin Roof"));
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPartMissing(); }));
+}
+
+TEST_F(LongMusicQueueTest, AsksNoMoreForThePartsOfALostQueue) {
+    const auto timesAsked = [&] {  // by the window alone
+        return std::ranges::count_if(server.Log("/playQueues/*"),
+                                     [](const auto& request) { return request.target.contains("includeRelated=1"); });
+    };
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    server.ClearLog();
+    player->SkipNext();
+    ASSERT_TRUE(Plays("Gold Dust Hour"));
+    ASSERT_TRUE(Eventually([&] { return timesAsked() == 1; }));
+    QTest::qWait(3000);  // nothing tells that nobody asks
+    EXPECT_EQ(timesAsked(), 1);
 }
 
 TEST_F(LongMusicQueueTest, ShowsWhatPlaysWhenTheServerIsWellAgain) {
@@ -618,6 +634,27 @@ TEST_F(MusicPlayerFacetTest, PlaysNoMoreThanTheNewQueueThoughItBeginsLikeTheLost
     EXPECT_EQ(player->DataSource()->Items().Count(), 1);
     player->SeekTo(player->DataSource()->NowPlayingItem()->Duration() - 1s);
     EXPECT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
+}
+
+TEST_F(MusicPlayerFacetTest, KeepsAListWhoseNumberIsThatOfAnotherByNow) {
+    const auto players = Async::Make<PlayerSubscriptionManager>(process.events, Async::Clock::Current());
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    const auto number = queues->GetPlayQueue(MediaType::Music)->Id();
+    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    const auto other =
+        Await(PlayQueueClient(TavuClient::FromServer(server.Identifier()))
+                  .CreatePlayQueueAsync({.mediaType = MediaType::Music,
+                                         .content = {{}, GetAlbum("Low Tide Letters")->address, MetadataType::Track}}));
+    ASSERT_EQ(other->Get<int>("playQueueID"), number);
+
+    OpenPlayer();
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    data.Play(data.Items()[3].get());
+    ASSERT_TRUE(Plays("Tin Roof"));
+    EXPECT_EQ(data.Items().Count(), 7);
+    player->SeekTo(data.NowPlayingItem()->Duration() - 1s);
+    EXPECT_TRUE(Plays(data.Items()[4]->Item()->GetTitle()));
 }
 
 TEST_F(MusicPlayerFacetTest, EndsTheMusicOfAFormerUserBeforeItKnowsOfIt) {
