@@ -115,6 +115,11 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
 
     Async::Changes::Change change(deviceChanges);
     const ConnectionState previous = state_;
+    if (answer) {  // also of a server that was updated, or set up anew, while it counted as available
+        if (device) device->LearnFrom(*answer);
+        maxUploadBitrate = answer->Get<std::optional<int>>("maxUploadBitrate");
+        maxUploadBitrateReasonMessage = answer->Get("maxUploadBitrateReasonMessage");
+    }
     if (state != previous) {
         const bool isActive = IsActiveConnection();
         TavuTrace::Debug("[{0}] - Setting {1} {2} connection {3} from {4} to {5}", "TavuConnection",
@@ -122,11 +127,6 @@ void TavuConnection::SetConnectionState(ConnectionState state, const TavuContain
                          EnumName(previous), EnumName(state));
         state_ = state;
         stateLastSet_ = Async::Clock::Current().Uptime();
-        if (answer) {
-            if (device) device->LearnFrom(*answer);
-            maxUploadBitrate = answer->Get<std::optional<int>>("maxUploadBitrate");
-            maxUploadBitrateReasonMessage = answer->Get("maxUploadBitrateReasonMessage");
-        }
         if (device && (isActive ? !IsAvailableOrUntested(state) : state == ConnectionState::Available))
             device->ChooseActiveConnectionNoTest(TavuDevice::KeepCurrent::Yes);
     }

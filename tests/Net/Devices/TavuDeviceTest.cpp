@@ -242,6 +242,13 @@ TEST_F(TavuDeviceTest, LearnsFromTheServersAnswer) {
     EXPECT_EQ(attic->product, "Tavu Media Server");
     EXPECT_EQ(connection->maxUploadBitrate, 2000);
 
+    // It was updated, and set up anew, between two tests.
+    connection->SetConnectionState(Available, Answer("version='1.3' streamingBrainVersion='2' product='Loft'>").get());
+    EXPECT_EQ(attic->version, QVersionNumber({1, 3}));
+    EXPECT_EQ(attic->capabilities, StreamingDecision | Channels);
+    EXPECT_EQ(attic->product, "Loft");
+    EXPECT_EQ(connection->maxUploadBitrate, std::nullopt);
+
     const auto player = std::make_shared<TavuPlayer>("kitchen");
     const auto way = std::make_shared<TavuConnection>(QUrl("http://10.0.0.7"));
     player->AddOrReplaceConnection(way);
