@@ -44,9 +44,10 @@ std::vector<T*> FindItems(const QQuickItem& root) {
     return found;
 }
 
-/// As soon as the item is in sight: panels slide there.
+/// As soon as the item is in sight: panels slide there, over the edge that resizes the window.
 inline void Click(QQuickItem& item) {
     const auto place = [&] { return item.mapToScene(item.boundingRect().center()).toPoint(); };
-    ASSERT_TRUE(Eventually([&] { return QRect({}, item.window()->size()).contains(place()); }));
+    const QMargins edge(6, 6, 6, 6);
+    ASSERT_TRUE(Eventually([&] { return QRect({}, item.window()->size()).marginsRemoved(edge).contains(place()); }));
     QTest::mouseClick(item.window(), Qt::LeftButton, {}, place());
 }
