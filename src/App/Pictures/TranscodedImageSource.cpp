@@ -1,6 +1,7 @@
 #include "TranscodedImageSource.h"
 
 #include <Foundation/Preferences/Preferences.h>
+#include <Net/Devices/Addresses.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Http/Paths.h>
@@ -50,7 +51,7 @@ QString TranscodedImageSource::Key() const {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << deviceId.toUtf8() << address.toUtf8() << filterOptions.backgroundColor.toUtf8() << filterOptions.blur
-           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile;
+           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile << isOutside;
     return QString::fromLatin1(Platform::Seal(bytes));
 }
 
@@ -63,7 +64,7 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     QByteArray deviceId, address, backgroundColor;
     QDataStream stream(bytes);
     stream >> deviceId >> address >> backgroundColor >> options.blur >> options.opacity >> options.saturation >>
-        source.isOriginal >> source.isFile;
+        source.isOriginal >> source.isFile >> source.isOutside;
     source.deviceId = QString::fromUtf8(deviceId);
     source.address = QString::fromUtf8(address);
     options.backgroundColor = QString::fromUtf8(backgroundColor);
@@ -93,8 +94,10 @@ TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item,
 TranscodedImageSource ToTranscodedImageSource(const TavuClient& client, const QString& path,
                                               const TranscodeFilterOptions& filterOptions) {
     if (path.isEmpty()) return {};
-    if (!CanBeFoundAgain(client)) return {.address = client.MakeAbsoluteUrl(path), .filterOptions = filterOptions};
-    return {client.ConnectionDeviceId(), path, filterOptions};
+    if (CanBeFoundAgain(client)) return {client.ConnectionDeviceId(), path, filterOptions};
+    const QString address = client.MakeAbsoluteUrl(path);
+    const bool isServerHere = IsOnThisMachine(client.Address()) || IsLocalhost(client.Address());
+    return {.address = address, .filterOptions = filterOptions, .isOutside = address == path && !isServerHere};
 }
 
 TranscodedImageSource ToTranscodedImageSource(const PropertyContainer& object, const TavuClient& client,

@@ -27,6 +27,7 @@ struct TranscodedImageSource {
     TavuNet::TranscodeFilterOptions filterOptions = {};
     bool isOriginal = false;  ///< small, and nobody shall scale it
     bool isFile = false;      ///< see `FromFile`; no document of a server says so
+    bool isOutside = false;   ///< what listens on this machine is not for the stranger who named the address
 
     /// Of a photo or video on this disk, whose path need not be text.
     static TranscodedImageSource FromFile(const QByteArray& diskPath) {

@@ -157,6 +157,19 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
     TavuNet::SetSelfServerPort({});
 }
 
+TEST_F(PictureStoreTest, AsksNothingOfThisMachineForAStranger) {
+    const auto store = MakeStore();
+    const QString printer = server.Url("/library/pictures/posters/amber.jpg").toString();
+    const auto bring = [&](const char* stranger, const QString& path) {
+        const TavuNet::TavuClient client(TavuNet::TavuConnection::FromDeviceId(QUrl(stranger), "a guest's server", ""));
+        return Bring(*store, {.source = Tavu::ToTranscodedImageSource(client, path).Key(), .size = {40, 60}});
+    };
+    server.ClearLog();
+    EXPECT_TRUE(bring("http://10.0.0.9:32400", printer).isNull());
+    EXPECT_TRUE(server.Log().empty());
+    EXPECT_FALSE(bring("http://127.0.0.1:32400", printer).isNull()) << "one that runs here has it there";
+}
+
 TEST_F(PictureStoreTest, TakesAnythingButPicturesForNone) {
     const auto store = MakeStore();
     EXPECT_TRUE(
