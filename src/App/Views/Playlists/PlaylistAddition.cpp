@@ -22,11 +22,14 @@ Item FirstOf(const TavuClient::Container& answer) {
 }  // namespace
 
 PlaylistAddition::PlaylistAddition(PlaylistContent content) : content_(std::move(content)) {
-    if (!content_.selection) rest_.push_back({content_.container->address});
+    const QString section = content_.container->Get("librarySectionUUID");
+    if (!content_.selection) rest_.push_back({content_.container->address, section});
     else
         for (const auto& tile : *content_.selection)
-            if (const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile.get()); shown && shown->Item())
-                rest_.push_back({shown->Item()->Address(), tile});
+            if (const auto* shown = dynamic_cast<const ITavuItemDataSource*>(tile.get()); shown && shown->Item()) {
+                const Item& item = shown->Item();
+                rest_.push_back({item->Address(), section.isEmpty() ? item->LibrarySectionUuid() : section, tile});
+            }
 }
 
 void PlaylistAddition::AddTo(DetailedItemDataSourceBase* playlist) {
@@ -89,7 +92,7 @@ Async::Task<> PlaylistAddition::SendRestAsync(Item playlist) {
 }
 
 PlayQueueClient::LibraryContent PlaylistAddition::NextContent() const {
-    return {.librarySectionUuid = content_.container->Get("librarySectionUUID"), .address = rest_.front().address};
+    return {.librarySectionUuid = rest_.front().section, .address = rest_.front().address};
 }
 
 void PlaylistAddition::OnNextTaken() {

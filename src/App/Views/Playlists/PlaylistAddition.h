@@ -55,6 +55,7 @@ private:
     /// What goes with one request.
     struct Piece {
         QString address;                          ///< of an item or a list
+        QString section;                          ///< its library section
         std::shared_ptr<BindableBase> tile = {};  ///< null for a list
     };
 

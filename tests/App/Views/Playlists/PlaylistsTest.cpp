@@ -155,6 +155,22 @@ TEST_F(PlaylistsTest, OneThatIsThereTakesAnAlbum) {
     EXPECT_TRUE(added[0].target.contains("%252Fchildren")) << added[0].target.toStdString();
 }
 
+TEST_F(PlaylistsTest, AFilmFromARowComesWithItsSection) {
+    Open<SectionPage>("/library/sections", "Movies");
+    ASSERT_TRUE(Shows("Recently added"));
+    const auto tiles = FindItems<Tile>(*Window().contentItem());
+    ASSERT_FALSE(tiles.empty());
+    QTest::mouseClick(&Window(), Qt::RightButton, {}, tiles.front()->mapToScene({20, 20}).toPoint());
+    Press("Add to Playlist");
+    Press("Long winter");
+    ASSERT_TRUE(Eventually([&] { return !server.Log("PUT /playlists/*/items").empty(); }));
+    const auto sections = Await(TavuClient::FromPrimaryServer()->GetContainerAsync("/library/sections"));
+    const auto movies = std::ranges::find(sections->Children(), "Movies", &TavuItem::GetTitle);
+    const QByteArray request = server.Log("PUT /playlists/*/items").front().target;
+    EXPECT_TRUE(request.contains("uri=library%3A%2F%2F" + (*movies)->LibrarySectionUuid().toUtf8() + "%2F"))
+        << request.toStdString();
+}
+
 TEST_F(PlaylistsTest, ASmartOneFollowsTheFiltersAndStandsOnThePage) {
     const auto& section = Open<SectionPage>("/library/sections", "Movies").DataSource();
     Press("Browse");
