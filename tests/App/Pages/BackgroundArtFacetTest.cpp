@@ -49,6 +49,13 @@ TEST_F(BackgroundArtFacetTest, ShowsWhatThePageNames) {
     EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "one of our own";
 }
 
+TEST_F(BackgroundArtFacetTest, IsOurOwnForWhatAnotherSmallServerHas) {
+    const Attic other{.type = TavuNet::TavuConnectionType::Local,
+                      .capabilities = TavuNet::ConnectionCapability::Secondary};
+    page->art->SetBackgroundArt(ReadItem("<Video art='/art'/>", {}, other.Client()), {"art"});
+    EXPECT_EQ(page->Wishes().BackgroundArt(), "") << "nobody would blur it";
+}
+
 TEST_F(BackgroundArtFacetTest, IsOurOwnWhereEveryMegabyteCosts) {
     FakeNetwork network({.internetConnection = Platform::ConnectionProfile{.isMetered = true}});
     const auto showEpisodeFrom = [&](TavuNet::TavuConnectionType place) {

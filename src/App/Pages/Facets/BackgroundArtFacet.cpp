@@ -9,9 +9,11 @@ namespace Tavu {
 
 namespace {
 
-/// A page can do without its largest picture where every megabyte costs something.
+/// A page can do without its largest picture where every megabyte costs something. Another device like this one does
+/// not blur it.
 bool IsWorthItsPrice(const TavuNet::TavuAddressableObject& object) {
     const auto client = object.Client();
+    if (client && client->IsSecondaryServer() && !client->IsSelf()) return false;
     if (!client || client->Connection().type == TavuNet::TavuConnectionType::Local) return true;
     switch (TavuNet::GetBehavior()) {
         case TavuNet::NetworkBehavior::Normal: return true;
