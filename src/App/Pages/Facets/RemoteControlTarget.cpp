@@ -224,12 +224,15 @@ Async::Task<> RemoteControlTarget::SetRepeatAsync(RepeatType repeat, PlayerType 
     return CommandMusicPlayer(type, &IMusicPlayer::SetRepeat, repeat);
 }
 
-/// The next video begins with it; the theme of a show that plays now follows it.
+/// The theme of a show that plays now is what people want quieter. Else the next video begins with it.
 Async::Task<> RemoteControlTarget::SetVolumeAsync(double level, PlayerType type) {
+    auto* theme = BackgroundAudioElement::Current();
+    if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) {
+        theme->SetVolume(level);
+        return Done();
+    }
     if (type && Includes(type, MediaType::Video))
         Preferences::Current()->VideoPlayerVolume.Set(static_cast<int>(std::lround(level * 100)));
-    auto* theme = BackgroundAudioElement::Current();
-    if (theme && theme->IsPlaying() && Includes(type, MediaType::Music)) theme->SetVolume(level);
     return type == MediaType::Video ? Done() : CommandMusicPlayer(type, &IMusicPlayer::SetVolume, level);
 }
 
@@ -252,8 +255,10 @@ Async::Task<> RemoteControlTarget::HomeAsync() {
 
 Async::Task<> RemoteControlTarget::MusicAsync() {
     const auto* player = IMusicPlayer::Get();
-    if (IsMusicPlayerPage() || !player || !player->IsAvailable()) return Done();
-    return End(OpenInPlaceOfPlayerAsync(PageOf(*this), NavigationPage::MusicPlayerPage, {}));
+    if (player && player->IsAvailable())
+        return End(OpenInPlaceOfPlayerAsync(PageOf(*this), NavigationPage::MusicPlayerPage, {}));
+    if (IsMediaPlayerPage()) GoBack();
+    return Done();
 }
 
 // What we tell others.
