@@ -1,8 +1,8 @@
 #include "NavigationItem.h"
 
 #include <Foundation/Servers/LibrarySections.h>
+#include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/ExceptionText.h>
-#include <Net/Tracing/TavuTrace.h>
 
 #include <algorithm>
 
@@ -31,7 +31,10 @@ Async::Task<NavigationItem::Target> FindSectionAsync(TavuClient::Pointer client,
         const auto container = co_await client->GetContainerAsync("/library/sections");
         for (const auto& section : container->Children())
             if (section->LibrarySectionUuid() == id) co_return section;
-        TavuTrace::Warning("[{0}] - Could not find section '{1}' on {2}", "NavigationItem", id, client->ToString());
+        const QString message =
+            QStringLiteral("[NavigationItem] - Could not find section '%1' on %2").arg(id, client->ToString());
+        TavuTrace::Warning(message.toStdString());
+        CrashReportHelper::LogMessage(message, CrashReportLogLevel::Warning);
     } catch (const std::exception& failure) {
         TavuTrace::Error("[{0}] - {1} unable to navigate to library section ID {2}: {3}", "NavigationItem",
                          GetInnerExceptionChainText(std::current_exception()), id, failure.what());

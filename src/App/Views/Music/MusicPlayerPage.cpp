@@ -77,6 +77,9 @@ void MusicPlayerPage::Share(const QRectF& place) {
     const auto* track = DataSource().NowPlaying();
     if (!track) return;
     ShareData data(*track->Item());
+    QStringList album{track->Artist(), track->Album()};
+    album.removeAll(QString());
+    if (!album.isEmpty()) data.title = album.join(" - ");
     data.text = tr("I am playing %1 from %2 by %3.").arg(track->Title(), track->Album(), track->Artist());
     OpenFlyout(MakeShareMenu(data), place);
 }

@@ -12,7 +12,7 @@ using namespace TavuNet;
 QString SelectedPlayerPopup::Title() const {
     const RemotePlayer player = PlayerSubscriptionManager::Current()->Player();
     if (!player) return {};
-    return (nowPlaying_->IsEmpty() ? tr("Connected to %1") : tr("Playing on %1")).arg(player->name);
+    return (nowPlaying_->IsEmpty() ? tr("Connected To: %1") : tr("Playing On: %1")).arg(player->name);
 }
 
 bool SelectedPlayerPopup::IsActive() const {

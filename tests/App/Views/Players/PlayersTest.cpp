@@ -54,7 +54,7 @@ TEST_F(PlayersTest, AreChosenAndShowWhatTheyPlay) {
     const auto films = ApplicationPlayQueueManager::Current()->GetPlayQueue(MediaType::Video);
     const auto title = [&](std::size_t index) { return films->GetContainer()->Children().at(index)->GetTitle(); };
     Press("Players");
-    ASSERT_TRUE(Shows("Playing on Den"));
+    ASSERT_TRUE(Shows("Playing On: Den"));
     EXPECT_TRUE(Shows(title(0)));
     QTest::qWait(250);
     TakePicture(Window(), "selected-player");

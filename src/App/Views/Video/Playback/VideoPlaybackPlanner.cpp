@@ -22,6 +22,13 @@ using namespace std::chrono_literals;
 
 namespace {
 
+/// The title goes above the text.
+struct TranscodeRefusal : TavuException {
+    TranscodeRefusal(QString title, const QString& text) : TavuException(text), title(std::move(title)) {}
+
+    QString title;
+};
+
 const char* DescribeConversion(bool isCopied) { return isCopied ? "remux" : "transcode"; }
 
 void LogParts(const VideoPlayback& playback) {
@@ -83,7 +90,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
-            title = QObject::tr("Unable to play media");
+            const auto* refusal = dynamic_cast<const TranscodeRefusal*>(&failure);
+            title = refusal ? refusal->title : QObject::tr("Unable to play media");
             message = failure.what();
         }
     }
@@ -208,13 +216,16 @@ Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPla
     if (!part.playback || !part.playback->play) co_return std::nullopt;
     Async::ThrowIfCanceled(token);
     if (!decision->directPlay && data_->GetItem()->IsMediaSynthesized())
-        throw TavuException(
+        throw TranscodeRefusal(
+            QObject::tr("Transcoding Not Supported"),
             QObject::tr("The video requires transcoding but is unfortunately not in a supported format. If this video "
                         "is associated with a Channel, the Channel requires upgrading."));
     co_await part.playback->CheckServerMediaDecisionAsync(session, data_->Selection(), position, token);
     part.sessionId = decision->directPlay ? QString() : session;
     const auto source = co_await part.playback->GetMediaSourceAndClientAsync(part.sessionId, position, token);
-    if (!source) throw TavuException(QObject::tr("No server is available for transcoding"));
+    if (!source)
+        throw TranscodeRefusal(QObject::tr("Unable to transcode video to a supported format"),
+                               QObject::tr("No server is available for transcoding"));
     part.source = QUrl(source->address);
     if (!IsOnThisDevice(*decision->item) && !UriSchemes::IsHttpOrHttps(part.source.scheme()))
         throw TavuException(QObject::tr("The address of the video is invalid"));
