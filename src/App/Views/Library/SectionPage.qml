@@ -108,7 +108,10 @@ FocusScope {
     }
     Connections {
         target: section.page
-        function onRowWanted(row: int): void { wall.showRow(row) }
+        function onRowWanted(row: int): void {
+            wall.showRow(row)
+            wall.currentTile()?.forceActiveFocus(Qt.OtherFocusReason)   // the keyboard may still be on the tab
+        }
     }
     // Another list begins at its beginning.
     Connections {

@@ -131,9 +131,9 @@ bool SectionPageDataSource::RestoreState(const State& state) {
 void SectionPageDataSource::OnNavigatedTo(NavigationMode mode) {
     IncrementalLoadingDataSource::OnNavigatedTo(mode);
     if (LibraryType() == TavuItemType::PhotoSection) photoTime_.Start();
-    if (mode != NavigationMode::Back || !hasPlayed_) return;
+    if (mode != NavigationMode::Back || !IsDataLoaded()) return;
     if (IsInBrowseMode()) LogExceptionIfFaulted(LoadChosenAsync());
-    else LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
+    else if (hasPlayed_) LogExceptionIfFaulted(RetrieveSectionHubsAsync(PageAndSubPageScope().Token()));
 }
 
 void SectionPageDataSource::OnNavigatedFrom(NavigationMode mode) {
@@ -279,7 +279,8 @@ void SectionPageDataSource::SelectViewType(const QString& title) {
     const auto& viewTypes = Kind().viewTypes;
     const auto chosen = std::ranges::find(viewTypes, title, [this](const auto& type) { return Kind().GetTitle(type); });
     const int place = int(chosen - viewTypes.begin());
-    if (chosen == viewTypes.end() || place == view_ || !section_ || !IsAvailable(*chosen)) return;
+    if (chosen == viewTypes.end() || !section_ || !IsAvailable(*chosen)) return;
+    if (place == view_) return LogExceptionIfFaulted(LoadChosenAsync());  // it may have failed before
     CrashReportHelper::LeaveBreadCrumb("[{0}] - Setting view type ({1})", ClassName(), chosen->ToString());
     view_ = place;
     // Such a list begins in its own order.

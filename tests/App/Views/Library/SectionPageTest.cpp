@@ -63,6 +63,7 @@ TEST_F(SectionPageTest, LeadsToALetterOfALongList) {
     Type("s");
     EXPECT_TRUE(Shows(ItemAt(row) ? ItemAt(row)->GetTitle() : "The Salt Lantern 1"));
     EXPECT_LE(server.Log("/library/sections/5/all").size(), 2u);
+    EXPECT_TRUE(qobject_cast<Tile*>(Window().activeFocusItem())) << "no more the tab that led to the list";
 
     Press("A – Z");
     EXPECT_TRUE(Shows("W"));
@@ -209,6 +210,31 @@ TEST_F(SectionPageTest, SaysWhatFailedAndGoesOnFromThere) {
     server.EndDisturbances();
     Press("Retry");
     EXPECT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+}
+
+TEST_F(SectionPageTest, ShowsTheChosenFormThoughItFailedAtFirst) {
+    Browse(0);
+    const auto failOnce = [&](const char* form) {
+        server.Disturb("/library/sections/1/**", [](HttpAnswer& answer) { answer.status = 500; });
+        Page()->SelectViewType(form);
+        ASSERT_TRUE(Shows("Error downloading data from server"));
+        QTest::keyClick(&Window(), Qt::Key_Escape);
+        server.EndDisturbances();
+    };
+    const auto isFirst = [](const QString& title) {
+        return Eventually([&] { return Count() > 0 && ItemAt(0) && ItemAt(0)->GetTitle() == title; });
+    };
+    const QString before = ItemAt(0)->GetTitle();
+    failOnce("Recently added");
+    EXPECT_TRUE(isFirst(before));
+    Page()->SelectViewType("Recently added");
+    EXPECT_TRUE(isFirst("Eleven Lanterns"));
+
+    failOnce("All movies");
+    Page()->Open(Data().ItemList()->ObjectAt(0));
+    ASSERT_TRUE(Eventually([] { return !Page(); }));
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(isFirst(before));
 }
 
 TEST_F(SectionPageTest, OffersToTryAgainWhereThereIsNothingToShow) {
