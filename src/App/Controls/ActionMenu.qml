@@ -1,6 +1,7 @@
 pragma ComponentBehavior: Bound
 import QtQuick
 import QtQuick.Controls.Basic
+import QtQuick.Templates as T
 import Tavu.App
 
 // A menu at the button that opened it: choices out of a list, then commands, then actions, then what stands inside it,
@@ -20,6 +21,15 @@ Menu {
 
     signal chosen(var choice)
     signal commandChosen(Command command)
+
+    // A press beside it only closes it, unless it asks for another menu. A menu in a menu leaves that to the outer one.
+    dim: !(parent instanceof MenuItem)
+    T.Overlay.modeless: MouseArea {
+        acceptedButtons: Qt.AllButtons & ~Qt.RightButton
+        hoverEnabled: true
+        onWheel: wheel => wheel.accepted = true
+    }
+    Component.onDestruction: close()           // or what takes the presses would stay behind
 
     contentWidth: widest()
     margins: Theme.s2

@@ -302,6 +302,66 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     EXPECT_EQ(TakeLog(), "Large");
 }
 
+TEST_F(Controls, APressBesideAMenuOnlyClosesIt) {
+    Show(R"(
+        Row {
+            ActionButton {
+                text: "Sort"
+                onClicked: menu.open()
+                ActionMenu {
+                    id: menu
+                    y: 60
+                    Action { text: "Title"; onTriggered: note("title") }
+                    ActionMenu { title: "More"; Action { text: "Size"; onTriggered: note("size") } }
+                }
+            }
+            PlainText {
+                text: "Film"
+                TapHandler { onTapped: note("film") }
+                TapHandler { acceptedButtons: Qt.RightButton; onTapped: note("menu") }
+            }
+        }
+    )");
+    const auto place = [&](const char* text) {
+        const auto* item = FindByText(window->contentItem(), text);
+        return item ? item->mapToScene({5, 5}).toPoint() : QPoint();
+    };
+    const auto click = [&](const char* text) { QTest::mouseClick(window.get(), Qt::LeftButton, {}, place(text)); };
+    const auto clickRight = [&](const char* text) {
+        QTest::mouseClick(window.get(), Qt::RightButton, {}, place(text));
+    };
+    const auto finger = std::unique_ptr<QPointingDevice>(QTest::createTouchDevice());
+    const auto tap = [&](const char* text) {
+        QTest::touchEvent(window.get(), finger.get()).press(0, place(text));
+        QTest::touchEvent(window.get(), finger.get()).release(0, place(text));
+    };
+    const struct {
+        const char* what;
+        std::function<void(const char*)> press;
+        const char* target;
+        bool isInMenu;
+        const char* effect;
+    } cases[] = {{"beside it", click, "Film", false, ""},
+                 {"beside both", click, "Film", true, ""},
+                 {"beside it, with a finger", tap, "Film", false, ""},
+                 {"at its own button", click, "Sort", false, ""},
+                 {"for another menu", clickRight, "Film", false, "menu"},
+                 {"for another menu than both", clickRight, "Film", true, "menu"},
+                 {"in the inner one", click, "Size", true, "size"},
+                 {"in the outer one", click, "Title", true, "title"}};
+    for (const auto& [what, press, target, isInMenu, effect] : cases) {
+        click("Sort");
+        ASSERT_TRUE(Eventually([&] { return !place("More").isNull(); })) << what;
+        if (isInMenu) click("More");
+        ASSERT_TRUE(Eventually([&] { return place("Size").isNull() != isInMenu; })) << what;
+        press(target);
+        EXPECT_TRUE(Eventually([&] { return place("Title").isNull() && place("Size").isNull(); })) << what;
+        EXPECT_EQ(TakeLog(), effect) << what;
+        click("Film");
+        EXPECT_EQ(TakeLog(), "film") << "free again, after a press " << what;
+    }
+}
+
 TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     Show(
         "CommandBar { commands: [Command { text: 'Play'; onTriggered: note('play') }]"

@@ -2,7 +2,7 @@ pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
-// Shows the menu that a page has opened. A press beside it only closes it.
+// Shows the menu that a page has opened.
 Item {
     id: layer
 
@@ -11,15 +11,12 @@ Item {
     Repeater {
         model: layer.flyout ? [layer.flyout] : []
 
-        MouseArea {
+        Item {
             id: around
             required property TavuMenuFlyout modelData
             readonly property rect place: mapFromItem(null, modelData?.place ?? Qt.rect(0, 0, 0, 0))   // it may go first
 
             anchors.fill: parent
-            acceptedButtons: Qt.AllButtons
-            hoverEnabled: true
-            onWheel: wheel => wheel.accepted = true
 
             ActionMenu {
                 id: menu
