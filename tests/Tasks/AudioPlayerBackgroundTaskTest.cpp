@@ -458,6 +458,24 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
     EXPECT_TRUE(Plays(*tracks[1]));
 }
 
+TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereTheTransferBrokeOff) {
+    const auto queue = MakeQueue("Night Bus");
+    const TavuItem& song = *queue->Children()[0];
+    const auto file = song.Media().front()->Parts().front()->Get("key").toUtf8();
+    server.ClearLog();
+    server.Disturb(file, [&](HttpAnswer& answer) {
+        if (!server.Log("/").empty()) return;  // the player has noticed, and the server is there
+        if (server.Log(file).size() < 2) answer.cutAfter = 60'000;
+        else answer.status = 503;
+    });
+    auto definition = Define(*queue, 0);
+    definition.playProgress = 20s;
+    EXPECT_TRUE(Send("PlaylistPlay", definition));
+    ASSERT_TRUE(Eventually([&] { return !server.Log("/").empty(); }));
+    EXPECT_TRUE(Plays(song));
+    EXPECT_GE(window->Player().Position(), 20s);
+}
+
 TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSince) {
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();

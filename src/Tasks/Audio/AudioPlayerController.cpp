@@ -323,7 +323,7 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetPartAsync
     const Definition& definition = known->Definition();
     for (bool isLast : {false, true}) {
         const auto server = process_.serverManager->FindServer(definition.serverId);
-        if (!server || co_await reachability_->WaitForServerConnectionAsync(server, token) == Answer::Never) break;
+        if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)) break;
         const auto client = TavuClient::FromDevice(server);
         if (!client) break;
         try {
@@ -496,7 +496,7 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     if (!playable) {
         const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
         if (!IsLocallySyncedItem(*track.item) &&
-            (!server || co_await reachability_->WaitForServerConnectionAsync(server, token) == Answer::Never))
+            (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
             co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
         TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
         playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
@@ -568,11 +568,10 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
     player_.Expect(position);
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
-    const auto answer = server ? co_await reachability_->WaitForServerConnectionAsync(server, token) : Answer::Never;
-    if (answer == Answer::Never)
+    if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
-    if (answer == Answer::Later && current_ && triedAgain_ != current_) {
-        --timesFailed_;  // it was not the track
+    if (current_ && triedAgain_ != current_) {
+        --timesFailed_;  // maybe only the connection was lost
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }

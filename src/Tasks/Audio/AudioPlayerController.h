@@ -57,7 +57,6 @@ private:
     using Neighbour = TavuAudioPlayerAgentPlaylist::Neighbour;
     using Tracks = TavuAudioPlayerAgentPlaylist::Tracks;
     using Server = ServerReachability::Server;
-    using Answer = ServerReachability::Answer;
 
     void SetPlaylist(Playlist playlist);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
@@ -106,7 +105,7 @@ private:
     std::optional<Track> prepared_;     ///< which comes next
     bool isPreparing_ = false;
     int timesFailed_ = 0;      ///< tracks in a row
-    CurrentTrack triedAgain_;  ///< its server had gone when it was to play
+    CurrentTrack triedAgain_;  ///< had failed, and went on there
     AudioPlayerStatus::State toldState_ = AudioPlayerStatus::State::Closed;
 
     QString artAddress_;

@@ -20,15 +20,13 @@ public:
     /// The server of a playlist, over the connection that the window had last; null when nobody knows it.
     Async::Task<Server> EnsureActiveServerConnectionAsync(TavuAudioPlayerAgentPlaylistDefinition definition,
                                                           std::stop_token token);
-    /// Whether it could be reached as before, or only a little later or on another way.
-    enum class Answer { AtOnce, Later, Never };
-    /// Gives it some seconds.
-    Async::Task<Answer> WaitForServerConnectionAsync(Server server, std::stop_token token);
+    /// Whether it can be reached. Gives it some seconds.
+    Async::Task<bool> WaitForServerConnectionAsync(Server server, std::stop_token token);
     /// Something went wrong with it: the next question is asked anew.
     void Doubt() { lastNetworkType_.reset(); }
 
 private:
-    Async::Task<Answer> CheckServerConnectionAsync(Server server, std::stop_token token);
+    Async::Task<bool> CheckServerConnectionAsync(Server server, std::stop_token token);
 
     Process& process_;
     Async::Clock& clock_;
