@@ -1,5 +1,7 @@
 #include "PlayQueueUpNextPopup.h"
 
+#include "MusicPlayer.h"
+
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/PlayQueues/PlayQueuePopup.h>
@@ -45,7 +47,12 @@ bool TryCast(PageBase& page, MediaType type) {
 
 }  // namespace
 
-void PlayQueueUpNextPopup::OnPopupOpening() { LogExceptionIfFaulted(LoadAsync()); }
+void PlayQueueUpNextPopup::OnPopupOpening() {
+    LogExceptionIfFaulted(LoadAsync());
+    if (const auto player = MusicPlayer::Get())
+        connect(player->DataSource().get(), &MusicPlayerPageDataSource::nowPlayingChanged, this,
+                [this] { LogExceptionIfFaulted(LoadAsync()); });
+}
 
 Async::Task<> PlayQueueUpNextPopup::LoadAsync() {
     const ProgressBarScope busy(progressBar_);

@@ -3,6 +3,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Launch/LaunchHandler.h>
 #include <App/Views/Music/MusicPlayerFacet.h>
+#include <App/Views/Music/PlayQueueUpNextPopup.h>
 #include <App/Views/Music/RemoteControlMusicPlayerFacet.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/RemotePlayQueueManager.h>
@@ -176,6 +177,24 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
     Await(run);
+}
+
+TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
+    Play(0);
+    const auto popups = Async::Make<PopupHost>();
+    const auto panel = Async::Make<PlayQueueUpNextPopup>(*page);
+    const auto outcome = panel->ShowAsync({});
+    const auto names = [&](const QString& title) {
+        return Eventually([&] {
+            const auto* song = panel->property("music").value<MusicPlayerItemDataSource*>();
+            return song && song->Title() == title;
+        });
+    };
+    EXPECT_TRUE(names("Night Bus"));
+    player->SkipNext();
+    EXPECT_TRUE(names("Last Stop, Sea Road"));
+    panel->Close();
+    Await(outcome);
 }
 
 TEST_F(MusicPlayerFacetTest, TellsServersNoPositionOfAnotherSong) {
