@@ -202,7 +202,15 @@ Async::Task<> ApplicationPlayQueueManager::ForgetAsync(MediaType type, EventMana
             if (isGone(item)) co_await DeletePlayQueueItemAsync(GetPlayQueue(type), *item->PlayQueueItemId());
         co_return;
     }
-    const Queue latest = co_await TryRefreshPlayQueueAsync(type, Related::Include);  // its server has taken it out
+    Queue latest = co_await TryRefreshPlayQueueAsync(type, Related::Include);  // its server has taken it out
+    if (latest == queue && type != MediaType::Music) {  // but does not say so; the music player asks again
+        auto rest = items;
+        const auto count = queue->ItemCount() - int(std::erase_if(rest, isGone));
+        const auto container = std::make_shared<TavuContainer>(*queue->GetContainer(), std::move(rest));
+        container->Set("playQueueTotalCount", count);
+        latest = std::make_shared<PlayQueue>(container, type, queue->GetOrigin());
+        SetCurrentPlayQueue(latest);
+    }
     if (!latest || !latest->IsSameAs(*queue)) co_return;
     // What came after it is the next, not the first.
     const auto selected = std::ranges::find(items, queue->SelectedItem());

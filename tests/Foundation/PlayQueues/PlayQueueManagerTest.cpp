@@ -293,6 +293,17 @@ TEST_F(PlayQueueManagerTest, ChangesNothingThatSomebodyElseBeganSinceTheServerLo
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), queue);
 }
 
+TEST_F(PlayQueueManagerTest, ForgetsADeletedFilmThoughTheServerFailsThen) {
+    Open(server);
+    const Queue queue = Play(Season(1), 2);
+    const auto deleted = queue->SelectedItem(), next = queue->GetContainer()->Children()[3];
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
+    emit events.itemDeleted(deleted);
+    EXPECT_TRUE(Eventually([&] { return queues->GetPlayQueue(MediaType::Video)->ItemCount() == 7; }));
+    EXPECT_FALSE(Titles(queues->GetPlayQueue(MediaType::Video)).contains(deleted->GetTitle()));
+    EXPECT_TRUE(Eventually([&] { return Selected(queues->GetPlayQueue(MediaType::Video)) == next->GetTitle(); }));
+}
+
 TEST_F(PlayQueueManagerTest, AsksOnceForManyChangesWhetherTheServerHasTheQueue) {
     Open(server);
     Play(Season(1), 0);
