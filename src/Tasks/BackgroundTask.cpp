@@ -22,7 +22,7 @@ Async::Task<> RunToItsEndAsync(std::shared_ptr<BackgroundTask> task, Process* pr
     } catch (const std::exception& failure) {
         const auto exception = std::current_exception();
         if (!IsOperationCanceledException(exception))
-            TavuTrace::Error("[{0}] - {1} running background task: {2}", task->Name(),
+            TavuTrace::Error("[{0}] - {1} initializing background task: {2}", task->Name(),
                              GetInnerExceptionChainText(exception), failure.what());
     }
     TavuTrace::Debug("[{0}] - Complete", task->Name());

@@ -21,6 +21,8 @@ struct Part {
 /// None for the whole. The part is empty when the request asks for what lies behind the end.
 std::optional<Part> AskedPart(const TavuHttpRequest& request, qint64 length) {
     const auto [begin, end] = std::pair(request.rangeBegin, request.rangeEnd);
+    const auto text = [](std::optional<qint64> place) { return place ? QString::number(*place) : QString(); };
+    if (begin || end) TavuTrace::Verbose("[{0}] - Range request {1}-{2}", rangeTag, text(begin), text(end));
     if (begin) return Part{std::min(*begin, length), std::min(end.value_or(length), length - 1) + 1};
     if (!end || *end == 0 || length == 0) return std::nullopt;
     return Part{std::max<qint64>(length - *end, 0), length};  // that many of the last ones
@@ -33,6 +35,7 @@ TavuHttpAnswer AnswerWithRange(const TavuHttpRequest& request, std::shared_ptr<Q
     const qint64 length = body->size();
     const auto part = AskedPart(request, length);
     if (part && part->begin >= part->end) return TavuHttpAnswer(416);
+    if (part) TavuTrace::Verbose("[{0}] - Seeking to {1}", rangeTag, part->begin);
     if (part && !body->seek(part->begin)) {
         TavuTrace::Error("[{0}] - seeking to {1}: {2}", rangeTag, part->begin, body->errorString());
         return TavuHttpAnswer(500);

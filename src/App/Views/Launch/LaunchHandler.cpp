@@ -57,7 +57,7 @@ bool IsPlayerWithoutMedia(const PageBase& page) {
 
 void LaunchHandler::Follow(const QString& arguments, Launch launch) {
     if (LaunchArguments::IsLink(arguments)) {
-        TavuTrace::Info("[{0}] - Link received", handlerTag);
+        TavuTrace::Info("[{0}] - Voice command received", handlerTag);
         try {
             LogExceptionIfFaulted(PlayAsync(LaunchArguments::FromLink(arguments), BeginWish()));
         } catch (const TavuException& failure) {

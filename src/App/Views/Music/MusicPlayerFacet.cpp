@@ -630,6 +630,9 @@ void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& an
         !IsSupported(client->Connection(), ConnectionCapability::StreamingDecision))
         return;
     const ServerMediaDecision decision(answer);
+    if (decision.HasDecisionPart())
+        TavuTrace::Warning(
+            "[{0}] - Received new media decision, but music restart functionality is not yet implemented", musicTag);
     if (!decision.IsTerminationRequested()) return;
     const auto [code, text] = decision.Termination();
     if (trouble_ == Trouble::Termination)

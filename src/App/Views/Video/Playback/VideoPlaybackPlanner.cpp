@@ -173,6 +173,7 @@ Async::Task<bool> VideoPlaybackPlanner::WantsOriginalInsteadAsync(Item item, Med
 
 Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAsync(MediaChoice choice,
                                                                                     std::stop_token token) {
+    TavuTrace::Debug("[{0}] - Building playlist for {1}", videoTag, choice.item->GetTitle());
     const auto playback = std::make_shared<VideoPlayback>();
     playback->choice = choice;
     const Time wanted = data_->initialPosition;
@@ -200,6 +201,8 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PreparePartsAs
         }
         playback->parts.push_back(std::move(*part));
     }
+    const auto count = playback->parts.size();
+    TavuTrace::Debug("[{0}] - Built playlist with {1} {2}", videoTag, count, count == 1 ? "entry" : "entries");
     LogParts(*playback);
     co_return playback;
 }
