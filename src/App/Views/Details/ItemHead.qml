@@ -123,6 +123,10 @@ FocusScope {
         spacing: Theme.s3
 
         PlainText {
+            id: summary
+            readonly property int briefly: 4
+            property bool isWhole: false
+
             anchors.left: parent.left
             width: Math.min(parent.width, 680)
             text: head.summary
@@ -130,10 +134,17 @@ FocusScope {
             color: Theme.text
             lineHeight: 1.4
             wrapMode: Text.WordWrap
-            maximumLineCount: 4
+            maximumLineCount: isWhole ? 1000 : briefly
             elide: Text.ElideRight
             horizontalAlignment: Text.AlignLeft
             visible: text
+        }
+        ActionButton {
+            anchors { left: parent.left; leftMargin: -leftPadding }
+            flat: true
+            text: summary.isWhole ? qsTr("Read less") : qsTr("Read more")
+            visible: summary.truncated || summary.lineCount > summary.briefly
+            onClicked: summary.isWhole = !summary.isWhole
         }
         Repeater {
             model: head.people.filter(line => line[1])

@@ -241,6 +241,19 @@ TEST_F(DetailsTest, IsCompleteAfterARestart) {
     EXPECT_FALSE(Button(page, "versions").IsHidden()) << "it has two";
 }
 
+TEST_F(DetailsTest, HasTheWholeStory) {
+    Window().resize(360, 800);
+    const Item show = Find("/library/sections/2/all", "The Varne Inquiry");
+    Open<ShowPage>(show);
+    ASSERT_TRUE(Shows("Read more"));
+    const QQuickItem* story = WindowTest::Find(show->Get("summary"));
+    EXPECT_TRUE(story->property("truncated").toBool());
+    Press("Read more");
+    EXPECT_TRUE(Shows("Read less"));
+    EXPECT_FALSE(story->property("truncated").toBool());
+    TakePicture(Window(), "details-whole-story");
+}
+
 TEST_F(DetailsTest, TurnsToTheNeighbours) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& season = Open<SeasonPage>(show.DataSource().Items()[3]->Item());
