@@ -5,6 +5,7 @@
 
 #include <App/Pages/Navigation/NavigationHelper.h>
 #include <App/Pages/Navigation/NavigationObjects.h>
+#include <App/Pictures/PictureStore.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Popups/Toast.h>
 #include <App/Views/Players/HandOver.h>
@@ -102,6 +103,7 @@ void PhotoGalleryPage::OnSelectedPlayerChanged(const EventManager::Player& oldPl
 }
 
 void PhotoGalleryPage::OnPhotoChanged() {
+    PictureStore::Current()->TryAgain();  // its server may have failed for a moment
     if (!remote_) {  // the other player tells servers itself
         auto* sender = TimelineSenderManager::Current();
         if (!timeline_) timeline_ = sender->AddContext(DataSource().GetSelectedItem());

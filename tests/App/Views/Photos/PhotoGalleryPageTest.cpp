@@ -105,6 +105,19 @@ TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
     EXPECT_EQ(Title(), expected[48]);
 }
 
+TEST_F(PhotoGalleryPageTest, AsksAgainForWhatFailed) {
+    const auto failures = [&] {
+        return std::ranges::count_if(FindItems<BetterImage>(*Window().contentItem()), &BetterImage::HasFailed);
+    };
+    server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.status = 500; });
+    Open(cameraRoll, 5,
+         Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children()[5]->GetTitle());
+    ASSERT_TRUE(Eventually([&] { return failures() >= 2; })) << "its neighbours, too";
+    server.EndDisturbances();
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_TRUE(Eventually([&] { return failures() == 0; }));
+}
+
 TEST_F(PhotoGalleryPageTest, ShowsOneOfVeryManyBeforeTheirListHasCome) {
     StandIn::MediaServer cellar{{.address = "127.0.0.5"}, {.photos = 1500, .name = "Cellar", .version = "0.9.8.1"}};
     Await(OpenServerAsync(cellar.Url().toString(), {}));
