@@ -104,7 +104,7 @@ void PhotoGalleryPage::OnSelectedPlayerChanged(const EventManager::Player& oldPl
 
 void PhotoGalleryPage::OnPhotoChanged() {
     PictureStore::Current()->TryAgain();  // its server may have failed for a moment
-    if (!remote_) {  // the other player tells servers itself
+    if (!remote_) {                       // the other player tells servers itself
         auto* sender = TimelineSenderManager::Current();
         if (!timeline_) timeline_ = sender->AddContext(DataSource().GetSelectedItem());
         LogExceptionIfFaulted(sender->TrySendTimelineAsync(TimelineSenderManager::Force::No, PageScope().Token()));
