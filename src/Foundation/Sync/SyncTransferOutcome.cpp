@@ -25,3 +25,21 @@ QString ToOutcomeString(SyncTransferOutcome outcome) {
 }
 
 }  // namespace Tavu
+
+template <>
+std::string_view TavuNet::EnumName(Tavu::SyncTransferOutcome outcome) {
+    using enum Tavu::SyncTransferOutcome;
+    switch (outcome) {
+        case Cancelled: return "Cancelled";
+        case AlreadyTransferred: return "AlreadyTransferred";
+        case Success: return "Success";
+        case NetworkError: return "NetworkError";
+        case ServerError: return "ServerError";
+        case DiskError: return "DiskError";
+        case FileTooLarge: return "FileTooLarge";
+        case DiskQuotaReached: return "DiskQuotaReached";
+        case DiskFull: return "DiskFull";
+        case MaxPathError: return "MaxPathError";
+    }
+    return {};
+}

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include <Net/Tools/EnumNames.h>
 
 namespace Tavu {
 
@@ -24,3 +24,7 @@ QString ToOutcomeString(SyncTransferOutcome outcome);
 constexpr bool IsLocalError(SyncTransferOutcome outcome) { return outcome > SyncTransferOutcome::Success; }
 
 }  // namespace Tavu
+
+/// Most of its values are none of those that this knows for all enumerations.
+template <>
+std::string_view TavuNet::EnumName(Tavu::SyncTransferOutcome outcome);
