@@ -201,7 +201,10 @@ Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleFileRequest
 Async::Task<TavuHttpAnswer> HttpSecondaryServerRequestHandler::HandleSyncFileRequestAsync(TavuHttpRequest request,
                                                                                           QString path) {
     if (!SyncListManager::IsOwnerSignedIn()) co_return TavuHttpAnswer(404);
-    if (const auto file = storage_.TryGetFile(path)) co_return AnswerWithFile(request, *file);
+    if (const auto file = storage_.TryGetFile(path)) {
+        TavuTrace::Debug("[{0}] - Accessing local file {1}", serverTag, *file);
+        co_return AnswerWithFile(request, *file);
+    }
     try {
         co_return TavuHttpAnswer::FromContainer(*co_await GetSyncedContainerAsync(path));
     } catch (const TavuException& failure) {
@@ -217,7 +220,11 @@ QStringList HttpSecondaryServerRequestHandler::GetSyncServers() const {
 
 Async::Task<std::shared_ptr<TavuContainer>> HttpSecondaryServerRequestHandler::GetSyncContainerAsync(QString path) {
     const auto merged = std::make_shared<TavuContainer>(nullptr, TavuItemType::MediaContainer, path);
-    for (const QString& serverId : GetSyncServers()) {
+    const QStringList servers = GetSyncServers();
+    if (servers.size() > 1)
+        TavuTrace::Verbose("[{0}] - Merging content for path {1} from {2} sync server folders", serverTag, path,
+                           servers.size());
+    for (const QString& serverId : servers) {
         try {
             const auto container = co_await GetSyncedContainerAsync(OriginalServerPathToServerPath(serverId, path));
             std::ranges::copy(container->Children(), std::back_inserter(merged->Children()));

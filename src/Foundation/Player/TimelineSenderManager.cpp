@@ -182,6 +182,7 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
         return context->ShouldSendTimeline() && ShouldSendTimelineToServer(*context, timeline, force);
     };
     const Contexts contexts = GetContexts();  // whoever leaves meanwhile is forgotten only when his server knows
+    if (contexts.empty()) TavuTrace::Debug("[{0}] - Timeline not sent to server: no servers to send to", senderTag);
     if (std::ranges::none_of(contexts, isNews)) co_return nullptr;
     const int number = ++serverOperations_;
     const auto turn = co_await lock_.Obtain(token);

@@ -262,11 +262,17 @@ Async::Task<bool> LocalViewStateManager::TellAsync(QString serverId) {
 }
 
 Async::Task<bool> LocalViewStateManager::OfferAsync(TavuClient::Pointer client, LocalViewState told) {
+    if (told.viewCountDelta)
+        TavuTrace::Debug("[{0}] - Marking item {1} as {3} from local view state on server {2}", viewStateTag,
+                         told.ratingKey, client->DeviceName(), *told.viewCountDelta > 0 ? "watched" : "unwatched");
     const bool isMarkKnown =
         !told.viewCountDelta || co_await IsAnsweredAsync(ItemOperationClient::MarkItemWatchedAsync(
                                                              client, told.ratingKey, *told.viewCountDelta > 0, Token()),
                                                          "marking", told.ratingKey, client->DeviceName());
     if (!isMarkKnown) co_return false;
+    if (told.viewOffset)
+        TavuTrace::Debug("[{0}] - Sending local view state timeline with position {1} for item {2}", viewStateTag,
+                         told.viewOffset->count(), told.ratingKey);
     const bool isAllKnown = !told.viewOffset || co_await IsAnsweredAsync(SendAsync(client, ToTimeline(told)),
                                                                          "sending local view state timeline for",
                                                                          told.ratingKey, client->DeviceName());

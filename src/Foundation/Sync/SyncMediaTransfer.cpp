@@ -175,7 +175,12 @@ Async::Task<SyncTransferOutcome> SyncMediaTransfer::DownloadAsync(Part part, Pla
     const QString path = part->IsMusic() ? ToFullUrl(place.serverPath, {{"stripTags", "0"}}) : place.serverPath;
     const SyncedPart synced{media_, part->PartIndex(), part->GetTitle()};
     SyncTransferOutcome outcome = NetworkError;
-    for (const auto& way : FindWays(found_.serverId)) {
+    const auto ways = FindWays(found_.serverId);
+    for (const auto& way : ways) {
+        if (way != ways.front()) {
+            TavuTrace::Warning("[{0}] - Attempting fallback to http after secure transfer failure", syncOperationTag);
+            TavuTrace::Warning("[{0}] - Attempting fallback to {1}", syncOperationTag, way->Address());
+        }
         const HttpBinaryTransfer transfer{.address = way->MakeAbsoluteUrl(path),
                                           .file = place.temporaryFile,
                                           .allowCellular = Preferences::Current()->SyncUseCellularData(),

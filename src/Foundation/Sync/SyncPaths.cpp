@@ -101,7 +101,10 @@ QString ServerPathToLocalPath(const QString& serverPath) {
         if (name == "." || name == ".." || name.contains(QChar::Null))
             throw TavuException("The path leads out of its folder: " + serverPath);
     if (names.isEmpty() || names.first() != SyncRoot) throw TavuException("The path is not below /sync: " + serverPath);
-    if (std::ranges::any_of(names, IsTooLong)) names = Shorten(names, serverPath);
+    if (std::ranges::any_of(names, IsTooLong)) {
+        names = Shorten(names, serverPath);
+        TavuTrace::Verbose("[{0}] - Shortened path from {1} to /{2}", pathsTag, serverPath, names.join('/'));
+    }
     return names.join('/');
 }
 

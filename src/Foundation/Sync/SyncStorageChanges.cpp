@@ -34,8 +34,10 @@ QString ToRootFolder(const QString& chosen) {
 
 /// False when some of it is left.
 bool TryRemoveFolder(const QString& folder, const QString& last) {
+    TavuTrace::Debug("[{0}] - Deleting sync storage", changesTag);
     try {
         RemoveFolder(folder, last);
+        TavuTrace::Debug("[{0}] - Deleted sync storage", changesTag);
         return true;
     } catch (const std::system_error& failure) {
         TavuTrace::Error("[{0}] - {1} deleting sync storage: {2}", changesTag,
@@ -170,6 +172,9 @@ std::optional<SyncTransferOutcome> SyncStorage::FindObstacle(const QString& from
 }
 
 SyncTransferOutcome SyncStorage::TryBring(const QString& from, const QString& to, std::stop_token token) {
+    if (QFileInfo::exists(DeviceFolderIn(from)))
+        TavuTrace::Debug("[{0}] - A sync storage folder exists. Contents will be moved to {1}.", changesTag,
+                         DeviceFolderIn(to));
     try {
         BringFolder(DeviceFolderIn(from), DeviceFolderIn(to), std::move(token));
         MakeBaseFolderIn(to);

@@ -105,6 +105,8 @@ std::optional<WindowedItems::Window> WindowedItems::FindWindow(int lastIndex, in
     if (first == start) first = std::max(0, first - itemsOnScreen);
     if (last == candidate) last += itemsOnScreen;
     last = std::min(last, total - 1);
+    TavuNet::TavuTrace::Verbose("[{0}] - Loading {1} + {2} items from {3} + {4}", "WindowedItems", first,
+                                last - first + 1, lastIndex, itemsOnScreen);
     return Window{first, last - first + 1};
 }
 

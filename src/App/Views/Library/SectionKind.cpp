@@ -60,7 +60,7 @@ bool ViewType::IsOnSmallServers() const {
 }
 
 QString ViewType::ToString() const {
-    return QString::fromLatin1(TavuNet::EnumName(viewType)) + ", " +
+    return QString::fromLatin1(TavuNet::EnumName(viewType)) + '/' +
            QString::fromLatin1(TavuNet::EnumName(metadataType));
 }
 

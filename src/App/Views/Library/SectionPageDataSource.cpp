@@ -435,6 +435,7 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
         if (isStale) co_await RefreshListAsync(run);
         co_return;
     }
+    TavuTrace::Verbose("[{0}] - Applying filters...", ClassName());
     const auto list = MakeList(address);
     RegisterIncrementalLoadingCollection(*list);
     const auto forget = qScopeGuard([&] {
@@ -443,7 +444,10 @@ Async::Task<> SectionPageDataSource::LoadListAsync(std::stop_token run) {
     const auto letters = LoadJumpListAsync(section_, *mediaFilters_, View(), run);
     co_await list->LoadMoreItemsAsync(run);
     ShowList(address, list);
+    CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Verbose, "[{0}] - View type ({1}) contains {2} items",
+                                       ClassName(), View().ToString(), totalLibraryItems_);
     SetLetters(co_await letters);
+    TavuTrace::Verbose("[{0}] - Finished applying filters...", ClassName());
 }
 
 /// Everybody stays where he is. What was chosen may have moved to another row.
