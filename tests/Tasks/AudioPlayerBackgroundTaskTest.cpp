@@ -201,6 +201,12 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysNothingOfAnotherQueueThatHasTheNumber
         ASSERT_TRUE(Plays(*tracks[3])) << "which the user has chosen in his list";
         EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 3)));
         window->Player().SetPosition(tracks[3]->Duration() - 1s);
+        ASSERT_TRUE(Plays(*tracks[4]));
+        auto repeating = Define(*queue, 4);
+        repeating.flags = PlaylistFlag::RepeatOne;
+        Send("PlaylistChange", repeating);
+        window->Player().SetPosition(tracks[4]->Duration() - 1s);
+        EXPECT_TRUE(Eventually([&] { return window->Player().Position() < 5s; }));
         EXPECT_TRUE(Plays(*tracks[4]));
     }
 }

@@ -170,6 +170,7 @@ Async::Task<bool> AudioPlayerController::ProcessNewPlaylistDefinitionAsync(QStri
         wanted_ = *definition;
         player_.Stop();
     }
+    TryRedefine(*definition);  // its server may have lost it, and the user still wants it to repeat
     if (!co_await LoadAsync(*definition, load_.Begin())) co_return false;
     if (std::exchange(wanted_, {})) ShowOnDesktop();
     co_return true;
@@ -179,8 +180,7 @@ Async::Task<bool> AudioPlayerController::PlayPlaylistAsync(QString xml) {
     timesFailed_ = 0;
     const auto definition = ReadDefinition(xml);
     if (!definition) co_return false;
-    const bool isSame = playlist_ && HasTracksOf(*playlist_, *definition);
-    if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(playlist_->With(*definition)));
+    const bool isSame = TryRedefine(*definition);
     // Another queue with this number may also have the same song elsewhere.
     const auto track = isSame ? playlist_->GetCurrentTrack() : CurrentTrack();
     if (!track || (!definition->isLocalPlayQueue && track->Id() != definition->currentTrackId)) {
@@ -227,6 +227,13 @@ Async::Task<bool> AudioPlayerController::LoadAndPlayAsync(Definition definition)
 void AudioPlayerController::SetPlaylist(Playlist playlist) {
     playlist_ = std::move(playlist);
     ForgetNextTrack();
+}
+
+/// Whether the tracks that are here are the wanted ones. Then only what is wanted of them changes.
+bool AudioPlayerController::TryRedefine(const Definition& definition) {
+    const bool isSame = playlist_ && HasTracksOf(*playlist_, definition);
+    if (isSame) SetPlaylist(std::make_shared<const TavuAudioPlayerAgentPlaylist>(playlist_->With(definition)));
+    return isSame;
 }
 
 Async::Task<bool> AudioPlayerController::LoadAsync(Definition definition, std::stop_token token) {

@@ -59,6 +59,7 @@ private:
     using Server = ServerReachability::Server;
 
     void SetPlaylist(Playlist playlist);
+    bool TryRedefine(const Definition& definition);
     Async::Task<bool> LoadAsync(Definition definition, std::stop_token token);
     Async::Task<bool> LoadAndPlayAsync(Definition definition);
     Async::Task<Playlist> GetLocalPlaylistAsync(Definition definition, TavuNet::TavuClient::Pointer client,
