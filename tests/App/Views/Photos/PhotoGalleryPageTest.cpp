@@ -136,6 +136,7 @@ TEST_F(PhotoGalleryPageTest, ShowsOneOfVeryManyBeforeTheirListHasCome) {
     Data().MoveNext();
     EXPECT_EQ(Title(), photos[2]->GetTitle());
     EXPECT_EQ(Data().GetPlayQueue()->ItemCount(), 1500);
+    Async::Home::Settle();  // on a busy machine, so long a queue is written for longer than the program's end waits
 }
 
 TEST_F(PhotoGalleryPageTest, AHeldKeyWaitsForThePictures) {
