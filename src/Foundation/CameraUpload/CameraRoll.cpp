@@ -112,9 +112,10 @@ std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
         const QString path = ToText(diskPath);
         const MetadataType type = GetFileType(diskPath, path);
         if (type == MetadataType::Unknown) continue;
-        const QByteArray ownPath = diskPath.mid(folderSize);
-        const QString serverPath = ToServerPath(ToText(ownPath));
-        const QByteArray mark = QCryptographicHash::hash(ownPath, QCryptographicHash::Sha1).toHex().first(8);
+        const QString serverPath = ToServerPath(ToText(diskPath.mid(folderSize)));
+        const QByteArray identity =
+            QByteArray::number(onDisk->number) + ' ' + QByteArray::number(qint64(onDisk->created.count()));
+        const QByteArray mark = QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex().first(8);
         QString markedPath = serverPath;
         markedPath.insert(serverPath.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
         files.push_back({diskPath, path, serverPath, markedPath, type, *onDisk});

@@ -22,7 +22,8 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
                 "CREATE TABLE IF NOT EXISTS CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
                 "PRIMARY KEY (File, Created)) WITHOUT ROWID");
             database.Run(
-                "CREATE TABLE IF NOT EXISTS CameraUploadPaths (Path TEXT PRIMARY KEY, MarkedPath TEXT) WITHOUT ROWID");
+                "CREATE TABLE IF NOT EXISTS CameraUploadPathsTaken (Path TEXT, CreatedSecond BIGINT, File BIGINT, "
+                "Created BIGINT, PRIMARY KEY (Path, CreatedSecond)) WITHOUT ROWID");
             return work(database);
         });
     } catch (const Platform::SqliteException& failure) {
@@ -69,13 +70,17 @@ Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::na
 
 Async::Task<bool> IsPathOfAnotherAsync(StorageFileWithPath file) {
     return RunAsync([file](SqliteDatabase& database) {
-        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPaths VALUES (?, ?)");
+        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPathsTaken VALUES (?, ?, ?, ?)");
         take.Bind(1, file.relativePath);
-        take.Bind(2, file.markedPath);
+        take.Bind(2, file.CreatedSecond());
+        take.Bind(3, file.onDisk.number);
+        take.Bind(4, qint64(file.onDisk.created.count()));
         take.Run();
-        auto find = database.Prepare("SELECT MarkedPath FROM CameraUploadPaths WHERE Path = ?");
+        auto find =
+            database.Prepare("SELECT File, Created FROM CameraUploadPathsTaken WHERE Path = ? AND CreatedSecond = ?");
         find.Bind(1, file.relativePath);
-        return find.Next() && find.Text(0) != file.markedPath;
+        find.Bind(2, file.CreatedSecond());
+        return find.Next() && FileOnDisk{find.Integer(0), std::chrono::milliseconds(find.Integer(1))} != file.onDisk;
     });
 }
 

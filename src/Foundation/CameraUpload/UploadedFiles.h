@@ -19,8 +19,8 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 /// thread with an event loop.
 Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
-/// Some names change on their way, and a server may take two photos of one path for one. So a path there belongs for
-/// good to the first that asks, also when only the server still has that photo. Any thread with an event loop.
+/// A server takes two photos of one path and second for one. So they belong there for good to the first file that asks,
+/// also when it has another name now, or when only the server still has it. Any thread with an event loop.
 Async::Task<bool> IsPathOfAnotherAsync(StorageFileWithPath file);
 
 /// From now on all of them are new.

@@ -170,9 +170,14 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
     EXPECT_EQ(sent.at("IMG_1.jpg"), gone);
 
     QFile::remove(camera.Path("IMG_1.jpg"));
-    Await(ForgetUploadedFilesAsync());
-    EXPECT_EQ(Upload(), "");
-    EXPECT_EQ(photos(), sent);
+    for (const char* name : {"IMG_1", "IMG_1.jpg"}) {
+        QFile::rename(camera.Path("IMG_1"), camera.Path(name));
+        Await(ForgetUploadedFilesAsync());
+        EXPECT_EQ(Upload(), "");
+        EXPECT_EQ(photos(), sent) << name;
+    }
+    const StorageFileWithPath later{.relativePath = "IMG_1.jpg", .onDisk = {.number = 1, .created = 1h}};
+    EXPECT_FALSE(Await(IsPathOfAnotherAsync(later))) << "the server can tell them apart";
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
