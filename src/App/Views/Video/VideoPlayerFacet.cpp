@@ -109,7 +109,8 @@ void VideoPlayerFacet::OnResumedState() {
 }
 
 void VideoPlayerFacet::OnSuspending() {
-    isSuspended_ = !IsOver();
+    if (IsOver()) return;
+    isSuspended_ = true;
     Stop();
 }
 
@@ -189,9 +190,18 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
         Invariant::Assert(false, "a video");
         co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
     }
-    const Playback playback =
-        co_await Async::Make<VideoPlaybackPlanner>(data, place_)->PrepareAsync(std::move(serverDecision), token);
-    if (!playback) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
+    Playback playback;
+    std::optional<VideoRefusal> refusal;
+    try {
+        playback =
+            co_await Async::Make<VideoPlaybackPlanner>(data, place_)->PrepareAsync(std::move(serverDecision), token);
+    } catch (const VideoRefusal& reason) {
+        refusal = reason;
+    }
+    if (refusal) {
+        co_await ShowFailureAsync(refusal->title, refusal->what(), token);
+        co_return co_await CloseVideoPlayerAsync(MediaStopReason::Failure, token);
+    }
     if (playback->parts.empty()) co_return Page()->GoBack();
     playback_ = playback;
     if (!timeline_) {
@@ -393,10 +403,7 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     }
     ReportPlaybackFailure(*playback->choice.media, error.Message());
     const auto force = GetRetry(error, isLate, part.Decision().directPlay, failures_);
-    if (!force || AppLifetimeStatus::Current()->IsSuspending()) {
-        LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
-        co_return DeclareFailure(error);
-    }
+    if (!force || AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
     // A connection that breaks says nothing against the file.
     const bool isFileGood = isMediaStarted_ && !error.IsDecodeError();
     if (!isFileGood) data->forceMediaDecision = *force;
@@ -406,6 +413,7 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
 void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error) {
     const Data data = GetData();
     data->SetVideoPlayerStatus(error.Message());
+    LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
     data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(
         MessageType::Error, tr("The video failed to play\n\n%1").arg(error.Message())));
     wasSuccessful_ = false;
@@ -413,6 +421,13 @@ void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error) {
     timeline_.reset();
     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, Token()));
     emit changed();
+}
+
+Async::Task<> VideoPlayerFacet::ShowFailureAsync(QString title, QString text, std::stop_token token) {
+    GetData()->SetVideoPlayerStatus(text);
+    LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
+    co_await ShowSimpleDialogAsync(title, text, token);
+    Async::ThrowIfCanceled(token);
 }
 
 void VideoPlayerFacet::OnStalled(bool isFirstTime) {

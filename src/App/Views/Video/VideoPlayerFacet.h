@@ -109,6 +109,8 @@ private:
     Async::Task<> GoToNextPartAsync(Time position);
     Async::Task<> OnFailedAsync(MediaFoundationError error, bool isLate);
     void DeclareFailure(const MediaFoundationError& error);
+    /// Controllers know at once, though nobody may be here to read it.
+    Async::Task<> ShowFailureAsync(QString title, QString text, std::stop_token token);
     void OnStalled(bool isFirstTime);
     Async::Task<> ExplainStallAsync(std::stop_token token);
     QString GetPlayerStatus() const;

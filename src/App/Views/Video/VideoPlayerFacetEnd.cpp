@@ -261,8 +261,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
         failure = exception.what();
     }
     if (failure.isNull()) co_return co_await StartAsync({}, token);
-    co_await ShowSimpleDialogAsync(tr("Unable to play media"), failure, token);
-    Async::ThrowIfCanceled(token);
+    co_await ShowFailureAsync(tr("Unable to play media"), failure, token);
     Page()->GoBack();
 }
 

@@ -282,10 +282,12 @@ TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
     using enum TavuNet::TimelineState;
     HttpServer phone{{.address = "127.0.0.1"}};
     phone.On("/:/timeline/", HttpAnswer());
+    TavuNet::TimelineData heard;
     const auto hears = [&](TavuNet::TimelineState state) {
         return Eventually([&] {
             const auto log = phone.Log();
-            return !log.empty() && TavuNet::TimelineDataContainer::FromXml(log.back().body).video->playState == state;
+            if (!log.empty()) heard = *TavuNet::TimelineDataContainer::FromXml(log.back().body).video;
+            return heard.playState == state;
         });
     };
     auto& preferences = *program->process.preferences;
@@ -300,8 +302,14 @@ TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
                      {"X-Tavu-Target-Client-Identifier", preferences.DeviceUuid().toUtf8()}}}));
     ASSERT_TRUE(hears(Playing));
 
-    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.Instruct("decision?generalDecisionCode=2000&directPlayDecisionText=No&transcodeDecisionText=Neither");
     Await(Page().SkipNextAsync({}));
+    EXPECT_TRUE(hears(Error)) << "though nobody is here to read it";
+    EXPECT_EQ(heard.status, Dialogs::Current()->Shown()->content);
+    server.Instruct("decision");
+
+    server.Disturb("/library/metadata/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Await(Page().SkipPreviousAsync({}));
     const auto isEnd = [](const auto& request) { return request.target.contains("state=stopped"); };
     EXPECT_TRUE(Eventually([&] { return std::ranges::any_of(server.Log("/:/timeline"), isEnd); }));
     EXPECT_TRUE(hears(Buffering)) << "the next one is on its way";

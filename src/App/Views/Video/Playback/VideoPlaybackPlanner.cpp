@@ -22,13 +22,6 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// The title goes above the text.
-struct TranscodeRefusal : TavuException {
-    TranscodeRefusal(QString title, const QString& text) : TavuException(text), title(std::move(title)) {}
-
-    QString title;
-};
-
 const char* DescribeConversion(bool isCopied) { return isCopied ? "remux" : "transcode"; }
 
 void LogParts(const VideoPlayback& playback) {
@@ -90,14 +83,12 @@ Async::Task<std::shared_ptr<VideoPlayback>> VideoPlaybackPlanner::PrepareAsync(S
             TavuTrace::Error("[{0}] - MDE threw {1}: {2}", videoTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
             if (!item->Media().empty()) ReportPlaybackFailure(*item->Media().front(), failure.what());
-            const auto* refusal = dynamic_cast<const TranscodeRefusal*>(&failure);
+            const auto* refusal = dynamic_cast<const VideoRefusal*>(&failure);
             title = refusal ? refusal->title : QObject::tr("Unable to play media");
             message = failure.what();
         }
     }
-    co_await ShowSimpleDialogAsync(title, message, token);
-    Async::ThrowIfCanceled(token);
-    co_return nullptr;
+    throw VideoRefusal(title, message);
 }
 
 PlayableMedia::Media VideoPlaybackPlanner::GetMedia(const TavuItem& item) const {
@@ -219,7 +210,7 @@ Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPla
     if (!part.playback || !part.playback->play) co_return std::nullopt;
     Async::ThrowIfCanceled(token);
     if (!decision->directPlay && data_->GetItem()->IsMediaSynthesized())
-        throw TranscodeRefusal(
+        throw VideoRefusal(
             QObject::tr("Transcoding Not Supported"),
             QObject::tr("The video requires transcoding but is unfortunately not in a supported format. If this video "
                         "is associated with a Channel, the Channel requires upgrading."));
@@ -227,8 +218,8 @@ Async::Task<std::optional<PartPlaybackContext>> VideoPlaybackPlanner::GetPartPla
     part.sessionId = decision->directPlay ? QString() : session;
     const auto source = co_await part.playback->GetMediaSourceAndClientAsync(part.sessionId, position, token);
     if (!source)
-        throw TranscodeRefusal(QObject::tr("Unable to transcode video to a supported format"),
-                               QObject::tr("No server is available for transcoding"));
+        throw VideoRefusal(QObject::tr("Unable to transcode video to a supported format"),
+                           QObject::tr("No server is available for transcoding"));
     part.source = QUrl(source->address);
     if (!IsOnThisDevice(*decision->item) && !UriSchemes::IsHttpOrHttps(part.source.scheme()))
         throw TavuException(QObject::tr("The address of the video is invalid"));

@@ -7,6 +7,13 @@
 
 namespace Tavu {
 
+/// Why a video cannot be played, for the user. The title goes above the text.
+struct VideoRefusal : TavuNet::TavuException {
+    VideoRefusal(QString title, const QString& text) : TavuException(text), title(std::move(title)) {}
+
+    QString title;
+};
+
 /// The versions of an item that may still be tried when a server refuses to play one.
 class PlayableMedia {
 public:
@@ -40,7 +47,7 @@ public:
     explicit VideoPlaybackPlanner(std::shared_ptr<VideoPlayerPageDataSource> data, std::optional<VideoPlace> place = {})
         : data_(std::move(data)), place_(place) {}
 
-    /// Null when it cannot be played; without parts when the user would rather not, on this network. He knows why.
+    /// Without parts when the user would rather not, on this network. Fails with a `VideoRefusal`.
     Async::Task<std::shared_ptr<VideoPlayback>> PrepareAsync(std::optional<ServerMediaDecision> serverDecision,
                                                              std::stop_token token);
 
