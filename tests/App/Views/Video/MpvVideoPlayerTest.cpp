@@ -186,6 +186,18 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
               KnownMediaFoundationError::InternetConnectionAborted);
 }
 
+TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url(film)});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    server.Disturb(film, [](HttpAnswer& answer) { answer.status = 503; });
+    cinema.player->Play();
+    EXPECT_FALSE(Await(cinema.player->SeekAsync(50min)));
+    ASSERT_EQ(cinema.events.size(), 3);
+    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
+              KnownMediaFoundationError::InternetConnectionAborted);
+}
+
 TEST_F(MpvVideoPlayerTest, IsLeftAtAnyTime) {
     for (const char* event : {"", "", "opened", "started"}) {
         Cinema cinema;

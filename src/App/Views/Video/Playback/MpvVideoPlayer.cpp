@@ -389,6 +389,9 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     TavuTrace::Debug("[{0}] - {1}: {2}", mpvTag, source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
+    // libmpv would read on from the old place up to the new one.
+    if (seek_ && line.startsWith("Seek failed"))
+        Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
 }
 
 void MpvVideoPlayer::Fail(const MediaFoundationError& error) {
