@@ -45,6 +45,7 @@ void TileView::SetCurrentIndex(int index) {
     if (index < 0 || index >= Count()) return;
     const int before = current_;
     if (index != current_) MoveCurrent(index);
+    isOnItsWay_ = true;
     // So that it has a tile at once. The tile that it leaves stays a while: if it came along, it would keep the
     // keyboard, and nobody would see that this has moved.
     Layout(before);
@@ -198,6 +199,7 @@ void TileView::Layout(int rowBefore) {
     const auto outdated = TakeOutdatedTiles();  // and keep them until the keyboard has moved on
     if (isStale_) Measure();
     inSight_ = RowsInSight();
+    if (inSight_.Has(current_)) isOnItsWay_ = false;
     if (inSight_.end > inSight_.begin) {
         model_->rowsInView = inSight_.end - inSight_.begin;
         model_->endOfView = inSight_.end;
@@ -349,16 +351,17 @@ std::vector<Tile*> TileView::TakeOutdatedTiles() {
 
 std::optional<int> TileView::Follow(int key) const {
     const int columns = Columns();
-    const int column = current_ % columns;
     const int last = Count() - 1;
+    // The wheel leaves the keyboard behind.
+    const int seen = isOnItsWay_ || inSight_.Has(current_) ? -1 : IndexInSight();
+    const int here = seen < 0 ? current_ : std::min(seen / columns * columns + current_ % columns, last);
+    const int column = here % columns;
     const int page = std::max(1, int(visibleArea_.height() / RowHeight())) * columns;
-    const auto forward = [&] { return column < columns - 1 && current_ < last ? current_ + 1 : current_; };
-    const auto back = [&] { return column > 0 ? current_ - 1 : current_; };
+    const auto forward = [&] { return column < columns - 1 && here < last ? here + 1 : here; };
+    const auto back = [&] { return column > 0 ? here - 1 : here; };
     // A last row that is shorter is reached from everywhere above it.
-    const auto down = [&](int tiles) {
-        return current_ / columns < last / columns ? std::min(current_ + tiles, last) : current_;
-    };
-    const auto up = [&](int tiles) { return current_ >= columns ? std::max(current_ - tiles, column) : current_; };
+    const auto down = [&](int tiles) { return here / columns < last / columns ? std::min(here + tiles, last) : here; };
+    const auto up = [&](int tiles) { return here >= columns ? std::max(here - tiles, column) : here; };
     int next = current_;
     switch (key) {
         case Qt::Key_Right: next = isMirrored_ ? back() : forward(); break;

@@ -135,7 +135,7 @@ private:
     /// All of them when there is another delegate.
     std::vector<Tile*> TakeOutdatedTiles();
 
-    /// Where a key leads; none when there is nothing further.
+    /// Where a key leads, from where people look; none when there is nothing further.
     std::optional<int> Follow(int key) const;
     void Focus(int index);
     /// Of what the tile shows to people; -1 when that has just gone.
@@ -161,6 +161,7 @@ private:
     const QQmlComponent* delegateOfTiles_ = nullptr;
     bool isStale_ = true;  ///< rows or places have changed since the last layout
     int current_ = -1;
+    bool isOnItsWay_ = false;  ///< the current tile, into sight: who presses keys fast is ahead of it
     QPersistentModelIndex currentRow_;
     QPointer<SelectedItems> selection_;
 

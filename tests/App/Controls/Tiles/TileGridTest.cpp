@@ -81,3 +81,17 @@ TEST_F(TileGridTest, StaysAtWhatPeopleLookAtWhenItsTilesChange) {
         EXPECT_EQ(wall.window.activeFocusItem(), FindTile(here)) << "it has the keyboard still";
     }
 }
+
+TEST_F(TileGridTest, GoesOnWherePeopleLook) {
+    TileView& tiles = *FindItems<TileView>(*wall)[0];  // six in a row
+    tiles.Enter(250, false);
+    for (int i = 0; i < 10; ++i) QTest::keyClick(&wall.window, Qt::Key_Down);
+    EXPECT_EQ(tiles.CurrentIndex(), 62) << "faster than they come into sight";
+    ASSERT_TRUE(Eventually([&] { return Top(wall.window.activeFocusItem()) == 600 - 150 - 24; }));
+    wall->setProperty("contentY", 0);  // as the wheel does
+    wall.window.grabWindow();
+    EXPECT_EQ(tiles.IndexInSight(), 0);
+    QTest::keyClick(&wall.window, Qt::Key_Down);
+    EXPECT_EQ(tiles.CurrentIndex(), 8);
+    EXPECT_EQ(wall.window.activeFocusItem(), tiles.CurrentTile());
+}
