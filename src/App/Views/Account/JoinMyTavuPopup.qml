@@ -16,7 +16,7 @@ PopupFrame {
     heading: qsTr("Create an account")
     busy: form.isJoining
     buttons: [
-        ActionButton { id: cancel; flat: true; text: qsTr("Cancel"); enabled: !frame.form.isJoining; onClicked: frame.popup.Close() },
+        ActionButton { flat: true; text: qsTr("Cancel"); enabled: !frame.form.isJoining; onClicked: frame.popup.Close() },
         ActionButton { id: create; highlighted: true; text: qsTr("Create account"); enabled: frame.form.isJoinButtonEnabled; onClicked: frame.popup.Join() }
     ]
 
@@ -61,7 +61,7 @@ PopupFrame {
             echoMode: TextInput.Password
             onTextEdited: frame.form.password2 = text
             onEditingFinished: frame.form.CheckPasswordsMatch()
-            onAccepted: (create.enabled ? create : cancel).forceActiveFocus(Qt.TabFocusReason)
+            onAccepted: if (create.enabled) create.forceActiveFocus(Qt.TabFocusReason)
         }
         // Why the button waits. It keeps its place when there is nothing to say, so that the form does not jump.
         Item {

@@ -322,6 +322,7 @@ TEST_P(Pause, CannotCloseWhileItCreatesAnAccount) {
     QTest::keyClick(&Window(), Qt::Key_Return);
     Type("sx");
     EXPECT_TRUE(Shows("Your passwords do not match"));
+    QTest::keyClick(&Window(), Qt::Key_Return);  // does not lead away from what is wrong
     QTest::keyClick(&Window(), Qt::Key_Backspace);
     EXPECT_TRUE(Eventually([&] { return !Find("Your passwords do not match"); })) << "a correct beginning";
     Type("ea");
