@@ -22,13 +22,8 @@ Menu {
     signal chosen(var choice)
     signal commandChosen(Command command)
 
-    // A press beside it only closes it, unless it asks for another menu. A menu in a menu leaves that to the outer one.
-    dim: !(parent instanceof MenuItem)
-    T.Overlay.modeless: MouseArea {
-        acceptedButtons: Qt.AllButtons & ~Qt.RightButton
-        hoverEnabled: true
-        onWheel: wheel => wheel.accepted = true
-    }
+    dim: !(parent instanceof MenuItem)         // a menu in a menu leaves the presses beside it to the outer one
+    T.Overlay.modeless: PressBeside {}
     Component.onDestruction: close()           // or what takes the presses would stay behind
 
     contentWidth: widest()

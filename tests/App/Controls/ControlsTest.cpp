@@ -362,6 +362,23 @@ TEST_F(Controls, APressBesideAMenuOnlyClosesIt) {
     }
 }
 
+TEST_F(Controls, APressBesideAListOfValuesOnlyClosesIt) {
+    Show("Select { model: ['Low', 'High'] } Toggle { y: 200; onToggled: note('toggled') }");
+    const auto click = [&](QPoint place) { QTest::mouseClick(window.get(), Qt::LeftButton, {}, place); };
+    const auto isOpen = [&] { return FindByText(window->contentItem(), "High") != nullptr; };
+    const QPoint select(20, 20);
+    const QPoint toggle(10, 210);
+    for (const QPoint& place : {toggle, select}) {
+        click(select);
+        ASSERT_TRUE(Eventually(isOpen));
+        click(place);
+        EXPECT_TRUE(Eventually([&] { return !isOpen(); }));
+        EXPECT_EQ(TakeLog(), "");
+        click(toggle);
+        EXPECT_EQ(TakeLog(), "toggled") << "free again";
+    }
+}
+
 TEST_F(Controls, RareCommandsWaitBehindTheDots) {
     Show(
         "CommandBar { commands: [Command { text: 'Play'; onTriggered: note('play') }]"
