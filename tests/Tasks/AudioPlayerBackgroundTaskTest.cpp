@@ -4,7 +4,10 @@
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Storage/FileStorage.h>
 #include <Foundation/Storage/XmlSerialization.h>
+#include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Texts/DisplayTexts.h>
+#include <Net/Http/Compression.h>
 #include <Net/Http/TavuHttpClient.h>
 #include <Net/Library/PlayQueueClient.h>
 #include <Platform/Storage/Folders.h>
@@ -12,6 +15,7 @@
 #include <Support/Await.h>
 #include <Tasks/Audio/AudioPlayerBackgroundTask.h>
 
+#include <QDir>
 #include <QFileInfo>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -133,6 +137,39 @@ TEST_F(AudioPlayerBackgroundTaskTest, PlaysWhatTheWindowWants) {
     const auto other = MakeQueue("Low Tide Letters");
     EXPECT_TRUE(Send("PlaylistPlay", Define(*other, 0)));
     EXPECT_TRUE(Plays(*other->Children()[0])) << "another list takes the place of the first";
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted) {
+    const auto client = TavuClient::FromServer(server.Identifier());
+    const QString copies = GetServerPath(server.Identifier());
+    const auto get = [&](const QString& path) {
+        return Await(Await(client->GetAsync(path))->ReadContentAsync(100 << 20));
+    };
+    const auto keep = [&](const QString& path, const QByteArray& content) {
+        QFile file(process.syncStorage->LocalPathToAbsoluteLocalPath(ServerPathToLocalPath(copies + path)));
+        EXPECT_TRUE(QFileInfo(file).dir().mkpath(".") && file.open(QIODevice::WriteOnly));
+        EXPECT_EQ(file.write(content), content.size());
+    };
+    const auto queue = MakeQueue("Night Bus");
+    const auto& tracks = queue->Children();
+    const auto file = [&](std::size_t track) { return tracks[track]->Media().front()->Parts().front()->Get("key"); };
+    for (std::size_t track : {0, 1}) {
+        const QString address = tracks[track]->Address();
+        const QByteArray description = get(address).replace("\"/library/", "\"" + copies.toUtf8() + "/library/");
+        keep(address + '/' + IndexFilename, Compress(description, ContentCoding::GZip));
+        keep(file(track), get(file(track)));
+    }
+    process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    server.ClearLog();
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
+    ASSERT_TRUE(Plays(*tracks[0]));
+    EXPECT_TRUE(server.Log(file(0).toUtf8()).empty());
+
+    QDir(process.syncStorage->BaseFolder()).removeRecursively();
+    static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
+    EXPECT_TRUE(Plays(*tracks[1]));
+    EXPECT_FALSE(server.Log(file(1).toUtf8()).empty());
+    process.preferences->SyncPreferSyncedContentForPlayback.Reset();
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, OpensTheNextTrackEarlyAndStillChangesItsMind) {

@@ -3,8 +3,10 @@
 #include <Foundation/MediaDecision/MediaDecisionEngine.h>
 #include <Foundation/MediaDecision/UniversalTranscode.h>
 #include <Foundation/Preferences/Preferences.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
+#include <Net/Http/TavuClient.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -46,14 +48,26 @@ Async::Task<QUrl> GetSourceAsync(std::shared_ptr<TavuItem> item, Qualities quali
     co_return address;
 }
 
+Async::Task<std::shared_ptr<TavuItem>> GetOriginalAsync(std::shared_ptr<TavuItem> copy, std::stop_token token) {
+    const auto original = ExtractOriginalPath(copy->Address());
+    const auto client =
+        original ? co_await TavuClient::FromServerAsync(original->serverId, Timeouts::ClientDefault, token) : nullptr;
+    const auto container = client ? co_await client->GetContainerAsync(original->path, token) : nullptr;
+    if (!container || container->Children().empty()) throw TavuException("Its server is not known, or has it no more");
+    co_return container->Children().front();
+}
+
 }  // namespace
 
 Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack track, Qualities qualities,
                                                                  std::stop_token token) {
     std::optional<ServerMediaDecision> serverDecision;
+    auto item = track.item;
+    bool isCopyGone = false;
     while (true) {
         try {
-            const QUrl source = co_await GetSourceAsync(track.item, qualities, serverDecision, token);
+            if (std::exchange(isCopyGone, false)) item = co_await GetOriginalAsync(item, token);
+            const QUrl source = co_await GetSourceAsync(item, qualities, serverDecision, token);
             co_return source.isEmpty() ? std::nullopt : std::optional(Track{source, track});
         } catch (const TavuServerMediaDecisionErrorException& refusal) {
             if (refusal.mediaDecision.IsFatal() || serverDecision) {
@@ -62,6 +76,8 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
                 co_return std::nullopt;
             }
             serverDecision = refusal.mediaDecision;  // once more, as the server wants it
+        } catch (const CopyNotFoundException&) {
+            isCopyGone = true;  // deleted since the playlist came
         } catch (const std::exception& failure) {
             if (IsOperationCanceledException(std::current_exception())) throw;
             TavuTrace::Warning("[Track] - MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()),
