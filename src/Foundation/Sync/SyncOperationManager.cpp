@@ -3,6 +3,7 @@
 #include "LocalDatabase.h"
 #include "SyncListManager.h"
 
+#include <Async/Sampling.h>
 #include <Foundation/Display/DisplayInfoService.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
@@ -15,6 +16,7 @@
 
 namespace Tavu {
 
+using namespace std::chrono_literals;
 using namespace TavuNet;
 
 namespace {
@@ -44,6 +46,10 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     connect(&storage, &SyncStorage::changeBegins, this,
             [this](Async::Deferral deferral) { LogExceptionIfFaulted(LetItChangeAsync(std::move(deferral))); });
     connect(&lists, &SyncListManager::readinessLearned, this, &SyncOperationManager::StartWhenReady);
+    // The user may be on his way to an even higher limit, and a run goes by the one at its beginning.
+    connect(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
+        LogExceptionIfFaulted(lists.TryRefreshAsync());
+    }));
     connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
         if (IsAnotherUser(change)) GiveWay();
     });

@@ -91,6 +91,7 @@ signals:
     void changeBegins(Async::Deferral deferral);
     void changeEnded();
     void storageLocationChanged();
+    void roomChanged();
 
 private:
     class Change;

@@ -229,10 +229,13 @@ Async::Task<bool> SyncStorage::TryUseFolderAsync(QString from, QString to) {
 
 void SyncStorage::ForgetWhatWasLacking() {
     LogExceptionIfFaulted(LocalDatabase::Current()->DeleteLocalSyncErrorsAsync());
-    const auto together = preferences_.Together();
-    preferences_.SyncLastSyncOperationDiskFull.Reset();
-    preferences_.SyncLastSyncOperationDiskQuotaReached.Reset();
-    preferences_.SyncLastSyncOperationDiskUnavailable.Reset();
+    {
+        const auto together = preferences_.Together();
+        preferences_.SyncLastSyncOperationDiskFull.Reset();
+        preferences_.SyncLastSyncOperationDiskQuotaReached.Reset();
+        preferences_.SyncLastSyncOperationDiskUnavailable.Reset();
+    }
+    emit roomChanged();
 }
 
 /// What the last move has left behind. Perhaps its disk is not there just now.

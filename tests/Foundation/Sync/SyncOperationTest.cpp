@@ -331,8 +331,7 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
 
     process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
     storage.ForgetWhatWasLacking();
-    emit lists.readinessLearned(true);
-    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); })) << "the rest comes by itself";
 }
 
 TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {

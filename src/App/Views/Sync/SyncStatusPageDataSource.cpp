@@ -101,12 +101,7 @@ void SyncStatusPageDataSource::RefreshItems(const QList<TavuSyncItem>& syncItems
     const Merge merge{
         .key = [](const TavuSyncItem& item) { return item.id; },
         .rowKey = [](const SyncStatusPageItemDataSource& row) { return row.SyncItem().id; },
-        .make =
-            [](const TavuSyncItem& item) {
-                const auto row = Async::Make<SyncStatusPageItemDataSource>(item);
-                LogExceptionIfFaulted(row->RefreshWorstTransferOutcomeAsync());
-                return row;
-            },
+        .make = [](const TavuSyncItem& item) { return Async::Make<SyncStatusPageItemDataSource>(item); },
         .update = [](SyncStatusPageItemDataSource& row, const TavuSyncItem& item) { row.Update(item); },
     };
     if (serverId.isEmpty()) SmartRefresh(*items_, syncItems, merge);
@@ -116,8 +111,10 @@ void SyncStatusPageDataSource::RefreshItems(const QList<TavuSyncItem>& syncItems
     OnPropertiesChanged();
     StartQueueClient();
     const auto token = thumbnails_.Begin();
-    for (const auto& row : *items_)
+    for (const auto& row : *items_) {
+        LogExceptionIfFaulted(row->RefreshWorstTransferOutcomeAsync());
         if (!row->SubItem()) LogExceptionIfFaulted(LoadThumbnailAsync(row, token));
+    }
 }
 
 Async::Task<> SyncStatusPageDataSource::RefreshServerSyncListStatusAsync(std::stop_token token) {

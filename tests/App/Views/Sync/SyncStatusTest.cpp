@@ -100,6 +100,22 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     program->process.preferences->SyncFolderStorageToken.Reset();
 }
 
+TEST_F(SyncStatusTest, SaysWhatWasLackingOnlyUntilThereIsMoreRoom) {
+    program->process.preferences->SyncStorageLimit.Set(quint64(7'000'000));
+    Want(3);
+    OpenStatus();
+    Press("Sync now");
+    ASSERT_TRUE(Shows("Transfer failed: storage limit reached"));
+    ASSERT_TRUE(Shows("Sync has reached the configured storage limit"));
+    program->process.preferences->SyncStorageLimit.Reset();
+    SyncStorage::Current()->ForgetWhatWasLacking();
+    program->clock.Turn(1s);
+    EXPECT_TRUE(Shows("Awaiting transfer"));
+    EXPECT_TRUE(Shows("Sync now to transfer your media"));
+    Press("Sync now");
+    EXPECT_TRUE(Shows("Sync complete"));
+}
+
 TEST_F(SyncStatusTest, FetchesByItselfWhatAServerHasConverted) {
     program->process.preferences->SyncWhenItemsReadyOnServer.Set(true);
     attic.Instruct("conversion?seconds=1000");
