@@ -31,10 +31,11 @@ public:
     }
 
     /// Asks the server itself, too: others test its connection only now and then, and not at all while it counts as
-    /// good, though a request has failed on it. On a good one, a server that answers at once has not been away.
-    void Ask(const std::shared_ptr<TavuNet::TavuServer>& server) {
+    /// good, though a request has failed on it. On a good one, a server that answers at once has not been away, unless
+    /// the caller knows that it was.
+    void Ask(const std::shared_ptr<TavuNet::TavuServer>& server, bool wasAway = false) {
         if (const auto client = TavuNet::TavuClient::FromDevice(server))
-            TavuNet::LogExceptionIfFaulted(AskAsync(this, server, client, token_));
+            TavuNet::LogExceptionIfFaulted(AskAsync(this, server, client, wasAway || !server->IsAvailable(), token_));
     }
 
     /// For a page that says in itself that the server did not answer: ends when it can be asked again.
@@ -56,8 +57,8 @@ private:
     }
     /// `back` is there as long as the token has not stopped.
     static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server,
-                                  TavuNet::TavuClient::Pointer client, std::stop_token token) {
-        for (bool wasAway = !server->IsAvailable();; wasAway = true) {
+                                  TavuNet::TavuClient::Pointer client, bool wasAway, std::stop_token token) {
+        for (;; wasAway = true) {
             try {
                 co_await client->GetAsync("/", token);
                 Async::ThrowIfCanceled(token);

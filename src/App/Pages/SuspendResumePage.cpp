@@ -304,7 +304,7 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
     co_return co_await AskToRetryAsync(tr("Connection error"), failure);
 }
 
-Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exception_ptr failure) {
+Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exception_ptr failure, Attempt attempt) {
     if (!IsInPage()) co_return false;
     using enum PageLoadingErrorDialogOutcome;
     // There is nothing behind the home page.
@@ -312,7 +312,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind(parameter_);
     ServerReturn back(server, PageScope().Token());
-    back.Ask(server);
+    back.Ask(server, attempt == Attempt::First && IsOrComesOf<TavuNet::HttpRequestException>(failure));
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,

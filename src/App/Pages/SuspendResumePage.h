@@ -45,8 +45,9 @@ protected:
     virtual bool NeedsPrimaryServer() const { return true; }
 
     /// Asks whether to try again what failed; otherwise the user may have gone back. False when he is not here any
-    /// more.
-    Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure);
+    /// more. Goes on by itself when the server is back; after the first attempt, without an answer, it may be already.
+    enum class Attempt { First, Repeated };
+    Async::Task<bool> AskToRetryAsync(QString title, std::exception_ptr failure, Attempt attempt = Attempt::Repeated);
     /// Whether it is worth trying again: tests the connection on which it failed.
     Async::Task<bool> CanRetryAsync(std::exception_ptr failure);
 

@@ -6,6 +6,8 @@
 #include <App/Pages/SuspendResumePage.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
+#include <QScopedValueRollback>
+
 namespace Tavu {
 
 /// A page with lists that grow while people scroll. When that fails, the user is asked whether to go on.
@@ -21,11 +23,16 @@ public:
 
 private:
     Async::Task<> RecoverAsync(std::exception_ptr error, std::stop_token visit) {
-        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error))
+        using enum SuspendResumePageBase::Attempt;
+        if (!co_await this->AskToRetryAsync(this->tr("Error downloading data from server"), error,
+                                            isRepeating_ ? Repeated : First))
             co_return this->DataSource().GoOnLater();
         co_await this->CanRetryAsync(error);
+        const QScopedValueRollback repeating(isRepeating_, true);
         co_await this->DataSource().RetryLastIncrementalLoad(visit);
     }
+
+    bool isRepeating_ = false;
 };
 
 }  // namespace Tavu

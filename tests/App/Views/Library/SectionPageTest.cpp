@@ -202,7 +202,7 @@ TEST_F(SectionPageTest, ShowsOnlyTheLastOfManyWishes) {
 
 TEST_F(SectionPageTest, SaysWhatFailedAndGoesOnFromThere) {
     Browse(4);
-    server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    server.Disturb("/library/sections/5/all", [](HttpAnswer& answer) { answer.status = 500; });
     ASSERT_TRUE(Eventually([&] { return Data().GetRowByLetter("S") > 0; }));
     const int row = Data().GetRowByLetter("S");
     Type("s");
@@ -210,6 +210,18 @@ TEST_F(SectionPageTest, SaysWhatFailedAndGoesOnFromThere) {
     server.EndDisturbances();
     Press("Retry");
     EXPECT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+}
+
+TEST_F(SectionPageTest, GoesOnWhenItsServerWasAwayForAMoment) {
+    Browse(4);
+    ASSERT_TRUE(Eventually([&] { return Data().GetRowByLetter("S") > 0; }));
+    const int row = Data().GetRowByLetter("S");
+    const auto isAway = std::make_shared<std::atomic<bool>>(true);
+    server.Disturb("/library/sections/5/all", [isAway](HttpAnswer& answer) { answer.hangsUp = *isAway; });
+    server.Disturb("/", [isAway](HttpAnswer&) { *isAway = false; });
+    Type("s");
+    EXPECT_TRUE(Eventually([&] { return ItemAt(row) != nullptr; }));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Error downloading data from server"); }));
 }
 
 TEST_F(SectionPageTest, ShowsTheChosenFormThoughItFailedAtFirst) {
