@@ -3,6 +3,7 @@
 #include "BackgroundAudioElement.h"
 #include "IMusicPlayer.h"
 
+#include <App/Pictures/TranscodedImageSource.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Http/Paths.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -13,7 +14,9 @@ using TavuNet::TavuTrace;
 
 QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::string_view attribute) {
     const QString theme = item ? item->Get(attribute) : QString();
-    return theme.isEmpty() ? QString() : item->MakeAbsoluteUrl(theme);
+    // The player would go wherever a stranger's server leads it, also to what listens on this machine.
+    const bool isUsable = !theme.isEmpty() && !ToTranscodedImageSource(*item, {attribute}).isOutside;
+    return isUsable ? item->MakeAbsoluteUrl(theme) : QString();
 }
 
 void BackgroundAudioFacet::OnLoadedState() {
