@@ -78,10 +78,12 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         const auto result = co_await UploadMediaAsync(target, file, token);
         Async::ThrowIfCanceled(token);
         if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
-        // Somebody wants to begin anew.
-        if (preferences_.CameraUploadLastDate() < lastDate) throw Async::OperationCanceled();
+        if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(file.onDisk);
+        if (preferences_.CameraUploadLastDate() < lastDate) {  // somebody wants to begin anew
+            co_await ForgetUploadedFilesAsync();
+            throw Async::OperationCanceled();
+        }
         if (result == CameraUploadResult::Success) {
-            co_await AddUploadedFileAsync(file.onDisk);
             lastDate = std::max(lastDate, file.CreatedSecond());
             preferences_.CameraUploadLastDate.Set(lastDate);
             co_await preferences_.SavedAsync().Ended();  // before the other process has its turn

@@ -1,6 +1,7 @@
 #include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/CameraUpload/UploadedFiles.h>
+#include <Foundation/Sync/LocalDatabase.h>
 #include <Foundation/Sync/SyncTest.h>
 #include <Net/Http/TavuHttpException.h>
 #include <StandIn/Uploads.h>
@@ -8,6 +9,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <semaphore>
 
 using namespace std::chrono_literals;
 using namespace Tavu;
@@ -295,6 +297,29 @@ TEST_F(CameraUploadTest, EndsWhenTheUserWantsSomethingElse) {
     preferences.CameraUploadSectionTitle.Set("From my camera");
     attic.Release();
     EXPECT_THROW(Await(target), Async::OperationCanceled);
+}
+
+TEST_F(CameraUploadTest, ForgetsAllWhenTheUserBeginsAnewMeanwhile) {
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"}) camera.Add(name, name);
+    std::atomic count = 0;
+    attic.Disturb(uploads, [&](HttpAnswer& answer) {
+        if (++count == 4) answer.late = HttpAnswer::untilReleased;  // the second photo
+    });
+    const auto upload = UploadAsync(Waiting());
+    ASSERT_TRUE(Eventually([&] { return count == 4; }));
+
+    std::binary_semaphore isDiskReady(0);
+    const auto slow = LocalDatabase::Current()->RunAsync([&](Platform::SqliteDatabase&) { isDiskReady.acquire(); });
+    const auto reset = []() -> Async::Task<> {
+        co_await ForgetUploadedFilesAsync();
+        Preferences::Current()->CameraUploadLastDate.Set(-1);
+    }();
+    attic.Release();
+    Await(Async::Delay(100ms, {}));  // until it would be remembered
+    isDiskReady.release();
+    EXPECT_THROW(Await(upload), Async::OperationCanceled);
+    EXPECT_EQ(preferences.CameraUploadLastDate(), -1);
+    EXPECT_EQ(Waiting().size(), 3u);
 }
 
 TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
