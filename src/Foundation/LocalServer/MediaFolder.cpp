@@ -39,8 +39,9 @@ MediaFolder::Entries MediaFolder::Read(const QByteArray& path, IsWanted isWanted
     TavuTrace::Verbose("[{0}] - Looking for files in {1}", folderTag, path);
     const std::unique_ptr<DIR, int (*)(DIR*)> folder(::opendir(path.constData()), ::closedir);
     if (!folder) {
-        TavuTrace::Error("[{0}] - opening folder {1}: {2}", folderTag, path, std::strerror(errno));
-        return {};
+        const int failure = errno;
+        TavuTrace::Error("[{0}] - opening folder {1}: {2}", folderTag, path, std::strerror(failure));
+        return {.isComplete = failure == ENOENT};
     }
     Entries entries;
     const auto next = [&folder] {
@@ -86,7 +87,10 @@ MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted
         now.files_ = before->files_;
     } else {
         Entries entries = Read(path, isWanted);
-        if (!entries.isComplete) now.changed_ = 0;  // it may be readable next time, and says nothing of that
+        if (!entries.isComplete) {
+            now.changed_ = 0;  // it may be readable next time, and says nothing of that
+            now.unreadable_ = path;
+        }
         now.files_ = std::move(entries.files);
         for (const QByteArray& folder : entries.folders) {
             Pointer known;
@@ -98,7 +102,10 @@ MediaFolder::Pointer MediaFolder::Look(const QByteArray& path, IsWanted isWanted
         }
     }
     now.count_ = int(now.files_.size());
-    for (const Pointer& folder : now.folders_) now.count_ += folder->count_;
+    for (const Pointer& folder : now.folders_) {
+        now.count_ += folder->count_;
+        if (now.unreadable_.isEmpty()) now.unreadable_ = folder->unreadable_;
+    }
     return std::make_shared<const MediaFolder>(std::move(now));
 }
 

@@ -30,6 +30,8 @@ public:
     QStringList Files(int start, int count) const;
     /// All of them, by the paths that the disk knows: not every name is text.
     QByteArrayList Paths() const;
+    /// One whose files are missing here since the disk does not show them; empty when there is none.
+    const QByteArray& UnreadableFolder() const { return unreadable_; }
 
 private:
     /// What stands in a folder itself.
@@ -44,6 +46,7 @@ private:
 
     QByteArray path_;
     qint64 changed_ = 0;  ///< in nanoseconds; 0 when that does not say what is in it
+    QByteArray unreadable_;
     std::vector<QByteArray> files_;
     std::vector<Pointer> folders_;
     int count_ = 0;

@@ -141,11 +141,16 @@ Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token to
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
     std::vector<StorageFileWithPath> files;
-    if (IsEnabled()) files = co_await LoadImagesAsync(run);
+    QString idle = StatusText("UploadStatus_Idle");
+    if (IsEnabled()) {
+        const auto folder = co_await LookAtCameraFolderAsync(nullptr);
+        if (folder && !folder->UnreadableFolder().isEmpty())
+            idle = tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
+        files = co_await LoadImagesAsync(run);
+    }
     ShowMediaItems(std::move(files));
     const auto count = mediaItems_.size();
-    SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : StatusText("UploadStatus_Idle"), {},
-                    0);
+    SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : idle, {}, 0);
 }
 
 Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_token visit) {

@@ -113,6 +113,16 @@ TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
+TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
+    QFile folder(camera.Path(""));
+    folder.setPermissions({});
+    Open();
+    EXPECT_TRUE(Shows("Could not be read: Camera"));
+    folder.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    program->clock.Turn(3s);
+    EXPECT_TRUE(Shows("Waiting for upload: 9"));
+}
+
 TEST_F(CameraUploadStatus, FollowsTheUpload) {
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
