@@ -224,6 +224,7 @@ TEST_F(SyncedItemsTest, AreTakenAlongWhereThatIsAllowed) {
     };
     const auto nothing = [](TavuItem&) {};
     using enum SyncableStatus;
+    server->capabilities = {};
     EXPECT_EQ(status(nothing), ServerTavuAccountSignInRequired);
     server->capabilities = ConnectionCapability::IsSignedIntoMyTavu;
     server->ActiveConnection()->ownership = ConnectionOwnership::Shared;
