@@ -466,6 +466,21 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
     EXPECT_TRUE(Eventually([&] { return WasTold("MediaFailed"); }));
     EXPECT_TRUE(Eventually([&] { return window->Player().State() == State::Closed; }));
+
+    const auto last = tracks.size() - 1;
+    breakTrack(last);
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, last)));
+    EXPECT_TRUE(Plays(*tracks[last], State::Stopped)) << "there the music ends";
+}
+
+TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindASongThatWasDeleted) {
+    const auto queue = MakeQueue("Low Tide Letters");
+    const auto& tracks = queue->Children();
+    EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 2)));
+    ASSERT_TRUE(Plays(*tracks[2]));
+    Await(TavuClient::FromServer(server.Identifier())->DeleteAsync(tracks[3]->Address()));
+    EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
+    EXPECT_TRUE(Plays(*tracks[4]));
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {

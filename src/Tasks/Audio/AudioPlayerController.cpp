@@ -367,7 +367,9 @@ Async::Task<> AudioPlayerController::CenterWindowAsync(Playlist playlist, TavuAu
         if (!client) co_return;
         const Playlist around =
             co_await GetWindowAsync(definition, client, center, GetKnownEntries(*playlist, track), token);
-        if (playlist_ != playlist || around->Playlist().empty()) co_return;  // another list has come, and knows better
+        if (playlist_ != playlist) co_return;  // another list has come, and knows better
+        // Of a track that was deleted only the list before knows what follows.
+        if (std::ranges::find(around->Playlist(), track) == around->Playlist().end()) co_return;
         playlist_ = around;
         process_.preferences->MusicPlayQueueKnownEntries.Set(ToEntries(around->ServerWindow()->Children()));
         ShowOnDesktop();
@@ -582,7 +584,7 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
         triedAgain_ = current_;
         co_return co_await PlayTrackAsync(*current_, position);
     }
-    if (const auto next = co_await TryFindTrackAsync(Step::ForcedNext, token)) co_await PlayTrackAsync(*next, 0ms);
+    if (const auto next = co_await TryFindTrackAsync(Step::Next, token)) co_await PlayTrackAsync(*next, 0ms);
     else player_.Stop();
 }
 
