@@ -21,7 +21,9 @@ void AcceleratorDispatcher::RegisterAcceleratorKeyActivatedEventsObserver(QObjec
 
 bool AcceleratorDispatcher::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease) return false;
-    if (!IsIntendedAsShortcut(window_.activeFocusItem())) return false;
+    const int key = static_cast<QKeyEvent*>(event)->key();
+    const bool isMediaKey = key >= Qt::Key_MediaPlay && key <= Qt::Key_MediaTogglePlayPause;  // no control uses these
+    if (!isMediaKey && !IsIntendedAsShortcut(window_.activeFocusItem())) return false;
     const auto observers = observers_;  // a key may open another page, with observers of its own
     return std::ranges::any_of(observers, [event](const auto& entry) {
         return entry.second.context && entry.second.observer(static_cast<QKeyEvent&>(*event));

@@ -4,8 +4,8 @@ class QQuickItem;
 
 namespace Tavu {
 
-/// Whether a key may act on the page, given what has the focus: not where people type, choose from a list that is open,
-/// or move a slider.
+/// Whether a key may act on the page, given what has the focus: not where people type, or choose from a list that is
+/// open.
 bool IsIntendedAsShortcut(const QQuickItem* focused);
 
 /// In a popup, a menu or the list of a combo box.

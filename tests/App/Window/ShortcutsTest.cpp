@@ -35,7 +35,7 @@ TEST(Shortcuts, RestWhereKeysMeanSomethingElse) {
     const struct {
         const char* focus;
         bool isShortcut;
-    } cases[] = {{"button", true}, {"text", false}, {"password", false}, {"slider", false}, {"closed list", true}};
+    } cases[] = {{"button", true}, {"text", false}, {"password", false}, {"slider", true}, {"closed list", true}};
     for (const auto& [focus, isShortcut] : cases) {
         auto* item = window->findChild<QQuickItem*>(focus);
         ASSERT_TRUE(item) << focus;
