@@ -77,10 +77,13 @@ void PlayQueuePageDataSource::OnResumedState() {
 }
 
 Async::Task<> PlayQueuePageDataSource::LoadActivePlayQueueAsync() {
+    using Related = PlayQueueManager::Related;
     const Queue queue = PlayQueueManager::Get()->GetPlayQueue(type_);
-    if (queue && queue->IsLocal()) co_return Show(queue);
-    if (queue) co_await ObtainEditTurnAsync(*queue, Token());
-    ShowLatest(co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(type_, PlayQueueManager::Related::Exclude));
+    if (!queue) co_return ShowLatest(co_await PlayQueueManager::Get()->RefreshPlayQueueAsync(type_, Related::Exclude));
+    if (queue->IsLocal()) co_return Show(queue);
+    co_await ObtainEditTurnAsync(*queue, Token());
+    // Its server may have lost it. One can go on with what is known.
+    ShowLatest(co_await PlayQueueManager::Get()->TryRefreshPlayQueueAsync(type_, Related::Exclude));
 }
 
 void PlayQueuePageDataSource::Show(Queue queue) {

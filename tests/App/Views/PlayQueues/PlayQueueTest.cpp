@@ -334,6 +334,8 @@ TEST_F(PlayQueueTest, FollowsTheOrderOfTheServer) {
     EXPECT_TRUE(Eventually([&] { return focusedRow() == 2; })) << "to try again removes no other one";
 
     server.On("GET /playQueues/*", HttpAnswer{.status = 404});
+    Await(List().RefreshStateAsync({}));
+    EXPECT_EQ(Lines(List()), shuffled);
     List().Play(List().Items()[1].get());
     EXPECT_TRUE(Eventually([] { return PageNavigation::Current()->IsVideoPlayerPage(); }))
         << "the server has lost the queue, but not the films";
