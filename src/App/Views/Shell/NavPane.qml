@@ -45,6 +45,7 @@ Item {
             onQuerySubmitted: { search.Submit(); pane.searched() }
             onActiveFocusChanged: if (!activeFocus) search.Leave()
             Keys.onDownPressed: event => event.accepted = search.EnterResults()
+            Keys.onEscapePressed: event => { search.Leave(); selectAll(); event.accepted = false }
         }
         NavEntry {
             Layout.fillWidth: true

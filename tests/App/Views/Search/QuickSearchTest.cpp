@@ -111,10 +111,21 @@ TEST_F(QuickSearchTest, SearchesWhenThePersonPauses) {
     EXPECT_TRUE(Eventually([&] { return Searches().back().target == "/hubs/search/?query=em&limit=10"; }))
         << "in place of the last search";
 
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+    Type("x");
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    program->clock.Turn(750ms);
+    EXPECT_FALSE(Panel()) << "called off";
+    Type("em");
+    program->clock.Turn(750ms);
+    ASSERT_TRUE(Eventually([&] { return Searches().size() == 5; }));
+    EXPECT_EQ(Searches().back().target, "/hubs/search/?query=em&limit=10");
+
     for (int i = 0; i < 2; ++i) QTest::keyClick(&Window(), Qt::Key_Backspace);
     program->clock.Turn(750ms);
     EXPECT_TRUE(Eventually([&] { return !Panel(); })) << "nobody looks for anything any more";
-    EXPECT_EQ(Searches().size(), 4);
+    EXPECT_EQ(Searches().size(), 5);
 }
 
 TEST_F(QuickSearchTest, ShowsTheAnswerToTheLastQuestionAlone) {
