@@ -360,8 +360,8 @@ Async::Task<> SectionPageDataSource::TryLoadViewTypeAsync(std::stop_token run) {
 Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter parameter, std::stop_token run) {
     OnPropertiesChanged();
     const SectionMemory memory(*section_);
-    const QString filterFields =
-        filteredView_ == view_ ? mediaFilters_->EnabledFilterFields() : memory.Get(SectionMemory::EnabledFilterFields);
+    const QString lastChoice = memory.Get(SectionMemory::EnabledFilterFields);
+    const QString filterFields = filteredView_ == view_ ? mediaFilters_->EnabledFilterFields() : lastChoice;
     const bool isSynced = View().IsOnSmallServers() && MediaFiltersDataSource::HasSyncedFilter(filterFields) &&
                           !GetFilterContext(parameter);
     {
@@ -372,7 +372,8 @@ Async::Task<> SectionPageDataSource::LoadViewTypeAsync(NavigationParameter param
         co_await LoadFiltersAsync(isSynced, run);
         if (isSynced) mediaFilters_->OfferSyncedFilter();
         mediaFilters_->SetSortFieldText(memory.Get(SectionMemory::SortField));
-        co_await mediaFilters_->SetEnabledFilterFieldsAsync(filterFields);
+        const QString choice = memory.Get(SectionMemory::EnabledFilterFields);  // the user may have made one meanwhile
+        co_await mediaFilters_->SetEnabledFilterFieldsAsync(choice == lastChoice ? filterFields : choice);
         co_await ApplySelectedFiltersFromParameterAsync(parameter);
     }
     co_await LoadListAsync(run);
