@@ -97,14 +97,20 @@ Popup {
     // it does not stay.
     readonly property Item focused: parent?.Window.activeFocusItem ?? null
     onFocusedChanged: {
-        let part = focused
-        while (part && part !== T.Overlay.overlay && !(part instanceof PageHost))
-            part = part.parent
+        const part = findFocusedPart()
         if (!dialog.isOpen || !focus || !focused || part === T.Overlay.overlay)
             return
         if (part) focusBefore = focused
-        Qt.callLater(contentItem.forceActiveFocus, Qt.PopupFocusReason)
+        Qt.callLater(takeKeyboard)
     }
+    function findFocusedPart(): Item {
+        let part = focused
+        while (part && part !== T.Overlay.overlay && !(part instanceof PageHost))
+            part = part.parent
+        return part
+    }
+    // Another popup may have opened above this one by now.
+    function takeKeyboard() { if (findFocusedPart() !== T.Overlay.overlay) contentItem.forceActiveFocus(Qt.PopupFocusReason) }
 
     // What had it may be hidden, like a button that has done its work. The first one near that has it then.
     readonly property bool isFocusHidden: dialog.isOpen && focused !== null && !focused.visible

@@ -116,6 +116,27 @@ TEST_F(Popups, LeaveTheKeyboardToAQuestionAboveThem) {
     EXPECT_TRUE(IsPageBack());
 }
 
+TEST_F(Popups, TakeTheKeyboardFromAQuestionThatLedToThem) {
+    const auto below = Async::Make<Form>(), above = Async::Make<Form>();
+    const auto showAbove = [](std::shared_ptr<Form> form) -> Async::Task<> {
+        co_await Dialogs::AskAsync(SimpleYesNoDialog("Sent", "Once more?"));
+        co_await form->ShowAsync({});
+    };
+    const auto first = below->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return IsShown("Send") && window->activeFocusItem() != button; }));
+    const auto second = showAbove(above);
+    ASSERT_TRUE(Eventually([&] { return window->activeFocusItem()->property("text") == "No"; }));
+    dialogs->Shown()->Answer(0);
+    ASSERT_TRUE(Eventually([&] { return host->Top() == above.get(); }));
+    QTest::qWait(100);  // the one below might want it, too
+    QTest::keyClick(window, Qt::Key_Escape);
+    EXPECT_FALSE(above->IsOpen());
+    EXPECT_TRUE(below->IsOpen());
+    below->Close();
+    Await(first);
+    Await(second);
+}
+
 TEST_F(Popups, HaveRoomForEveryAnswer) {
     enum class Answer { Always, Here, Never };
     const QStringList labels{"Always, wherever they are", "Only for servers in this network", "Never"};
