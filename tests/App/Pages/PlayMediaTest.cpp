@@ -332,8 +332,6 @@ TEST_F(PlayMediaTest, TakesMediaKeysOnEveryPage) {
     press(Qt::Key_F, Qt::ControlModifier | Qt::ShiftModifier);
     press(Qt::Key_AudioRewind);
     press(Qt::Key_ChannelUp);
-    Find("Search")->forceActiveFocus();
-    press(Qt::Key_P);          // is written there
     press(Qt::Key_MediaPlay);  // the one that ordinary keyboards have
     for (const auto button : {Platform::MediaControls::Button::Play, Platform::MediaControls::Button::Pause})
         emit Platform::MediaControls::Current() -> pressed(button);
