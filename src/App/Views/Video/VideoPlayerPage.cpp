@@ -10,6 +10,7 @@
 #include <App/Views/Video/Playback/MpvVideoPlayer.h>
 #include <App/Window/AutoHideCursor.h>
 #include <App/Window/WindowState.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Model/ItemQueries.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
@@ -195,7 +196,9 @@ int VideoPlayerPage::StartPostPlayCountdown() {
 }
 
 Async::Task<> VideoPlayerPage::CountDownAsync(std::stop_token token) {
+    const std::stop_token sleep = AppLifetimeStatus::Current()->CancellationToken();
     co_await Async::Clock::Current().DelayAsync(PostPlayCountdown, token);
+    if (sleep.stop_requested()) co_return;  // nobody may be in the room
     HidePostPlay(DataSource().PostPlay()->NextItem());
 }
 

@@ -7,6 +7,7 @@
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Video/VideoPlayerPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Foundation/PlayQueues/ApplicationPlayQueueManager.h>
 #include <Foundation/PlayQueues/LaunchArguments.h>
@@ -178,6 +179,16 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     QTest::keyClick(&Window(), Qt::Key_Space);
     EXPECT_TRUE(Eventually([&] { return player->sources.size() == 3; }));
     EXPECT_EQ(Page().DataSource().Title(), "The Keeper’s Log");
+}
+
+TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
+    player->End();
+    ASSERT_TRUE(Shows("Up next"));
+    AppLifetimeStatus::Current()->OnSuspending(ExtendedExecution::Denied);
+    AppLifetimeStatus::Current()->OnResuming();
+    program->clock.Turn(1min);
+    QTest::qWait(100);
+    EXPECT_TRUE(Page().DataSource().IsPostPlayShowing());
 }
 
 TEST_F(VideoPlayerPageTest, TheOpenQueueMarksWhatPlays) {
