@@ -59,18 +59,21 @@ private:
     static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server,
                                   TavuNet::TavuClient::Pointer client, bool wasAway, std::stop_token token) {
         for (;; wasAway = true) {
+            bool isAnswered = true;
             try {
                 co_await client->GetAsync("/", token);
-                Async::ThrowIfCanceled(token);
-                if (!wasAway) co_return;
-                // Everybody else is to hear of it, too.
-                const bool isThere = co_await server->TryTestConnectionsAsync(
-                    TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive, token);
-                Async::ThrowIfCanceled(token);
-                if (isThere) co_return back->Happen();
             } catch (const TavuNet::TavuException&) {
-                Async::ThrowIfCanceled(token);
+                isAnswered = false;
             }
+            Async::ThrowIfCanceled(token);
+            if (isAnswered && !wasAway) co_return;
+            // Everybody else is to hear of it, too: that it is away, and that it is back.
+            const bool isNews = isAnswered || !wasAway;
+            const bool isThere =
+                isNews && co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
+                                                                   TavuNet::TavuDevice::TestUntil::OneIsActive, token);
+            Async::ThrowIfCanceled(token);
+            if (isThere) co_return back->Happen();
             co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(5), token);
         }
     }

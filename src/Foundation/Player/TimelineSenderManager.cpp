@@ -165,7 +165,8 @@ Async::Task<> TimelineSenderManager::TrySendTimelineAsync(Force force, std::stop
         TavuTrace::Debug("[{0}] - Timeline not sent to server: no data type", senderTag);
         co_return;
     }
-    if (const auto answer = co_await SendToServersAsync(*timeline, force, token)) emit answered(answer);
+    if (const auto answer = co_await SendToServersAsync(*timeline, force, token))
+        emit answered(answer, *timeline->type);
 }
 
 void TimelineSenderManager::TellControllers(Force force) {

@@ -48,8 +48,9 @@ public:
                                    bool includeMetadata = false);
 
 signals:
-    /// The server of the item that plays has something to say, mostly a decision about the playback.
-    void answered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+    /// The server of the item that plays, which is of this type, has something to say, mostly a decision about the
+    /// playback.
+    void answered(const std::shared_ptr<TavuNet::TavuContainer>& answer, TavuNet::MediaType type);
 
 private:
     friend TimelineSendContext;

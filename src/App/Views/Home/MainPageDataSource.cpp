@@ -57,7 +57,7 @@ Async::Task<> MainPageDataSource::RefreshStateAsync(PageRefreshReason reason) {
 
 Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool onlyTransient, std::stop_token run) {
     try {
-        co_return Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
+        Show(co_await TavuHubClient::DownloadHomeAsync(client, onlyTransient, run));
     } catch (const std::exception& failure) {
         if (IsOperationCanceledException(std::current_exception())) throw;
         TavuTrace::Error("[{0}] - {1} getting MainPage hubs: {2}", ClassName(),
@@ -67,9 +67,6 @@ Async::Task<> MainPageDataSource::RefreshAsync(TavuClient::Pointer client, bool 
                                                                       tr("Error encountered while retrieving hubs")));
         RefreshOnReturn();
     }
-    // The window says that the server is away as soon as its connections are known to be.
-    if (const auto server = TavuServerManager::Current()->PrimaryServer())
-        co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, run);
 }
 
 void MainPageDataSource::Show(const Container& container) {

@@ -622,7 +622,8 @@ TimelineData MusicPlayerFacet::GetMediaTimelineData(TimelineDataTargets targets)
     return timeline;
 }
 
-void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer) {
+void MusicPlayerFacet::OnServerAnswered(const std::shared_ptr<TavuContainer>& answer, MediaType type) {
+    if (type != MediaType::Music) return;  // it pauses behind a film
     const auto track = dataSource_->NowPlayingItem();
     const auto client =
         track && ToTimelineState(Player().State()) != TimelineState::Stopped ? TavuClient::FromItem(*track) : nullptr;

@@ -95,7 +95,7 @@ private:
 
     // Servers.
     void ReportState();
-    void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer);
+    void OnServerAnswered(const std::shared_ptr<TavuNet::TavuContainer>& answer, TavuNet::MediaType type);
     Async::Task<> RenewSessionAsync();
     Async::Task<> DetermineTrackOffsetsAvailableAsync(PlayQueue::Item track, std::stop_token token);
 

@@ -751,6 +751,10 @@ TEST_F(MusicPlayerFacetTest, ObeysAServerThatEndsTheSession) {
     server.Instruct("timeline?terminationCode=2004&terminationText=Late&times=1");
     player->SkipNext();
     EXPECT_TRUE(Plays("Last Stop, Sea Road")) << "a session that timed out begins anew";
+    const auto order = GetAlbum();
+    order->Set("terminationCode", 2006);
+    emit TimelineSenderManager::Current() -> answered(order, MediaType::Video);
+    EXPECT_FALSE(dialogs->Shown()) << "the film in front of it is meant";
     server.Instruct("timeline?terminationCode=2006&terminationText=Bedtime");
     EXPECT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
     EXPECT_EQ(process.preferences->RateReminderSuccessfulPlaybackCount(), 0);

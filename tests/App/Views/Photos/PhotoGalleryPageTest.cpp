@@ -106,16 +106,20 @@ TEST_F(PhotoGalleryPageTest, GoesThroughALongQueueWithoutAGap) {
 }
 
 TEST_F(PhotoGalleryPageTest, AsksAgainForWhatFailed) {
-    const auto failures = [&] {
-        return std::ranges::count_if(FindItems<BetterImage>(*Window().contentItem()), &BetterImage::HasFailed);
+    const auto pictures = [&] { return FindItems<BetterImage>(*Window().contentItem()); };
+    const auto hasEnded = [](const BetterImage* picture) {
+        return picture->Source().isEmpty() || picture->IsOpened() || picture->HasFailed();
     };
     server.Disturb("/photo/**", [](HttpAnswer& answer) { answer.status = 500; });
-    Open(cameraRoll, 5,
-         Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children()[5]->GetTitle());
-    ASSERT_TRUE(Eventually([&] { return failures() >= 2; })) << "its neighbours, too";
+    const auto photos = Await(TavuClient::FromPrimaryServer()->GetContainerAsync(cameraRoll))->Children();
+    Open(cameraRoll, 5, photos[5]->GetTitle());
+    ASSERT_TRUE(Eventually([&] {
+        return std::ranges::count_if(pictures(), &BetterImage::HasFailed) >= 2 &&
+               std::ranges::all_of(pictures(), hasEnded);
+    })) << "its neighbours, too";
     server.EndDisturbances();
     QTest::keyClick(&Window(), Qt::Key_Right);
-    EXPECT_TRUE(Eventually([&] { return failures() == 0; }));
+    EXPECT_TRUE(Eventually([&] { return std::ranges::none_of(pictures(), &BetterImage::HasFailed); }));
 }
 
 TEST_F(PhotoGalleryPageTest, ShowsOneOfVeryManyBeforeTheirListHasCome) {
