@@ -1,5 +1,6 @@
 #include "ScriptedPlayer.h"
 
+#include <App/Controls/ProgressArc.h>
 #include <App/Controls/Tiles/TileView.h>
 #include <App/Model/Items/NumberedEpisodeDataSource.h>
 #include <App/Pages/Navigation/NavigationHelper.h>
@@ -184,6 +185,10 @@ TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
 TEST_F(VideoPlayerPageTest, NothingBeginsByItselfAfterASleep) {
     player->End();
     ASSERT_TRUE(Shows("Up next"));
+    ASSERT_TRUE(Eventually([&] {
+        return std::ranges::any_of(FindItems<ProgressArc>(*Window().contentItem()),
+                                   [](const auto* ring) { return ring->property("percent").toInt() > 0; });
+    })) << "it counts down";
     AppLifetimeStatus::Current()->OnSuspending(ExtendedExecution::Denied);
     AppLifetimeStatus::Current()->OnResuming();
     program->clock.Turn(1min);
