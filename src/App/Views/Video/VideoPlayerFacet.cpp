@@ -2,6 +2,7 @@
 
 #include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/ServerReturn.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
@@ -47,6 +48,19 @@ std::optional<ForceMediaDecisions> GetRetry(const MediaFoundationError& error, b
     else ++failures;
     if (failures > 1 || error.IsDecodeError()) force |= ForceMediaDecision::NoDirectStream;
     return force;
+}
+
+/// It may be away for a moment. Ends when it can be asked again, or when nobody would wait any longer.
+Async::Task<> WaitForServerAsync(QString id, std::stop_token token) {
+    const auto server = TavuServerManager::Current()->FindServer(id);
+    const bool isThere = !server || co_await server->TryTestConnectionsAsync(TestForce::Always,
+                                                                             TavuDevice::TestUntil::OneIsActive, token);
+    Async::ThrowIfCanceled(token);
+    if (isThere) co_return;
+    Async::Scope patience(token);
+    patience.EndAfter(Timeouts::ClientDefault);
+    co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
+    Async::ThrowIfCanceled(token);
 }
 
 /// The streams that a file has, in the order that players give them.
@@ -404,6 +418,7 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     ReportPlaybackFailure(*playback->choice.media, error.Message());
     const auto force = GetRetry(error, isLate, part.Decision().directPlay, failures_);
     if (!force || AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
+    if (server && !error.IsDecodeError()) co_await WaitForServerAsync(server->id, part_->Token());
     // A connection that breaks says nothing against the file.
     const bool isFileGood = isMediaStarted_ && !error.IsDecodeError();
     if (!isFileGood) data->forceMediaDecision = *force;

@@ -197,6 +197,22 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_FALSE(page.data->ModelessMessage());
 }
 
+TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);  // a film that is converted has one more chance only
+    ASSERT_TRUE(OpensAgain(2));
+    player->Begin(97min);
+    player->PlayTo(30min);
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
+    EXPECT_TRUE(Eventually([&] { return server.Log("/").size() >= 2; }));
+    EXPECT_EQ(player->sources.size(), 2u);
+    server.EndDisturbances();
+    ASSERT_TRUE(OpensAgain(3));
+    EXPECT_FALSE(page.data->ModelessMessage());
+}
+
 TEST_F(VideoPlayerFacetTest, PlaysAnotherFilmWithoutTheMessageOfTheLast) {
     Open(Queue(Find("After the Salt")));
     const auto lost = facet->ChangeCurrentItemAsync(Queue(Find("Below Deck Nine")));
