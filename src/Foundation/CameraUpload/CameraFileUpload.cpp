@@ -160,7 +160,8 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         TavuTrace::Info("[{0}] - {1} is another file now", uploadTag, upload.file.path);
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
-    if (co_await IsPathOfAnotherAsync(upload.file)) upload.file.relativePath = upload.file.markedPath;
+    const QString taken = co_await TakePathAsync(upload.file);
+    if (!taken.isEmpty()) upload.file.relativePath = taken;
     const QString path = PathOf(upload);
     TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
     bool hasChanged = false;

@@ -19,9 +19,10 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 /// thread with an event loop.
 Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
-/// A server takes two photos of one path and second for one. So they belong there for good to the first file that asks,
-/// also when it has another name now, or when only the server still has it. Any thread with an event loop.
-Async::Task<bool> IsPathOfAnotherAsync(StorageFileWithPath file);
+/// Below the album on the server. It takes two photos of one path and second for one, so they belong there for good to
+/// the first file that asks, also when it has another name now, or when only the server still has it. Empty when that
+/// cannot be remembered. Any thread with an event loop.
+Async::Task<QString> TakePathAsync(StorageFileWithPath file);
 
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();

@@ -172,14 +172,15 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
     EXPECT_EQ(sent.at("IMG_1.jpg"), gone);
 
     QFile::remove(camera.Path("IMG_1.jpg"));
-    for (const char* name : {"IMG_1", "IMG_1.jpg"}) {
-        QFile::rename(camera.Path("IMG_1"), camera.Path(name));
+    QString now = "IMG_1";
+    for (const char* name : {"IMG_1", "IMG_1.jpg", "sun.jpg"}) {
+        QFile::rename(camera.Path(std::exchange(now, name)), camera.Path(name));
         Await(ForgetUploadedFilesAsync());
         EXPECT_EQ(Upload(), "");
         EXPECT_EQ(photos(), sent) << name;
     }
     const StorageFileWithPath later{.relativePath = "IMG_1.jpg", .onDisk = {.number = 1, .created = 1h}};
-    EXPECT_FALSE(Await(IsPathOfAnotherAsync(later))) << "the server can tell them apart";
+    EXPECT_EQ(Await(TakePathAsync(later)), "IMG_1.jpg") << "the server can tell them apart";
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
