@@ -92,6 +92,7 @@ MusicPlayerFacet::MusicPlayerFacet(std::shared_ptr<Communicator> link, Applicati
     connect(EventManager::Current(), &EventManager::selectedPlayerChanged, this,
             &MusicPlayerFacet::OnSelectedPlayerChanged);
     connect(EventManager::Current(), &EventManager::itemDeleted, this, [this](const EventManager::Item& item) {
+        if (IsLocallySyncedItem(*item)) return;  // songs go on from their server
         deleted_.push_back(item);
         if (IsPlaying() && IsPlayingDeleted()) finishing_ = IdOf(dataSource_->NowPlayingItem());
         ForgetDeleted();
