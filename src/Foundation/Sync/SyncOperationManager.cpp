@@ -46,6 +46,7 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     connect(&storage, &SyncStorage::changeBegins, this,
             [this](Async::Deferral deferral) { LogExceptionIfFaulted(LetItChangeAsync(std::move(deferral))); });
     connect(&lists, &SyncListManager::readinessLearned, this, &SyncOperationManager::StartWhenReady);
+    connect(&storage, &SyncStorage::roomChanged, this, [this] { isRoomNew_ = IsBusy(); });
     // The user may be on his way to an even higher limit, and a run goes by the one at its beginning.
     connect(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
         LogExceptionIfFaulted(lists.TryRefreshAsync());
@@ -131,6 +132,7 @@ Async::Task<> SyncOperationManager::RunAsync() {
     operation_.reset();
     work_.reset();
     emit idle();
+    if (isRoomNew_) storage_.ForgetWhatWasLacking();  // the run did not know
     if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
     if (isBrokenOff) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
 }

@@ -334,6 +334,19 @@ TEST_F(SyncOperationTest, EndsWithItsReasonWhenThereIsNoRoom) {
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); })) << "the rest comes by itself";
 }
 
+TEST_F(SyncOperationTest, BringsTheRestWhenThereIsMoreRoomMeanwhile) {
+    Want(3);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    process->preferences->SyncStorageLimit.Set(quint64(7'000'000));
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, [&] {
+        process->preferences->SyncStorageLimit.Set(quint64(70'000'000));
+        storage.ForgetWhatWasLacking();
+    });
+    EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
+}
+
 TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
     const TavuSyncItem item = Want(2);
     const QTemporaryDir place;
