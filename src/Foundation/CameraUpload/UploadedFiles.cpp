@@ -68,26 +68,27 @@ Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::na
     });
 }
 
-Async::Task<QString> TakePathAsync(StorageFileWithPath file) {
+Async::Task<QString> FindPathAsync(StorageFileWithPath file) {
     return RunAsync([file](SqliteDatabase& database) {
-        const auto find = [&] {
-            auto own = database.Prepare("SELECT Path FROM CameraUploadPathsTaken WHERE File = ? AND Created = ?");
-            own.Bind(1, file.onDisk.number);
-            own.Bind(2, qint64(file.onDisk.created.count()));
-            return own.Next() ? own.Text(0) : QString();
-        };
-        QString path = find();
-        for (const QString& wanted : {file.relativePath, file.markedPath}) {
-            if (!path.isEmpty()) break;
-            auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPathsTaken VALUES (?, ?, ?, ?)");
-            take.Bind(1, wanted);
-            take.Bind(2, file.CreatedSecond());
-            take.Bind(3, file.onDisk.number);
-            take.Bind(4, qint64(file.onDisk.created.count()));
-            take.Run();
-            path = find();
-        }
-        return path;
+        auto own = database.Prepare("SELECT Path FROM CameraUploadPathsTaken WHERE File = ? AND Created = ?");
+        own.Bind(1, file.onDisk.number);
+        own.Bind(2, qint64(file.onDisk.created.count()));
+        if (own.Next()) return own.Text(0);
+        auto others = database.Prepare("SELECT 1 FROM CameraUploadPathsTaken WHERE Path = ? AND CreatedSecond = ?");
+        others.Bind(1, file.relativePath);
+        others.Bind(2, file.CreatedSecond());
+        return others.Next() ? file.markedPath : file.relativePath;
+    });
+}
+
+Async::Task<> TakePathAsync(StorageFileWithPath file) {
+    return RunAsync([file](SqliteDatabase& database) {
+        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPathsTaken VALUES (?, ?, ?, ?)");
+        take.Bind(1, file.relativePath);
+        take.Bind(2, file.CreatedSecond());
+        take.Bind(3, file.onDisk.number);
+        take.Bind(4, qint64(file.onDisk.created.count()));
+        take.Run();
     });
 }
 

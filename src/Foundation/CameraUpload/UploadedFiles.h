@@ -19,10 +19,12 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 /// thread with an event loop.
 Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
-/// Below the album on the server. It takes two photos of one path and second for one, so they belong there for good to
-/// the first file that asks, also when it has another name now, or when only the server still has it. Empty when that
-/// cannot be remembered. Any thread with an event loop.
-Async::Task<QString> TakePathAsync(StorageFileWithPath file);
+/// Where the file goes, below the album on the server. That takes two photos of one path and second for one, so they
+/// belong there for good to the first file that took them, also when it has another name now, or when only the server
+/// still has it. Empty when nobody can remember. Any thread with an event loop.
+Async::Task<QString> FindPathAsync(StorageFileWithPath file);
+/// The server is about to get it at its `relativePath`. Any thread with an event loop.
+Async::Task<> TakePathAsync(StorageFileWithPath file);
 
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();

@@ -158,14 +158,20 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
     };
     do {
         for (const char* name : {"IMG_1", "IMG_1.jpg"}) QFile::remove(camera.Path(name));
-        camera.Add("IMG_1", kept);
-        camera.Add("IMG_1.jpg", gone);
+        camera.Add("IMG_1", gone);
+        camera.Add("IMG_1.jpg", kept);
     } while (!isOfOneSecond(Waiting()));
     const auto photos = [this] {
         std::map<QByteArray, QByteArray> photos;
         for (const auto& file : attic.Uploads()->Files()) photos[file.name] = file.content;
         return photos;
     };
+    attic.Disturb("/library/metadata", [](HttpAnswer& answer) { answer.status = 500; });
+    EXPECT_NE(Upload(), "") << "the server has none of them, and they may still get other names";
+    attic.EndDisturbances();
+    QFile::rename(camera.Path("IMG_1.jpg"), camera.Path("later"));
+    QFile::rename(camera.Path("IMG_1"), camera.Path("IMG_1.jpg"));
+    QFile::rename(camera.Path("later"), camera.Path("IMG_1"));
     EXPECT_EQ(Upload(), "");
     const auto sent = photos();
     EXPECT_EQ(sent.size(), 2u);
@@ -180,7 +186,7 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
         EXPECT_EQ(photos(), sent) << name;
     }
     const StorageFileWithPath later{.relativePath = "IMG_1.jpg", .onDisk = {.number = 1, .created = 1h}};
-    EXPECT_EQ(Await(TakePathAsync(later)), "IMG_1.jpg") << "the server can tell them apart";
+    EXPECT_EQ(Await(FindPathAsync(later)), "IMG_1.jpg") << "the server can tell them apart";
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
