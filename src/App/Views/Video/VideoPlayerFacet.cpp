@@ -2,7 +2,6 @@
 
 #include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
-#include <App/Pages/ServerReturn.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
@@ -50,17 +49,21 @@ std::optional<ForceMediaDecisions> GetRetry(const MediaFoundationError& error, b
     return force;
 }
 
-/// It may be away for a moment. Ends when it can be asked again, or when nobody would wait any longer.
-Async::Task<> WaitForServerAsync(QString id, std::stop_token token) {
-    const auto server = TavuServerManager::Current()->FindServer(id);
-    const bool isThere = !server || co_await server->TryTestConnectionsAsync(TestForce::Always,
-                                                                             TavuDevice::TestUntil::OneIsActive, token);
-    Async::ThrowIfCanceled(token);
-    if (isThere) co_return;
-    Async::Scope patience(token);
-    patience.EndAfter(Timeouts::ClientDefault);
-    co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
-    Async::ThrowIfCanceled(token);
+/// It may be away for a moment. False when nobody would wait any longer.
+Async::Task<bool> IsThereSoonAsync(QString serverId, std::stop_token token) {
+    const auto server = TavuServerManager::Current()->FindServer(serverId);
+    const auto connection = server ? server->ActiveConnection() : nullptr;
+    if (!connection) co_return true;
+    // What it said before the film failed tells nothing.
+    co_await connection->TestConnectionAsync(TestForce::Always, token).Ended();
+    Async::Clock& clock = Async::Clock::Current();
+    for (const auto end = clock.Uptime() + Timeouts::ClientDefault; clock.Uptime() < end;) {
+        Async::ThrowIfCanceled(token);
+        if (co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token))
+            co_return true;
+        co_await clock.DelayAsync(1s, token);
+    }
+    co_return false;
 }
 
 /// The streams that a file has, in the order that players give them.
@@ -418,7 +421,13 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     ReportPlaybackFailure(*playback->choice.media, error.Message());
     const auto force = GetRetry(error, isLate, part.Decision().directPlay, failures_);
     if (!force || AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
-    if (server && !error.IsDecodeError()) co_await WaitForServerAsync(server->id, part_->Token());
+    if (server && !error.IsDecodeError()) {
+        data->SetModelessMessage(
+            Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Buffering… %1 %").arg(0)));
+        const bool isThere = co_await IsThereSoonAsync(server->id, part_->Token());
+        if (playback != playback_) co_return;
+        if (!isThere) co_return DeclareFailure(error);
+    }
     // A connection that breaks says nothing against the file.
     const bool isFileGood = isMediaStarted_ && !error.IsDecodeError();
     if (!isFileGood) data->forceMediaDecision = *force;

@@ -150,7 +150,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
         timeline.playQueueItemId = entry ? entry : queue->SelectedItemId();
         timeline.playQueueVersion = queue->Version();
     }
-    if (hasFailed || (failures_ && !isComing && state == PlayerState::Closed)) {
+    if (hasFailed || (failures_ && !isComing && !isOver && state == PlayerState::Closed)) {
         const TavuError error = ToError(RemoteControlError::VideoPlaybackFailed);
         timeline.playState = TimelineState::Error;
         timeline.code = error.errorCode;

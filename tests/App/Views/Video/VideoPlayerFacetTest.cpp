@@ -211,6 +211,18 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     server.EndDisturbances();
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_FALSE(page.data->ModelessMessage());
+
+    player->Begin(97min);
+    player->PlayTo(50min);
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
+    const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
+    EXPECT_TRUE(Eventually([&] {
+        clock.Turn(1s);
+        return hasFailed();
+    })) << "it is away for good";
+    EXPECT_FALSE(dialogs->Shown());
+    EXPECT_EQ(page.returns, 0);
 }
 
 TEST_F(VideoPlayerFacetTest, PlaysAnotherFilmWithoutTheMessageOfTheLast) {
