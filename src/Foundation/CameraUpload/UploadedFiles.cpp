@@ -22,8 +22,9 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
                 "CREATE TABLE IF NOT EXISTS CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
                 "PRIMARY KEY (File, Created)) WITHOUT ROWID");
             database.Run(
-                "CREATE TABLE IF NOT EXISTS CameraUploadPathsTaken (Path TEXT, CreatedSecond BIGINT, File BIGINT, "
-                "Created BIGINT, PRIMARY KEY (Path, CreatedSecond)) WITHOUT ROWID");
+                "CREATE TABLE IF NOT EXISTS CameraUploadPlaces (Target TEXT, Path TEXT, CreatedSecond BIGINT, File "
+                "BIGINT, "
+                "Created BIGINT, PRIMARY KEY (Target, Path, CreatedSecond)) WITHOUT ROWID");
             return work(database);
         });
     } catch (const Platform::SqliteException& failure) {
@@ -68,26 +69,31 @@ Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::na
     });
 }
 
-Async::Task<QString> FindPathAsync(StorageFileWithPath file) {
-    return RunAsync([file](SqliteDatabase& database) {
-        auto own = database.Prepare("SELECT Path FROM CameraUploadPathsTaken WHERE File = ? AND Created = ?");
-        own.Bind(1, file.onDisk.number);
-        own.Bind(2, qint64(file.onDisk.created.count()));
+Async::Task<QString> FindPathAsync(StorageFileWithPath file, QString target) {
+    return RunAsync([=](SqliteDatabase& database) {
+        auto own =
+            database.Prepare("SELECT Path FROM CameraUploadPlaces WHERE Target = ? AND File = ? AND Created = ?");
+        own.Bind(1, target);
+        own.Bind(2, file.onDisk.number);
+        own.Bind(3, qint64(file.onDisk.created.count()));
         if (own.Next()) return own.Text(0);
-        auto others = database.Prepare("SELECT 1 FROM CameraUploadPathsTaken WHERE Path = ? AND CreatedSecond = ?");
-        others.Bind(1, file.relativePath);
-        others.Bind(2, file.CreatedSecond());
+        auto others =
+            database.Prepare("SELECT 1 FROM CameraUploadPlaces WHERE Target = ? AND Path = ? AND CreatedSecond = ?");
+        others.Bind(1, target);
+        others.Bind(2, file.relativePath);
+        others.Bind(3, file.CreatedSecond());
         return others.Next() ? file.markedPath : file.relativePath;
     });
 }
 
-Async::Task<> TakePathAsync(StorageFileWithPath file) {
-    return RunAsync([file](SqliteDatabase& database) {
-        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPathsTaken VALUES (?, ?, ?, ?)");
-        take.Bind(1, file.relativePath);
-        take.Bind(2, file.CreatedSecond());
-        take.Bind(3, file.onDisk.number);
-        take.Bind(4, qint64(file.onDisk.created.count()));
+Async::Task<> TakePathAsync(StorageFileWithPath file, QString target) {
+    return RunAsync([=](SqliteDatabase& database) {
+        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPlaces VALUES (?, ?, ?, ?, ?)");
+        take.Bind(1, target);
+        take.Bind(2, file.relativePath);
+        take.Bind(3, file.CreatedSecond());
+        take.Bind(4, file.onDisk.number);
+        take.Bind(5, qint64(file.onDisk.created.count()));
         take.Run();
     });
 }

@@ -19,12 +19,12 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 /// thread with an event loop.
 Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
-/// Where the file goes, below the album on the server. That takes two photos of one path and second for one, so they
-/// belong there for good to the first file that took them, also when it has another name now, or when only the server
-/// still has it. Empty when nobody can remember. Any thread with an event loop.
-Async::Task<QString> FindPathAsync(StorageFileWithPath file);
+/// Where the file goes, below `target`, an album of a server. That takes two photos of one path and second for one, so
+/// they belong there for good to the first file that took them, also when it has another name now, or when only the
+/// server still has it. Empty when nobody can remember. Any thread with an event loop.
+Async::Task<QString> FindPathAsync(StorageFileWithPath file, QString target);
 /// The server is about to get it at its `relativePath`. Any thread with an event loop.
-Async::Task<> TakePathAsync(StorageFileWithPath file);
+Async::Task<> TakePathAsync(StorageFileWithPath file, QString target);
 
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();

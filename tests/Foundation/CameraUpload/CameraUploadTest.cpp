@@ -185,8 +185,15 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
         EXPECT_EQ(Upload(), "");
         EXPECT_EQ(photos(), sent) << name;
     }
-    const StorageFileWithPath later{.relativePath = "IMG_1.jpg", .onDisk = {.number = 1, .created = 1h}};
-    EXPECT_EQ(Await(FindPathAsync(later)), "IMG_1.jpg") << "the server can tell them apart";
+    const auto photo = [](int number, std::chrono::hours created) {
+        return StorageFileWithPath{.relativePath = "sun.jpg",
+                                   .markedPath = "0f3a92c1_sun.jpg",
+                                   .onDisk = {.number = number, .created = created}};
+    };
+    Await(TakePathAsync(photo(1, 1h), "attic"));
+    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), "attic")), "0f3a92c1_sun.jpg");
+    EXPECT_EQ(Await(FindPathAsync(photo(2, 2h), "attic")), "sun.jpg") << "the server can tell them apart";
+    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), "cellar")), "sun.jpg");
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
