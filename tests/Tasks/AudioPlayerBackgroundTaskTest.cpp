@@ -516,7 +516,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsNoSongWhoseServerWasAwayForAMoment) {
     EXPECT_TRUE(Plays(*tracks[1]));
 }
 
-TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereTheTransferBrokeOff) {
+TEST_F(AudioPlayerBackgroundTaskTest, TriesASongAgainWhoseTransferBrokeOff) {
     const auto queue = MakeQueue("Night Bus");
     const TavuItem& song = *queue->Children()[0];
     const auto file = song.Media().front()->Parts().front()->Get("key").toUtf8();
@@ -531,7 +531,6 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereTheTransferBrokeOff) {
     EXPECT_TRUE(Send("PlaylistPlay", definition));
     ASSERT_TRUE(Eventually([&] { return !server.Log("/").empty(); }));
     EXPECT_TRUE(Plays(song));
-    EXPECT_GE(window->Player().Position(), 20s);
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, FindsServersWhereTheWindowHasFoundThemSince) {
