@@ -160,8 +160,8 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         TavuTrace::Info("[{0}] - {1} is another file now", uploadTag, upload.file.path);
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
-    const QString target = QStringList{upload.client->DeviceId(), upload.sectionId, upload.folder}.join('/');
-    const QString known = co_await FindPathAsync(upload.file, target);
+    const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
+    const QString known = co_await FindPathAsync(upload.file, album);
     if (!known.isEmpty()) upload.file.relativePath = known;
     const QString path = PathOf(upload);
     TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
@@ -170,7 +170,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         const auto lastChange = LastChange(*file);
         auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
-        co_await TakePathAsync(upload.file, target);
+        co_await TakePathAsync(upload.file, album);
         hasChanged = hasChanged || co_await HasChangedSinceFirstSentAsync(upload.file.onDisk, lastChange);
         if (hasChanged) there = 0;
         if (*there == file->size()) co_return CameraUploadResult::Success;

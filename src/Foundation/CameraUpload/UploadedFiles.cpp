@@ -22,9 +22,9 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
                 "CREATE TABLE IF NOT EXISTS CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
                 "PRIMARY KEY (File, Created)) WITHOUT ROWID");
             database.Run(
-                "CREATE TABLE IF NOT EXISTS CameraUploadPlaces (Target TEXT, Path TEXT, CreatedSecond BIGINT, File "
-                "BIGINT, "
-                "Created BIGINT, PRIMARY KEY (Target, Path, CreatedSecond)) WITHOUT ROWID");
+                "CREATE TABLE IF NOT EXISTS CameraUploadNames (Section TEXT, Place TEXT, CreatedSecond BIGINT, "
+                "Album TEXT, Path TEXT, File BIGINT, Created BIGINT, PRIMARY KEY (Section, Place, CreatedSecond)) "
+                "WITHOUT ROWID");
             return work(database);
         });
     } catch (const Platform::SqliteException& failure) {
@@ -32,6 +32,13 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
                                   TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
     }
     co_return std::invoke_result_t<Work&, SqliteDatabase&>();
+}
+
+/// In the section: an album may lie in another one. Servers leave out folders without a name.
+QString PlaceOf(const CameraAlbum& album, const QString& path) {
+    QStringList names = (album.folder + '/' + path).split('/');
+    names.removeIf([](const QString& name) { return name.trimmed().isEmpty(); });
+    return names.join('/');
 }
 
 }  // namespace
@@ -69,31 +76,34 @@ Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::na
     });
 }
 
-Async::Task<QString> FindPathAsync(StorageFileWithPath file, QString target) {
+Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
-        auto own =
-            database.Prepare("SELECT Path FROM CameraUploadPlaces WHERE Target = ? AND File = ? AND Created = ?");
-        own.Bind(1, target);
-        own.Bind(2, file.onDisk.number);
-        own.Bind(3, qint64(file.onDisk.created.count()));
+        auto own = database.Prepare(
+            "SELECT Path FROM CameraUploadNames WHERE Section = ? AND Album = ? AND File = ? AND Created = ?");
+        own.Bind(1, album.section);
+        own.Bind(2, album.folder);
+        own.Bind(3, file.onDisk.number);
+        own.Bind(4, qint64(file.onDisk.created.count()));
         if (own.Next()) return own.Text(0);
         auto others =
-            database.Prepare("SELECT 1 FROM CameraUploadPlaces WHERE Target = ? AND Path = ? AND CreatedSecond = ?");
-        others.Bind(1, target);
-        others.Bind(2, file.relativePath);
+            database.Prepare("SELECT 1 FROM CameraUploadNames WHERE Section = ? AND Place = ? AND CreatedSecond = ?");
+        others.Bind(1, album.section);
+        others.Bind(2, PlaceOf(album, file.relativePath));
         others.Bind(3, file.CreatedSecond());
         return others.Next() ? file.markedPath : file.relativePath;
     });
 }
 
-Async::Task<> TakePathAsync(StorageFileWithPath file, QString target) {
+Async::Task<> TakePathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
-        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadPlaces VALUES (?, ?, ?, ?, ?)");
-        take.Bind(1, target);
-        take.Bind(2, file.relativePath);
+        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadNames VALUES (?, ?, ?, ?, ?, ?, ?)");
+        take.Bind(1, album.section);
+        take.Bind(2, PlaceOf(album, file.relativePath));
         take.Bind(3, file.CreatedSecond());
-        take.Bind(4, file.onDisk.number);
-        take.Bind(5, qint64(file.onDisk.created.count()));
+        take.Bind(4, album.folder);
+        take.Bind(5, file.relativePath);
+        take.Bind(6, file.onDisk.number);
+        take.Bind(7, qint64(file.onDisk.created.count()));
         take.Run();
     });
 }

@@ -19,12 +19,16 @@ Async::Task<> AddUploadedFileAsync(FileOnDisk file);
 /// thread with an event loop.
 Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
-/// Where the file goes, below `target`, an album of a server. That takes two photos of one path and second for one, so
-/// they belong there for good to the first file that took them, also when it has another name now, or when only the
-/// server still has it. Empty when nobody can remember. Any thread with an event loop.
-Async::Task<QString> FindPathAsync(StorageFileWithPath file, QString target);
+struct CameraAlbum {
+    QString section;  ///< and its server
+    QString folder;   ///< there; may be empty
+};
+/// Where the file goes, below the album. The server takes two photos of one path and second for one, so they belong
+/// there for good to the first file that took them, also when it has another name now, or when only the server still
+/// has it. Empty when nobody can remember. Any thread with an event loop.
+Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album);
 /// The server is about to get it at its `relativePath`. Any thread with an event loop.
-Async::Task<> TakePathAsync(StorageFileWithPath file, QString target);
+Async::Task<> TakePathAsync(StorageFileWithPath file, CameraAlbum album);
 
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();

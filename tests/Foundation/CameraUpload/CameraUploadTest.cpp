@@ -190,10 +190,13 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
                                    .markedPath = "0f3a92c1_sun.jpg",
                                    .onDisk = {.number = number, .created = created}};
     };
-    Await(TakePathAsync(photo(1, 1h), "attic"));
-    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), "attic")), "0f3a92c1_sun.jpg");
-    EXPECT_EQ(Await(FindPathAsync(photo(2, 2h), "attic")), "sun.jpg") << "the server can tell them apart";
-    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), "cellar")), "sun.jpg");
+    Await(TakePathAsync(photo(1, 1h), {"attic/4", "trip"}));
+    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), {"attic/4", "trip"})), "0f3a92c1_sun.jpg");
+    EXPECT_EQ(Await(FindPathAsync(photo(2, 2h), {"attic/4", "trip"})), "sun.jpg") << "the server can tell them apart";
+    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), {"cellar/4", "trip"})), "sun.jpg");
+    auto inFolder = photo(2, 1h);
+    inFolder.relativePath = "trip/sun.jpg";
+    EXPECT_EQ(Await(FindPathAsync(inFolder, {"attic/4", ""})), "0f3a92c1_sun.jpg") << "in the same place";
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
