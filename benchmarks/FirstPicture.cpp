@@ -1,5 +1,5 @@
 // Starts a program and prints after how many milliseconds somebody in front of the screen sees more than an empty
-// window, and then after how many FILE says TEXT. The program is ended.
+// window, and then after how many the program wrote TEXT to its log FILE. The program is ended.
 //
 //     FirstPicture COMMAND [TEXT FILE]
 //
@@ -12,13 +12,14 @@
 
 #include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <fstream>
-#include <iterator>
+#include <optional>
 #include <set>
 #include <string>
 #include <thread>
 
-using Clock = std::chrono::steady_clock;
+using Clock = std::chrono::system_clock;
 
 namespace {
 
@@ -47,9 +48,20 @@ bool AreThereManyColours(Display* display) {
     return colours.size() >= many;
 }
 
-bool Says(const char* file, const char* text) {
+/// By the clock, at the beginning of the line: lines reach the file in batches.
+std::optional<Clock::time_point> WhenSaid(const char* text, const char* file) {
     std::ifstream stream(file);
-    return std::string(std::istreambuf_iterator(stream), {}).find(text) != std::string::npos;
+    for (std::string line; std::getline(stream, line);) {
+        if (line.find(text) == std::string::npos) continue;
+        std::tm time{.tm_isdst = -1};
+        int fraction = 0;  // in tenths of a millisecond
+        std::sscanf(line.c_str(), "%d-%d-%d %d:%d:%d:%d", &time.tm_year, &time.tm_mon, &time.tm_mday, &time.tm_hour,
+                    &time.tm_min, &time.tm_sec, &fraction);
+        time.tm_year -= 1900;
+        time.tm_mon -= 1;
+        return Clock::from_time_t(std::mktime(&time)) + std::chrono::microseconds(fraction * 100);
+    }
+    return {};
 }
 
 pid_t Start(const char* command) {
@@ -70,14 +82,21 @@ int main(int argc, char** argv) {
 
     const auto start = Clock::now();
     const pid_t child = Start(argv[1]);
-    const auto printWhen = [&](auto&& isSeen) {
+    const auto await = [&](auto&& isSeen) {
         while (!isSeen() && Clock::now() < start + std::chrono::seconds(10))
             std::this_thread::sleep_for(std::chrono::milliseconds(2));
-        std::printf("%lld\n", static_cast<long long>((Clock::now() - start) / std::chrono::milliseconds(1)));
+    };
+    const auto print = [&](Clock::time_point end) {
+        std::printf("%lld\n", static_cast<long long>((end - start) / std::chrono::milliseconds(1)));
     };
     bool isThere = false;
-    printWhen([&] { return (isThere = isThere || IsWindowThere(display)) && AreThereManyColours(display); });
-    if (argc == 4) printWhen([&] { return Says(argv[3], argv[2]); });
+    await([&] { return (isThere = isThere || IsWindowThere(display)) && AreThereManyColours(display); });
+    print(Clock::now());
+    if (argc == 4) {
+        std::optional<Clock::time_point> said;
+        await([&] { return (said = WhenSaid(argv[2], argv[3])).has_value(); });
+        print(said.value_or(Clock::now()));
+    }
     kill(child, SIGTERM);
     waitpid(child, nullptr, 0);
 }

@@ -44,9 +44,18 @@ QString FindSyncedFile(const QString& serverPath) {
     return SyncListManager::IsOwnerSignedIn() ? storage->TryGetFile(serverPath).value_or(QString()) : QString();
 }
 
+std::unique_ptr<QQuickWindow> MakeWindow(QQmlEngine& engine, const QUrl& file, const QVariantMap& properties) {
+    QQmlComponent component(&engine, file);
+    std::unique_ptr<QObject> object(component.createWithInitialProperties(properties));
+    if (!qobject_cast<QQuickWindow*>(object.get()))
+        throw std::runtime_error("The window could not be made: " + component.errorString().toStdString());
+    return std::unique_ptr<QQuickWindow>(static_cast<QQuickWindow*>(object.release()));
+}
+
 }  // namespace
 
 WindowFiles::WindowFiles() {
+    SetApplicationFont();
     engine->addImportPath(":/qt/qml");
     engine->addImageProvider("shadow", new ShadowProvider);  // belongs to the engine
     ReadAhead(*engine, {"Views/Shell/MainWindow.qml"});
@@ -58,7 +67,6 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
       toast_(Async::Make<Toast>(Async::Clock::Current())),
       engine_(std::move(files.engine)) {
     WindowFiles::ReadOn();
-    SetApplicationLook(&WindowFiles::ReadOn);
     RegisterPages();
     SecretFields::HideFromScreenReaders();
     ScreenReaderPresses::Follow();
@@ -70,21 +78,19 @@ UserInterface::UserInterface(const WindowPlacement& placement, WindowFiles files
         {"toast", QVariant::fromValue(toast_.get())},
         {"rootFrame", QVariant::fromValue(rootFrame_.get())},
     });
-    engine_->setInitialProperties(properties);
-    engine_->load(window);
-    if (engine_->rootObjects().isEmpty()) throw std::runtime_error("The window could not be made");
-    window_ = qobject_cast<QQuickWindow*>(engine_->rootObjects().constFirst());
+    window_ = MakeWindow(*engine_, window, properties);
+    SetApplicationIcon();
     ReadAhead(*engine_, {"Views/Account/SplashScreenPage.qml", "Views/Shell/TavuShell.qml", "Views/Home/MainPage.qml",
-                         "Popups/PopupLayer.qml", "Popups/DialogLayer.qml"});
+                         "Popups/PopupLayer.qml", "Popups/DialogLayer.qml", "Popups/ToastLayer.qml"});
     window_->setProperty("feedbackPage", helpPages.feedback.toString());
     WindowState::Follow(*window_);
     keys_.emplace(*window_);
     mediaKeys_.emplace(*keys_, mediaControls_);
     heldKeys_.emplace(*window_);  // after the others: it comes before them
-    QObject::connect(window_, &QWindow::activeChanged, toast_.get(),
+    QObject::connect(window_.get(), &QWindow::activeChanged, toast_.get(),
                      [this] { toast_->SetIsAppInForeground(window_->isActive()); });
     QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::activeConnectionStateChanged,
-                     window_, [this](const auto& server) {
+                     window_.get(), [this](const auto& server) {
                          if (server->IsAvailable()) pictures_->TryAgain();
                      });
     QObject::connect(TavuNet::TavuServerManager::Current(), &TavuNet::TavuServerManager::myTavuAccountChanged,

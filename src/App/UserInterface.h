@@ -16,9 +16,8 @@
 #include <Core/Application/IMainWindow.h>
 #include <CrashClient/ShellSnapshot.h>
 
-#include <QQmlApplicationEngine>
-
-class QQuickWindow;
+#include <QQmlEngine>
+#include <QQuickWindow>
 
 namespace Tavu {
 
@@ -34,7 +33,7 @@ public:
     /// The thread sometimes waits for this one. Whoever keeps this one busy calls it now and then.
     static void ReadOn() { QCoreApplication::sendPostedEvents(nullptr, QEvent::User); }
 
-    std::unique_ptr<QQmlApplicationEngine> engine = std::make_unique<QQmlApplicationEngine>();
+    std::unique_ptr<QQmlEngine> engine = std::make_unique<QQmlEngine>();
 };
 
 /// The visible side of the application: fonts, pictures, the window and the pages in it. The window shows as soon as
@@ -85,8 +84,8 @@ private:
     const std::shared_ptr<SuspensionManager> suspension_ = Async::Make<SuspensionManager>();
     const std::shared_ptr<PageFrame> rootFrame_ = Async::Make<PageFrame>(PageFrame::Role::Other);
     const std::shared_ptr<LaunchHandler> launches_ = Async::Make<LaunchHandler>(*rootFrame_);
-    const std::unique_ptr<QQmlApplicationEngine> engine_;
-    QQuickWindow* window_ = nullptr;
+    const std::unique_ptr<QQmlEngine> engine_;
+    std::unique_ptr<QQuickWindow> window_;
     std::optional<AcceleratorDispatcher> keys_;
     Platform::MediaControls mediaControls_;
     std::optional<MediaKeys> mediaKeys_;

@@ -133,7 +133,6 @@ int ShowTile() {
 
 int main(int argc, char** argv) {
     if (const auto status = CommandLine::Answer(argc > 1 ? argv[1] : "")) return *status;
-    Platform::UseLargePages();
     UnhandledErrors::Register();
     // Files are chosen in the dialogs of the desktop, where it offers them.
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME")) qputenv("QT_QPA_PLATFORMTHEME", "xdgdesktopportal");

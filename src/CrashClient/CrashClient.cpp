@@ -6,6 +6,7 @@
 #include <Async/Scope.h>
 #include <Async/Thread.h>
 #include <Async/Together.h>
+#include <Platform/Network/OpenSsl.h>
 #include <Platform/Process/Format.h>
 
 #include <QNetworkAccessManager>
@@ -136,6 +137,7 @@ Async::Task<> CrashClient::SendStoredAsync(std::stop_token token) {
     if (waiting.isEmpty()) co_return;
     // In no order, so that reports which the service never takes do not stand before the others every time.
     std::ranges::shuffle(waiting, std::mt19937(std::random_device()()));
+    Platform::KeepOpenSslToTheEnd();
     const auto flush = std::make_shared<Flush>();
     flush->waiting = waiting;
     std::vector<Async::Task<>> senders;

@@ -21,7 +21,6 @@
 #include <Net/Tools/EnumNames.h>
 #include <Net/Tracing/CrashReportHelper.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
-#include <Platform/Network/OpenSsl.h>
 #include <Platform/Process/DeviceInformation.h>
 
 #include <QFile>
@@ -98,7 +97,6 @@ void LogNetworkStatus() {
 Process::Process(ProcessRole role, LogIdentifier log, std::shared_ptr<DisplayInfoService> screen)
     : role(role), display(std::move(screen)) {
     // The order counts: each step leans on those before.
-    Platform::KeepOpenSslToTheEnd();
     std::setlocale(LC_NUMERIC, "C");   // with a decimal comma libmpv refuses to play
     std::setlocale(LC_MESSAGES, "C");  // what the system says of an error stands among our own texts
     if (!Async::Home::IsDeclared()) Async::Home::Declare();

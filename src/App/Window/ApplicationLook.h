@@ -1,10 +1,10 @@
 #pragma once
 
-#include <functional>
-
 namespace Tavu {
 
-/// Font and icon of all our windows.
-void SetApplicationLook(const std::function<void()>& betweenFonts = [] {});
+/// Of all our windows. The sooner, the better: another thread looks through the fonts of the system meanwhile, which
+/// the first text waits for.
+void SetApplicationFont();
+void SetApplicationIcon();
 
 }  // namespace Tavu

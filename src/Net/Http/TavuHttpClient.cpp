@@ -15,6 +15,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/Invariant.h>
 #include <Net/Tracing/TavuTrace.h>
+#include <Platform/Network/OpenSsl.h>
 
 #include <QBuffer>
 #include <QHostInfo>
@@ -125,6 +126,9 @@ NetworkReply Start(const TavuHttpRequest& request, const HeaderTable& headers) {
     platform.setAttribute(QNetworkRequest::CookieSaveControlAttribute, QNetworkRequest::Manual);  // see `KeepCookies`
     for (const auto& [name, value] : headers) platform.setRawHeader(name, value);
 
+    // A large upload has a socket that could encrypt.
+    if (request.url.scheme() == "https" || SizeOf(request.postData) >= LargeUpload::SmallestBody)
+        Platform::KeepOpenSslToTheEnd();
     QNetworkAccessManager& manager = AccessManager();
     if (!request.cookies.isEmpty()) manager.cookieJar()->setCookiesFromUrl(request.cookies, request.url);
     QPointer<QNetworkReply> reply;

@@ -3,17 +3,22 @@
 #include <dlfcn.h>
 
 #include <cstdint>
+#include <mutex>
 
 namespace Platform {
 
 /// OpenSSL clears its memory away at the end of the process, while a network thread of Qt that counts as finished may
-/// still be at its own part of it: now and then that is a crash. So it is told not to. Comes before anything encrypted.
+/// still be at its own part of it: now and then that is a crash. So it is told not to. Comes before anything encrypted,
+/// and no sooner, since loading it takes a while.
 inline void KeepOpenSslToTheEnd() {
-    constexpr std::uint64_t noCleanUpAtExit = 0x80000;
-    void* library = dlopen("libcrypto.so.3", RTLD_LAZY);  // the one that Qt will load
-    using Initialize = int (*)(std::uint64_t options, const void* settings);
-    const auto initialize = library ? reinterpret_cast<Initialize>(dlsym(library, "OPENSSL_init_crypto")) : nullptr;
-    if (initialize) initialize(noCleanUpAtExit, nullptr);
+    static std::once_flag isDone;
+    std::call_once(isDone, [] {
+        constexpr std::uint64_t noCleanUpAtExit = 0x80000;
+        void* library = dlopen("libcrypto.so.3", RTLD_LAZY);  // the one that Qt will load
+        using Initialize = int (*)(std::uint64_t options, const void* settings);
+        const auto initialize = library ? reinterpret_cast<Initialize>(dlsym(library, "OPENSSL_init_crypto")) : nullptr;
+        if (initialize) initialize(noCleanUpAtExit, nullptr);
+    });
 }
 
 }  // namespace Platform

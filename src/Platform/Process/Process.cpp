@@ -7,12 +7,9 @@
 #include <QStandardPaths>
 
 #include <csignal>
-#include <cstdlib>
 #include <ctime>
 
 #include <fcntl.h>
-#include <malloc.h>
-#include <sys/mman.h>
 #include <unistd.h>
 
 namespace Platform {
@@ -27,20 +24,6 @@ std::chrono::milliseconds TimeSinceStart() {
     timespec now{};
     clock_gettime(CLOCK_BOOTTIME, &now);
     return std::chrono::seconds(now.tv_sec) + std::chrono::milliseconds(now.tv_nsec / 1'000'000) - started;
-}
-
-void UseLargePages() {
-    constexpr int start = 32 << 20;
-    constexpr int page = 2 << 20;
-    mallopt(M_TOP_PAD, start);
-    mallopt(M_TRIM_THRESHOLD, 2 * start);
-    mallopt(M_MMAP_THRESHOLD, 2 * page);  // what is larger goes back to the system at once
-    mallopt(M_ARENA_MAX, 1);              // each further one would begin with small pages
-    auto* const begin = static_cast<char*>(sbrk(0));
-    void* volatile block = std::malloc(page);  // and what `M_TOP_PAD` says; volatile, or it would be left out
-    std::free(block);
-    madvise(begin, static_cast<char*>(sbrk(0)) - begin, MADV_HUGEPAGE);
-    madvise(begin, page, MADV_POPULATE_WRITE);  // the first of them begins somewhere in here
 }
 
 QString FindProgram(const QString& name) {

@@ -10,10 +10,6 @@ namespace Platform {
 /// Since this process was started, its loading included, to a hundredth of a second.
 std::chrono::milliseconds TimeSinceStart();
 
-/// For a program with a window, before anything else. A start takes some 30 MB, page by page, and with pages of 2 MB
-/// instead of 4 KB its first rows stand a tenth sooner.
-void UseLargePages();
-
 /// A program of ours, beside this one or where programs are installed; empty when it is missing.
 QString FindProgram(const QString& name);
 

@@ -65,7 +65,7 @@ ApplicationWindow {
         focus: true
         visible: !window.isCovered
     }
-    // Made for the first popup and the first question: the window shows sooner without them.
+    // Made for the first popup, the first question and the first news: the window shows sooner without them.
     Loader {
         readonly property ModalDialogBase popup: window.popups.top
         anchors { fill: parent; topMargin: Theme.titleBar }
@@ -84,11 +84,12 @@ ApplicationWindow {
         anchors.fill: parent
         z: T.Overlay.overlay.z + 1
 
-        ToastLayer {
+        Loader {
+            readonly property int news: window.toast.messages.count
             // Above what the page has at its foot, but not over the buttons of a question.
             anchors { fill: parent; bottomMargin: (window.dialogs.current ? 0 : window.root?.footHeight ?? 0) + Theme.s5 }
-            toast: window.toast
             visible: !window.isCovered
+            onNewsChanged: if (news && !item) setSource("../../Popups/ToastLayer.qml", { toast: window.toast })
         }
         TitleBar {
             width: parent.width

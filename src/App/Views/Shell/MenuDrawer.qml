@@ -9,7 +9,8 @@ Item {
     property bool open: false
     readonly property bool isMirrored: LayoutMirroring.enabled
     readonly property bool isShown: open || drawer.way > 0
-    readonly property bool isSearching: menu.isSearching
+    readonly property bool isNarrow: Theme.narrow
+    readonly property bool isSearching: menu.item?.isSearching ?? false
 
     signal toggled
     signal searched
@@ -17,11 +18,12 @@ Item {
     signal settingsRequested
     signal accountRequested
 
-    function takeKeyboard() { menu.takeKeyboard() }
+    function takeKeyboard() { menu.item.takeKeyboard() }
 
-    function takeSearchBox() { menu.takeSearchBox() }
+    function takeSearchBox() { menu.item.takeSearchBox() }
 
     width: isShown ? parent.width : Theme.s4
+    onIsNarrowChanged: if (isNarrow) menu.active = true        // and no sooner: it is as large as the one beside the page
     Keys.onEscapePressed: event => {           // from the search box, which has all keys for itself
         event.accepted = open
         if (open)
@@ -62,14 +64,17 @@ Item {
         color: Theme.surface
 
         Behavior on way { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
-        NavPane {
+        Loader {
             id: menu
             anchors.fill: parent
-            dataSource: cover.dataSource
-            onSearched: cover.searched()
-            onServersRequested: cover.serversRequested()
-            onSettingsRequested: cover.settingsRequested()
-            onAccountRequested: cover.accountRequested()
+            active: false
+            sourceComponent: NavPane {
+                dataSource: cover.dataSource
+                onSearched: cover.searched()
+                onServersRequested: cover.serversRequested()
+                onSettingsRequested: cover.settingsRequested()
+                onAccountRequested: cover.accountRequested()
+            }
         }
     }
 }

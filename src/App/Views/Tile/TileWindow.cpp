@@ -11,7 +11,8 @@
 namespace Tavu {
 
 TileWindow::TileWindow() {
-    SetApplicationLook();
+    SetApplicationFont();
+    SetApplicationIcon();
     engine_.addImportPath(":/qt/qml");
     // QML knows only what all screens have together, whose corner may be on none of them.
     const QRectF place = QGuiApplication::primaryScreen()->availableGeometry();
