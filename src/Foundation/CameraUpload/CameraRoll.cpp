@@ -95,18 +95,15 @@ QString ToServerPath(QString path) {
     return QFileInfo(path).suffix().isEmpty() ? path + ".jpg" : path;
 }
 
-/// None without a camera folder.
 MediaFolder::Pointer Look(const MediaFolder::Pointer& before) {
     const QString folder = Platform::CameraFolder();
     return folder.isEmpty() ? nullptr : MediaFolder::Look(QFile::encodeName(folder), MayBeWanted, before);
 }
 
-std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
+std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const UploadedFiles& uploaded) {
     std::vector<StorageFileWithPath> files;
-    const auto all = Look(nullptr);
-    if (!all) return files;
     const qsizetype folderSize = QFile::encodeName(Platform::CameraFolder() + '/').size();
-    for (const QByteArray& diskPath : all->Paths()) {
+    for (const QByteArray& diskPath : folder.Paths()) {
         const auto onDisk = FindOnDisk(diskPath);
         if (!onDisk || uploaded.contains(*onDisk)) continue;
         const QString path = ToText(diskPath);
@@ -130,9 +127,10 @@ std::vector<StorageFileWithPath> LookForFiles(const UploadedFiles& uploaded) {
 
 }  // namespace
 
-Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token token) {
+Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(MediaFolder::Pointer folder, std::stop_token token) {
+    if (!folder) co_return {};
     const UploadedFiles uploaded = co_await GetUploadedFilesAsync();
-    auto files = co_await Async::RunInBackground([&uploaded] { return LookForFiles(uploaded); });
+    auto files = co_await Async::RunInBackground([&] { return FindNewFiles(*folder, uploaded); });
     Async::ThrowIfCanceled(token);
     co_return std::move(files);
 }

@@ -37,11 +37,13 @@ struct StorageFileWithPath {
 /// None for a file without content, and for one that is gone. Any thread.
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath);
 
-/// What is in the camera folder and was not uploaded, the oldest first. Main thread.
-Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::stop_token token);
+/// What is in the camera folder, which may be null, and was not uploaded: the oldest first. Main thread.
+Async::Task<std::vector<StorageFileWithPath>> LoadImagesAsync(std::shared_ptr<const MediaFolder> folder,
+                                                              std::stop_token token);
 
 /// What is in the camera folder, to be compared with what was there `before`: the same comes back when nothing came and
-/// nothing went. Main thread.
-Async::Task<std::shared_ptr<const MediaFolder>> LookAtCameraFolderAsync(std::shared_ptr<const MediaFolder> before);
+/// nothing went. Null without a camera folder. Main thread.
+Async::Task<std::shared_ptr<const MediaFolder>> LookAtCameraFolderAsync(
+    std::shared_ptr<const MediaFolder> before = nullptr);
 
 }  // namespace Tavu

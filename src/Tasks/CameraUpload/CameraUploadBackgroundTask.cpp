@@ -68,7 +68,7 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
 Async::Task<> CameraUploadBackgroundTask::UploadAsync(Process* process, std::stop_token token) {
     co_await process->RestoreAsync();
     const Preferences& preferences = *process->preferences;
-    const auto files = co_await LoadImagesAsync(token);
+    const auto files = co_await LoadImagesAsync(co_await LookAtCameraFolderAsync(), token);
     TavuTrace::Debug("[{0}] - {1} file(s) to upload to server {2}, section {3}/{4}, location {5}, album {6}.",
                      cameraTag, files.size(), preferences.CameraUploadServerUuid(), preferences.CameraUploadSectionId(),
                      preferences.CameraUploadSectionTitle(), preferences.CameraUploadLocationId(),

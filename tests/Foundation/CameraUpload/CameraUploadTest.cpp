@@ -30,7 +30,9 @@ protected:
     }
     ~CameraUploadTest() override { manager.reset(); }
 
-    static std::vector<StorageFileWithPath> Waiting() { return Await(LoadImagesAsync({})); }
+    static std::vector<StorageFileWithPath> Waiting() {
+        return Await(LoadImagesAsync(Await(LookAtCameraFolderAsync()), {}));
+    }
     Async::Task<> UploadAsync(std::vector<StorageFileWithPath> files, std::stop_token token = {}) {
         return manager->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})), std::move(files), token);
     }

@@ -140,17 +140,13 @@ Async::Task<> CameraUploadStatusDataSource::RefreshStateAsync(std::stop_token to
 }
 
 Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_token run) {
-    std::vector<StorageFileWithPath> files;
-    QString idle = StatusText("UploadStatus_Idle");
-    if (IsEnabled()) {
-        const auto folder = co_await LookAtCameraFolderAsync(nullptr);
-        if (folder && !folder->UnreadableFolder().isEmpty())
-            idle = tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
-        files = co_await LoadImagesAsync(run);
-    }
-    ShowMediaItems(std::move(files));
-    const auto count = mediaItems_.size();
-    SetUploadStatus(count ? StatusText("UploadStatus_NumberPending").arg(count) : idle, {}, 0);
+    const auto folder = IsEnabled() ? co_await LookAtCameraFolderAsync() : nullptr;
+    ShowMediaItems(co_await LoadImagesAsync(folder, run));
+    QString status = StatusText("UploadStatus_Idle");
+    if (!IsUpToDate()) status = StatusText("UploadStatus_NumberPending").arg(mediaItems_.size());
+    else if (folder && !folder->UnreadableFolder().isEmpty())
+        status = tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
+    SetUploadStatus(status, {}, 0);
 }
 
 Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_token visit) {
@@ -166,7 +162,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_to
 
 /// New photos come while the user looks.
 Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_token visit) {
-    auto seen = co_await LookAtCameraFolderAsync(nullptr);
+    auto seen = co_await LookAtCameraFolderAsync();
     for (bool wasSame = false;;) {
         co_await Async::Clock::Current().DelayAsync(3s, visit);
         const auto now = co_await LookAtCameraFolderAsync(seen);
