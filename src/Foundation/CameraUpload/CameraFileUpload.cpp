@@ -161,22 +161,22 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
-    const QString known = co_await FindPathAsync(upload.file, album);
-    if (!known.isEmpty()) upload.file.relativePath = known;
-    const QString path = PathOf(upload);
-    TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
     bool hasChanged = false;
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
-        const auto lastChange = LastChange(*file);
+        upload.file.lastChange = LastChange(*file);
+        const QString known = co_await FindPathAsync(upload.file, album);
+        if (!known.isEmpty()) upload.file.relativePath = known;
+        const QString path = PathOf(upload);
+        TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
         auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
-        co_await TakePathAsync(upload.file, album);
-        hasChanged = hasChanged || co_await HasChangedSinceFirstSentAsync(upload.file.onDisk, lastChange);
-        if (hasChanged) there = 0;
-        if (*there == file->size()) co_return CameraUploadResult::Success;
-        const auto result = co_await SendAsync(upload, path, file, *there, token);
-        if (LastChange(*file) == lastChange) co_return result;
-        hasChanged = true;
+        if (co_await TakePathAsync(upload.file, album) || hasChanged) there = 0;
+        const auto result = *there == file->size() ? CameraUploadResult::Success
+                                                   : co_await SendAsync(upload, path, file, *there, token);
+        hasChanged = LastChange(*file) != upload.file.lastChange;
+        if (hasChanged) continue;
+        if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
+        co_return result;
     }
     co_return CameraUploadResult::FileMissingOrCorrupt;
 }

@@ -109,13 +109,7 @@ std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const U
         const QString path = ToText(diskPath);
         const MetadataType type = GetFileType(diskPath, path);
         if (type == MetadataType::Unknown) continue;
-        const QString serverPath = ToServerPath(ToText(diskPath.mid(folderSize)));
-        const QByteArray identity =
-            QByteArray::number(onDisk->number) + ' ' + QByteArray::number(qint64(onDisk->created.count()));
-        const QByteArray mark = QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex().first(8);
-        QString markedPath = serverPath;
-        markedPath.insert(serverPath.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
-        files.push_back({diskPath, path, serverPath, markedPath, type, *onDisk});
+        files.push_back({diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk});
     }
     // Of one second, those that change their names on the way come last, so that the others keep theirs.
     std::ranges::sort(files, {}, [](const auto& file) {

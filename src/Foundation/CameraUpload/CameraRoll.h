@@ -26,9 +26,9 @@ struct StorageFileWithPath {
     QByteArray diskPath;   ///< opens it
     QString path;          ///< for people; older devices gave names that are no UTF-8
     QString relativePath;  ///< below the album on the server: "2017/May/sun.jpg"
-    QString markedPath;    ///< the same where another photo of that second has it: "2017/May/0f3a92c1_sun.jpg"
     TavuNet::MetadataType fileType = TavuNet::MetadataType::Unknown;  ///< `Photo` or `Clip`
     FileOnDisk onDisk;
+    std::chrono::nanoseconds lastChange{};  ///< of its content, since 1970; known as soon as it is sent
 
     /// As "_CameraUploadLastDate" counts.
     qint64 CreatedSecond() const { return std::chrono::floor<std::chrono::seconds>(onDisk.created).count(); }

@@ -78,7 +78,6 @@ Async::Task<> CameraUploadManager::UploadAsync(CameraUploadTarget target, std::v
         const auto result = co_await UploadMediaAsync(target, file, token);
         Async::ThrowIfCanceled(token);
         if (result == CameraUploadResult::GeneralFailure) throw TavuException(tr("Failed to upload item"));
-        if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(file.onDisk);
         if (preferences_.CameraUploadLastDate() < lastDate) {  // somebody wants to begin anew
             co_await ForgetUploadedFilesAsync();
             throw Async::OperationCanceled();

@@ -4,27 +4,53 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
 
+#include <QCryptographicHash>
+
 namespace Tavu {
 
 using Platform::SqliteDatabase;
+using Platform::SqliteStatement;
 
 namespace {
+
+template <class... Values>
+SqliteStatement Prepare(SqliteDatabase& database, const char* sql, const Values&... values) {
+    SqliteStatement statement = database.Prepare(sql);
+    int place = 0;
+    (statement.Bind(++place, values), ...);
+    return statement;
+}
+
+void CreateTables(SqliteDatabase& database) {
+    database.Run(
+        "CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
+        "WITHOUT ROWID");
+    database.Run(
+        "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, "
+        "IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
+        "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID");
+
+    // Earlier versions remembered one album for each place, and not what had arrived whole.
+    const auto hasNames = [&] {
+        return database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploadNames'").Next();
+    };
+    if (!hasNames()) return;
+    Platform::SqliteTransaction transaction(database);
+    if (!hasNames()) return;  // another process was faster
+    database.Run(
+        "INSERT OR IGNORE INTO CameraUploadsSent SELECT File, Created, LastChange, 1, Section, Place, Album, Path "
+        "FROM CameraUploadNames JOIN CameraUploadsBegun USING (File, Created)");
+    database.Run("DROP TABLE CameraUploadNames");
+    database.Run("DROP TABLE CameraUploadsBegun");
+    transaction.Commit();
+}
 
 /// On a full disk the upload goes on; the next one asks the server again.
 template <class Work>
 Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
     try {
         co_return co_await LocalDatabase::Current()->RunAsync([work](SqliteDatabase& database) {
-            database.Run(
-                "CREATE TABLE IF NOT EXISTS CameraUploads (File BIGINT, Created BIGINT, PRIMARY KEY (File, Created)) "
-                "WITHOUT ROWID");
-            database.Run(
-                "CREATE TABLE IF NOT EXISTS CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
-                "PRIMARY KEY (File, Created)) WITHOUT ROWID");
-            database.Run(
-                "CREATE TABLE IF NOT EXISTS CameraUploadNames (Section TEXT, Place TEXT, CreatedSecond BIGINT, "
-                "Album TEXT, Path TEXT, File BIGINT, Created BIGINT, PRIMARY KEY (Section, Place, CreatedSecond)) "
-                "WITHOUT ROWID");
+            CreateTables(database);
             return work(database);
         });
     } catch (const Platform::SqliteException& failure) {
@@ -41,6 +67,17 @@ QString PlaceOf(const CameraAlbum& album, const QString& path) {
     return names.join('/');
 }
 
+/// Nobody else has it: "2017/May/0f3a92c1_sun.jpg".
+QString MarkedPath(const StorageFileWithPath& file) {
+    const QString identity = QStringLiteral("%1 %2 %3")
+                                 .arg(file.onDisk.number)
+                                 .arg(file.onDisk.created.count())
+                                 .arg(file.lastChange.count());
+    const QByteArray mark = QCryptographicHash::hash(identity.toLatin1(), QCryptographicHash::Sha1).toHex().first(8);
+    QString path = file.relativePath;
+    return path.insert(path.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
+}
+
 }  // namespace
 
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
@@ -53,58 +90,49 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     });
 }
 
-Async::Task<> AddUploadedFileAsync(FileOnDisk file) {
-    return RunAsync([file](SqliteDatabase& database) {
-        auto add = database.Prepare("INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)");
-        add.Bind(1, file.number);
-        add.Bind(2, qint64(file.created.count()));
-        add.Run();
-    });
-}
-
-Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange) {
-    return RunAsync([=](SqliteDatabase& database) {
-        auto begin = database.Prepare("INSERT OR IGNORE INTO CameraUploadsBegun VALUES (?, ?, ?)");
-        begin.Bind(1, file.number);
-        begin.Bind(2, qint64(file.created.count()));
-        begin.Bind(3, qint64(lastChange.count()));
-        begin.Run();
-        auto find = database.Prepare("SELECT LastChange FROM CameraUploadsBegun WHERE File = ? AND Created = ?");
-        find.Bind(1, file.number);
-        find.Bind(2, qint64(file.created.count()));
-        return find.Next() && find.Integer(0) != lastChange.count();
-    });
-}
-
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
-        auto own = database.Prepare(
-            "SELECT Path FROM CameraUploadNames WHERE Section = ? AND Album = ? AND File = ? AND Created = ?");
-        own.Bind(1, album.section);
-        own.Bind(2, album.folder);
-        own.Bind(3, file.onDisk.number);
-        own.Bind(4, qint64(file.onDisk.created.count()));
+        const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
+        const qint64 lastChange = file.lastChange.count();
+        auto own = Prepare(database,
+                           "SELECT Path FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
+                           "(LastChange = ? OR NOT IsWhole) AND Section = ? AND Album = ? ORDER BY IsWhole DESC",
+                           number, created, lastChange, album.section, album.folder);
         if (own.Next()) return own.Text(0);
-        auto others =
-            database.Prepare("SELECT 1 FROM CameraUploadNames WHERE Section = ? AND Place = ? AND CreatedSecond = ?");
-        others.Bind(1, album.section);
-        others.Bind(2, PlaceOf(album, file.relativePath));
-        others.Bind(3, file.CreatedSecond());
-        return others.Next() ? file.markedPath : file.relativePath;
+        auto others = Prepare(database,
+                              "SELECT 1 FROM CameraUploadsSent WHERE NOT (File = ? AND Created = ? AND "
+                              "(LastChange = ? OR NOT IsWhole)) AND Section = ? AND Place = ? AND "
+                              "Created / 1000 = ? / 1000",
+                              number, created, lastChange, album.section, PlaceOf(album, file.relativePath), created);
+        return others.Next() ? MarkedPath(file) : file.relativePath;
     });
 }
 
-Async::Task<> TakePathAsync(StorageFileWithPath file, CameraAlbum album) {
+Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
-        auto take = database.Prepare("INSERT OR IGNORE INTO CameraUploadNames VALUES (?, ?, ?, ?, ?, ?, ?)");
-        take.Bind(1, album.section);
-        take.Bind(2, PlaceOf(album, file.relativePath));
-        take.Bind(3, file.CreatedSecond());
-        take.Bind(4, album.folder);
-        take.Bind(5, file.relativePath);
-        take.Bind(6, file.onDisk.number);
-        take.Bind(7, qint64(file.onDisk.created.count()));
-        take.Run();
+        const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
+        const qint64 lastChange = file.lastChange.count();
+        const QString place = PlaceOf(album, file.relativePath);
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, ?, 0, ?, ?, ?, ?)", number, created,
+                lastChange, album.section, place, album.folder, file.relativePath)
+            .Run();
+        return Prepare(database,
+                       "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND LastChange <> ? AND "
+                       "Section = ? AND Place = ?",
+                       number, created, lastChange, album.section, place)
+            .Next();
+    });
+}
+
+Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) {
+    return RunAsync([=](SqliteDatabase& database) {
+        const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
+        Prepare(database,
+                "UPDATE CameraUploadsSent SET LastChange = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
+                "Section = ? AND Place = ?",
+                qint64(file.lastChange.count()), number, created, album.section, PlaceOf(album, file.relativePath))
+            .Run();
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)", number, created).Run();
     });
 }
 

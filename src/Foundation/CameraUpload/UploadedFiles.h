@@ -13,11 +13,6 @@ using UploadedFiles = std::set<FileOnDisk>;
 
 /// Empty where nobody can read it: the server knows its photos, too.
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
-Async::Task<> AddUploadedFileAsync(FileOnDisk file);
-
-/// Whether a file is another than when its first bytes went out, so that what the server has of it is of no use. Any
-/// thread with an event loop.
-Async::Task<bool> HasChangedSinceFirstSentAsync(FileOnDisk file, std::chrono::nanoseconds lastChange);
 
 struct CameraAlbum {
     QString section;  ///< and its server
@@ -25,10 +20,14 @@ struct CameraAlbum {
 };
 /// Where the file goes, below the album. The server takes two photos of one path and second for one, so they belong
 /// there for good to the first file that took them, also when it has another name now, or when only the server still
-/// has it. Empty when nobody can remember. Any thread with an event loop.
+/// has it. A file that changes after all of it has arrived gets another path: it may be another picture. Empty when
+/// nobody can remember. Any thread with an event loop.
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album);
-/// The server is about to get it at its `relativePath`. Any thread with an event loop.
-Async::Task<> TakePathAsync(StorageFileWithPath file, CameraAlbum album);
+/// The server is about to get it at its `relativePath`. Whether the file has changed since its first bytes went there,
+/// so that they are of no use. Any thread with an event loop.
+Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album);
+/// The server has all of it at its `relativePath`. Any thread with an event loop.
+Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album);
 
 /// From now on all of them are new.
 Async::Task<> ForgetUploadedFilesAsync();

@@ -45,6 +45,18 @@ protected:
             return failure.what();
         }
     }
+    /// Also what was uploaded before, like "Begin anew" in the settings.
+    void UploadAll() {
+        Await(ForgetUploadedFilesAsync());
+        EXPECT_EQ(Upload(), "");
+    }
+    /// What the server has now, and where.
+    std::map<QByteArray, QByteArray> Photos() const {
+        std::map<QByteArray, QByteArray> photos;
+        for (const auto& file : attic.Uploads()->Files())
+            photos[QByteArray(file.folder + '/' + file.name).replace("//", "/")] = file.content;
+        return photos;
+    }
     /// Those that came with their content.
     QStringList Sent() const {
         QStringList names;
@@ -122,6 +134,84 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
     EXPECT_EQ(attic.Uploads()->Files().front().content, after);
 }
 
+TEST_F(CameraUploadTest, LeavesAloneWhatAnotherPictureWasCopiedOver) {
+    camera.Add("sun.jpg", "the sun");
+    EXPECT_EQ(Upload(), "");
+    for (const QByteArray content : {"the moon", "mars"}) {
+        auto photos = Photos();
+        camera.Add("sun.jpg", content);
+        EXPECT_TRUE(Waiting().empty()) << "it may only have been edited";
+        UploadAll();
+        attic.ClearLog();
+        UploadAll();
+        EXPECT_EQ(Sent(), QStringList()) << "it is there";
+        const auto now = Photos();
+        EXPECT_EQ(now.size(), photos.size() + 1);
+        EXPECT_TRUE(std::ranges::includes(now, photos)) << "what was there before stays";
+        EXPECT_TRUE(std::ranges::any_of(now, [&](const auto& photo) { return photo.second == content; }));
+    }
+}
+
+TEST_F(CameraUploadTest, KnowsWhatAnEarlierVersionSent) {
+    camera.Add("sun.jpg", "the sun");
+    EXPECT_EQ(Upload(), "");
+    Await(LocalDatabase::Current()->RunAsync([](Platform::SqliteDatabase& database) {
+        for (const char* statement :
+             {"CREATE TABLE CameraUploadsBegun (File BIGINT, Created BIGINT, LastChange BIGINT, "
+              "PRIMARY KEY (File, Created)) WITHOUT ROWID",
+              "CREATE TABLE CameraUploadNames (Section TEXT, Place TEXT, CreatedSecond BIGINT, Album TEXT, Path TEXT, "
+              "File BIGINT, Created BIGINT, PRIMARY KEY (Section, Place, CreatedSecond)) WITHOUT ROWID",
+              "INSERT INTO CameraUploadsBegun SELECT File, Created, LastChange FROM CameraUploadsSent",
+              "INSERT INTO CameraUploadNames SELECT Section, Place, Created / 1000, Album, Path, File, Created "
+              "FROM CameraUploadsSent",
+              "DROP TABLE CameraUploadsSent"})
+            database.Run(statement);
+    }));
+    EXPECT_TRUE(Waiting().empty());
+    ASSERT_TRUE(QFile::rename(camera.Path("sun.jpg"), camera.Path("star.jpg")));
+    UploadAll();
+    EXPECT_EQ(Photos(), (std::map<QByteArray, QByteArray>{{"Holidays/sun.jpg", "the sun"}}));
+    camera.Add("star.jpg", "the moon");
+    UploadAll();
+    EXPECT_EQ(Photos().size(), 2u);
+    EXPECT_EQ(Photos().at("Holidays/sun.jpg"), "the sun");
+}
+
+TEST_F(CameraUploadTest, SendsAMovedPhotoOnceToEachAlbum) {
+    const auto choose = [this](const char* album) { preferences.CameraUploadAlbumName.Set(QString(album)); };
+    const auto move = [this](const char* from, const char* to) {
+        QDir().mkpath(QFileInfo(camera.Path(to)).path());
+        ASSERT_TRUE(QFile::rename(camera.Path(from), camera.Path(to)));
+    };
+    const auto second = [this](const char* name) {
+        return FindOnDisk(QFile::encodeName(camera.Path(name)))->created / 1s;
+    };
+    do {
+        for (const char* name : {"trip/day/a.jpg", "../b.jpg"}) QFile::remove(camera.Path(name));
+        camera.Add("trip/day/a.jpg", "a");
+        camera.Add("../b.jpg", "b");
+    } while (second("trip/day/a.jpg") != second("../b.jpg"));
+    choose("");
+    EXPECT_EQ(Upload(), "");
+    move("trip/day/a.jpg", "day/a.jpg");
+    choose("trip");
+    UploadAll();
+    EXPECT_EQ(Photos().size(), 1u) << "it had this place already";
+
+    move("day/a.jpg", "../a.jpg");
+    move("../b.jpg", "day/a.jpg");
+    UploadAll();
+    const auto photos = Photos();
+    EXPECT_EQ(photos.size(), 2u);
+    EXPECT_EQ(photos.at("trip/day/a.jpg"), "a");
+    choose("");
+    move("day/a.jpg", "trip/day/a.jpg");
+    UploadAll();
+    move("trip/day/a.jpg", "trip/day/c.jpg");
+    UploadAll();
+    EXPECT_EQ(Photos(), photos) << "each album remembers it";
+}
+
 TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
     for (const char* name : {"a.jpg", "b.jpg"}) camera.Add(name, name);
     const auto files = Waiting();
@@ -163,11 +253,6 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
         camera.Add("IMG_1", gone);
         camera.Add("IMG_1.jpg", kept);
     } while (!isOfOneSecond(Waiting()));
-    const auto photos = [this] {
-        std::map<QByteArray, QByteArray> photos;
-        for (const auto& file : attic.Uploads()->Files()) photos[file.name] = file.content;
-        return photos;
-    };
     attic.Disturb("/library/metadata", [](HttpAnswer& answer) { answer.status = 500; });
     EXPECT_NE(Upload(), "") << "the server has none of them, and they may still get other names";
     attic.EndDisturbances();
@@ -175,30 +260,27 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
     QFile::rename(camera.Path("IMG_1"), camera.Path("IMG_1.jpg"));
     QFile::rename(camera.Path("later"), camera.Path("IMG_1"));
     EXPECT_EQ(Upload(), "");
-    const auto sent = photos();
+    const auto sent = Photos();
     EXPECT_EQ(sent.size(), 2u);
-    EXPECT_EQ(sent.at("IMG_1.jpg"), gone);
+    EXPECT_EQ(sent.at("Holidays/IMG_1.jpg"), gone);
 
     QFile::remove(camera.Path("IMG_1.jpg"));
     QString now = "IMG_1";
     for (const char* name : {"IMG_1", "IMG_1.jpg", "sun.jpg"}) {
         QFile::rename(camera.Path(std::exchange(now, name)), camera.Path(name));
-        Await(ForgetUploadedFilesAsync());
-        EXPECT_EQ(Upload(), "");
-        EXPECT_EQ(photos(), sent) << name;
+        UploadAll();
+        EXPECT_EQ(Photos(), sent) << name;
     }
     const auto photo = [](int number, std::chrono::hours created) {
-        return StorageFileWithPath{.relativePath = "sun.jpg",
-                                   .markedPath = "0f3a92c1_sun.jpg",
-                                   .onDisk = {.number = number, .created = created}};
+        return StorageFileWithPath{.relativePath = "sun.jpg", .onDisk = {.number = number, .created = created}};
     };
     Await(TakePathAsync(photo(1, 1h), {"attic/4", "trip"}));
-    EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), {"attic/4", "trip"})), "0f3a92c1_sun.jpg");
+    EXPECT_TRUE(Await(FindPathAsync(photo(2, 1h), {"attic/4", "trip"})).endsWith("_sun.jpg"));
     EXPECT_EQ(Await(FindPathAsync(photo(2, 2h), {"attic/4", "trip"})), "sun.jpg") << "the server can tell them apart";
     EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), {"cellar/4", "trip"})), "sun.jpg");
     auto inFolder = photo(2, 1h);
     inFolder.relativePath = "trip/sun.jpg";
-    EXPECT_EQ(Await(FindPathAsync(inFolder, {"attic/4", ""})), "0f3a92c1_sun.jpg") << "in the same place";
+    EXPECT_TRUE(Await(FindPathAsync(inFolder, {"attic/4", ""})).endsWith("_sun.jpg")) << "in the same place";
 }
 
 TEST_F(CameraUploadTest, SendsFilesWithNamesOfOlderDevices) {
