@@ -251,6 +251,8 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
                 if (result != CameraUploadResult::Success) left << QFileInfo(file.path).fileName();
             });
     try {
+        // They may have other names by now.
+        ShowMediaItems(co_await LoadImagesAsync(co_await LookAtCameraFolderAsync(), token));
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
         co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());

@@ -113,6 +113,16 @@ TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
+TEST_F(CameraUploadStatus, SendsPhotosThatHaveOtherNamesNow) {
+    Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    for (const auto& [from, to] : {std::pair("dusk", "swap"), {"moon", "dusk"}, {"swap", "moon"}})
+        ASSERT_TRUE(QFile::rename(camera.Path(from + QString(".jpg")), camera.Path(to + QString(".jpg"))));
+    Press("Upload now");
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
+}
+
 TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     QFile folder(camera.Path(""));
     folder.setPermissions({});
