@@ -147,6 +147,8 @@ Async::Task<> CameraUploadStatusDataSource::LoadLatestImagesAsync(std::stop_toke
     else if (folder && !folder->UnreadableFolder().isEmpty())
         status = tr("Could not be read: %1").arg(QFileInfo(QFile::decodeName(folder->UnreadableFolder())).fileName());
     SetUploadStatus(status, {}, 0);
+    // What went wrong before was mended since, by the program that uploads by itself.
+    if (IsUpToDate()) SetProperty(errorText_, {}, &CameraUploadStatusDataSource::errorTextChanged);
 }
 
 Async::Task<> CameraUploadStatusDataSource::FollowOtherProcessAsync(std::stop_token visit) {

@@ -123,6 +123,21 @@ TEST_F(CameraUploadStatus, SendsPhotosThatHaveOtherNamesNow) {
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
 }
 
+TEST_F(CameraUploadStatus, ForgetsAProblemWhenAllIsUploaded) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer = {.status = 500}; });
+    Press("Upload now");
+    ASSERT_TRUE(Eventually([&] { return !pane.IsUploading() && !pane.ErrorText().isEmpty(); }));
+    attic.EndDisturbances();
+    const auto background = Async::Make<CameraUploadManager>(*Preferences::Current());
+    Await(background->UploadMediaListAsync(Await(FindCameraUploadTargetAsync({})),
+                                           Await(LoadImagesAsync(Await(LookAtCameraFolderAsync()), {})), {}));
+    program->clock.Turn(1s);
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_EQ(pane.ErrorText(), "");
+}
+
 TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     QFile folder(camera.Path(""));
     folder.setPermissions({});
