@@ -27,11 +27,12 @@ struct TranscodedImageSource {
     TavuNet::TranscodeFilterOptions filterOptions = {};
     bool isOriginal = false;  ///< small, and nobody shall scale it
     bool isFile = false;      ///< see `FromFile`; no document of a server says so
+    qint64 created = 0;       ///< the file: another one may have had its path before
     bool isOutside = false;   ///< what listens on this machine is not for the stranger who named the address
 
     /// Of a photo or video on this disk, whose path need not be text.
-    static TranscodedImageSource FromFile(const QByteArray& diskPath) {
-        return {.address = QString::fromLatin1(diskPath), .isFile = true};
+    static TranscodedImageSource FromFile(const QByteArray& diskPath, std::chrono::milliseconds created) {
+        return {.address = QString::fromLatin1(diskPath), .isFile = true, .created = created.count()};
     }
 
     bool IsEmpty() const { return address.isEmpty(); }

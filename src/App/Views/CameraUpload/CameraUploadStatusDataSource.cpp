@@ -46,7 +46,9 @@ QString RemainingTime(std::chrono::seconds left) {
 }  // namespace
 
 QString MediaItemWithOrder::Name() const { return QFileInfo(file_.path).completeBaseName(); }
-QString MediaItemWithOrder::Picture() const { return TranscodedImageSource::FromFile(file_.diskPath).Key(); }
+QString MediaItemWithOrder::Picture() const {
+    return TranscodedImageSource::FromFile(file_.diskPath, file_.onDisk.created).Key();
+}
 
 CameraUploadStatusDataSource::CameraUploadStatusDataSource()
     : StatusPane(StatusPivot::CameraUpload, tr("Camera upload"),
@@ -181,7 +183,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
     mediaItems_ = std::move(files);
     const auto isShown = [](const std::shared_ptr<MediaItemWithOrder>& item, const StorageFileWithPath& file) {
-        return item && item->File().diskPath == file.diskPath;
+        return item && item->File().diskPath == file.diskPath && item->File().onDisk == file.onDisk;
     };
     if (mediaItems_.empty()) current_.reset();
     else if (!isShown(current_, mediaItems_.front())) current_ = Async::Make<MediaItemWithOrder>(mediaItems_.front());
