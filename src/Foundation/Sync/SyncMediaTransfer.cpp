@@ -83,7 +83,7 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
     TavuTrace::Debug("[{0}] - Transferring {1} media item(s) found while walking server metadata trees",
                      syncOperationTag, run->mediaCount_.load());
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
-        for (const auto& [ratingKey, found] : items) {
+        for (const auto& [key, found] : items) {
             co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
             run->CheckIfCancelled();
         }

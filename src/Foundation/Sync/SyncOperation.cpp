@@ -294,7 +294,7 @@ void SyncOperation::ReportMediaFound(const Found& found) {
         return;
     }
     const QString key = GetUniqueIdentifierForSyncItem(*media);  // items of channels have no rating key
-    if (itemsToTransfer_[*syncItemId].try_emplace(key, found).second) ++mediaCount_;
+    if (itemsToTransfer_[*syncItemId].try_emplace({key.toLongLong(), key}, found).second) ++mediaCount_;
 }
 
 // The room for it.

@@ -162,8 +162,10 @@ private:
     std::vector<Server> servers_;
     SyncOperationResults results_;
     QSet<QString> validLocalPaths_;
-    std::map<qint64, std::map<QString, Found>> itemsToTransfer_;  ///< by wish and by item
-    std::atomic<int> mediaCount_ = 0;                             ///< in there
+    /// By wish, and there by the number of the item, so that the first episode comes first. Those of channels have
+    /// none, and are in the order of their names.
+    std::map<qint64, std::map<std::pair<qint64, QString>, Found>> itemsToTransfer_;
+    std::atomic<int> mediaCount_ = 0;  ///< in there
     int attemptedCount_ = 0;
 
     AvailableDiskSpace availableDiskSpace_;

@@ -121,6 +121,27 @@ TEST_F(SyncOperationTest, BringsWhatIsWantedAndNothingElse) {
     EXPECT_EQ(Songs().size(), 1);
 }
 
+TEST_F(SyncOperationTest, BringsTheEpisodesOfAShowInTheirOrder) {
+    const auto shows = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/2/all"));
+    const auto show = std::ranges::find(shows->Children(), "The Varne Inquiry", &TavuItem::GetTitle);
+    TavuSyncItem wish{.title = "Show", .metadataType = TavuSyncItemMetadataType::Episode};
+    wish.serverId = attic.Identifier();
+    wish.location = TavuSyncLocation::FromUri("library://7/directory/" + EscapeDataString((*show)->Address()));
+    Await(lists.AddOrUpdateSyncItemAsync(wish));
+    attic.On("GET /sync/*/*/library/parts/**", HttpAnswer{.status = 500});  // the order is enough
+    QStringList keys;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context,
+                     [&](const SyncedPart& part) { keys << part.media.ratingKey; });
+    Sync();
+    const auto all = Await(TavuClient::FromServer(attic.Identifier())
+                               ->GetContainerAsync("/library/metadata/" + (*show)->Get("ratingKey") + "/allLeaves"));
+    QStringList episodes;
+    for (const auto& episode : all->Children()) episodes << episode->Get("ratingKey");
+    EXPECT_EQ(episodes.first().size() + 1, episodes.last().size()) << "else this tests nothing";
+    EXPECT_EQ(keys, episodes);
+}
+
 TEST_F(SyncOperationTest, KnowsHowMuchRoomItsFilesTake) {
     const auto films = Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/1/all"));
     const auto film = std::ranges::find(films->Children(), "Overwinter", &TavuItem::GetTitle);  // in two parts
