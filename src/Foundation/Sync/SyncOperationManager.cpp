@@ -46,7 +46,6 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
     connect(&storage, &SyncStorage::changeBegins, this,
             [this](Async::Deferral deferral) { LogExceptionIfFaulted(LetItChangeAsync(std::move(deferral))); });
     connect(&lists, &SyncListManager::readinessLearned, this, &SyncOperationManager::StartWhenReady);
-    connect(&storage, &SyncStorage::roomChanged, this, [this] { isRoomNew_ = IsBusy(); });
     // The user may be on his way to an even higher limit, and a run goes by the one at its beginning.
     connect(&storage, &SyncStorage::roomChanged, this, Async::Throttled(1s, Async::Clock::Current(), [&lists] {
         LogExceptionIfFaulted(lists.TryRefreshAsync());
@@ -132,7 +131,6 @@ Async::Task<> SyncOperationManager::RunAsync() {
     operation_.reset();
     work_.reset();
     emit idle();
-    if (isRoomNew_) storage_.ForgetWhatWasLacking();  // the run did not know
     if (std::exchange(isRefreshWanted_, false) && isWorthAsking) LogExceptionIfFaulted(lists_.TryRefreshAsync());
     if (isBrokenOff) LogExceptionIfFaulted(StartWhenPossibleAsync(waiting_.Begin()));
 }
@@ -148,7 +146,10 @@ Async::Task<> SyncOperationManager::RunOnceAsync() {
     operation_ = operation;
     PassOn(*operation_);
     emit operationStarted(operation_);
+    const quint64 limit = preferences_.SyncStorageLimit();
     co_await Async::RunAt(thread_->Place(), [operation = operation_] { return operation->RunAsync(); });
+    const bool isRoomNew = preferences_.SyncStorageLimit() > limit;  // the run went by the one at its beginning
+    if (isRoomNew && preferences_.SyncLastSyncOperationDiskQuotaReached()) storage_.ForgetWhatWasLacking();
 }
 
 void SyncOperationManager::PassOn(const SyncOperation& operation) {

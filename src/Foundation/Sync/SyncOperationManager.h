@@ -82,7 +82,6 @@ private:
     bool isCancelled_ = false;  ///< for a run that has yet to begin
     bool isOwnerAway_ = false;  ///< since the present run began
     bool isRefreshWanted_ = false;
-    bool isRoomNew_ = false;          ///< since the run began
     Async::Latest waiting_{Token()};  ///< for what the next run needs
 };
 

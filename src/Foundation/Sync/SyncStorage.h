@@ -82,7 +82,7 @@ public:
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
     std::optional<QString> InterruptedMove() const;
-    /// For when there is another place, or another limit: what the last run lacked keeps no run from beginning by
+    /// For when there is another place, or a higher limit: what the last run lacked keeps no run from beginning by
     /// itself any longer.
     void ForgetWhatWasLacking();
 

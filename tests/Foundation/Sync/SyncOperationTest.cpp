@@ -368,6 +368,20 @@ TEST_F(SyncOperationTest, BringsTheRestWhenThereIsMoreRoomMeanwhile) {
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
 }
 
+TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning) {
+    Want(3);
+    process->preferences->SyncStorageLimit.Set(quint64(7'000'000));
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::partTransferBeginning, &context, [&] {
+        for (const int limit : {70'000'000, 6'000'000}) {  // the user has changed his mind
+            process->preferences->SyncStorageLimit.Set(quint64(limit));
+            storage.ForgetWhatWasLacking();
+        }
+    });
+    EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
+    EXPECT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
+}
+
 TEST_F(SyncOperationTest, KnowsWhenItsDiskHasGone) {
     const TavuSyncItem item = Want(2);
     const QTemporaryDir place;

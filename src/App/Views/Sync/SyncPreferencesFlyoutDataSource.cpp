@@ -67,8 +67,9 @@ void SyncPreferencesFlyoutDataSource::AddLimit() {
     const SettingValue::Binding binding{
         [&preference] { return QVariant(int(preference() / MiB)); },
         [&preference](const QVariant& value) {
+            const quint64 before = preference();
             preference.Set(quint64(value.toInt()) * MiB);
-            SyncStorage::Current()->ForgetWhatWasLacking();
+            if (preference() > before) SyncStorage::Current()->ForgetWhatWasLacking();
         },
     };
     const int limit = int(preference() / MiB);
