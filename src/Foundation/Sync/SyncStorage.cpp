@@ -128,8 +128,8 @@ AvailableDiskSpace SyncStorage::GetSyncAvailableDiskSpace() const {
     const quint64 used = UsedSyncStorageSpace().value_or(0);
     const quint64 limit = preferences_.SyncStorageLimit();
     if (used >= limit) return {.space = 0, .isUserLimited = true};
-    const quint64 free = GetBufferedFreeDiskSpace();
-    return {.space = std::min(limit - used, free), .isUserLimited = free > 0 && limit < free};
+    const quint64 free = GetBufferedFreeDiskSpace(), allowed = limit - used;
+    return {.space = std::min(allowed, free), .isUserLimited = allowed < free};
 }
 
 std::optional<quint64> SyncStorage::UsedSyncStorageSpace() const {

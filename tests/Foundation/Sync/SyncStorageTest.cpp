@@ -192,6 +192,11 @@ TEST_F(SyncStorageTest, TellsHowMuchARunMayWrite) {
         EXPECT_TRUE(available.space == space && available.isUserLimited == isUserLimited) << used.value_or(0);
     }
     const bool isDiskKnown = free != SyncStorage::Unavailable;  // not in every container
+    if (isDiskKnown) {
+        limit.Set(free / 2 * 3);
+        storage.SetUsedSyncStorageSpace(free);
+        EXPECT_TRUE(storage.GetSyncAvailableDiskSpace().isUserLimited) << "half of the free space stays free";
+    }
     limit.Set(isDiskKnown ? free * 4 : free);
     storage.SetUsedSyncStorageSpace(std::nullopt);
     storage.AddUsedSyncStorageSpace(5);
