@@ -3,6 +3,7 @@
 #include "TranscodedImageSource.h"
 
 #include <Foundation/Requests/DownloadPicture.h>
+#include <Foundation/Sync/SyncPaths.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/NetworkReply.h>
 #include <Net/Http/Paths.h>
@@ -58,14 +59,15 @@ QByteArray NameOf(const PictureRequest& request, TranscodedImageSource source) {
 struct Found {
     QImage picture = {};
     QUrl address = {};
+    PictureRequest request = {};  ///< for what is there
 };
 
 QUrl AddressOf(const PictureRequest& request) {
     return TranscodedImageSource::FromKey(request.source).ToAddress(request.EvenSize(), request.fit);
 }
 
-Found Look(const PictureRequest& request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
-    const auto source = TranscodedImageSource::FromKey(request.source);
+Found Look(PictureRequest request, const PictureFiles& files, const PictureStore::FindSyncedFile& findSynced) {
+    auto source = TranscodedImageSource::FromKey(request.source);
     if (source.IsEmpty()) return {};
     if (source.isFile) {
         const int edge = std::max(request.size.width(), request.size.height());
@@ -76,9 +78,16 @@ Found Look(const PictureRequest& request, const PictureFiles& files, const Pictu
 
     const QUrl address = AddressOf(request);
     const QString path = SafeAbsolutePath(SafeToString(address));
-    if (!address.isEmpty() && IsSelfServer(address) && path.startsWith("/sync"))
-        return {findSynced ? request.Draw(ReadFile(findSynced(path)), source.filterOptions) : QImage()};
-    return {.address = address};
+    if (address.isEmpty() || !IsSelfServer(address) || !IsServerPath(path))
+        return {.address = address, .request = request};
+    const QString file = findSynced ? findSynced(path) : QString();
+    const auto original = file.isEmpty() && IsServerPath(source.address) ? ExtractOriginalPath(path) : std::nullopt;
+    if (!original) return {request.Draw(ReadFile(file), source.filterOptions)};
+    // The copy was deleted, but the server that it came from may have the picture still.
+    source.deviceId = original->serverId;
+    source.address = original->path;
+    request.source = source.Key();
+    return Look(request, files, findSynced);
 }
 
 }  // namespace
@@ -184,13 +193,13 @@ Async::Task<> PictureStore::LoadAsync(std::shared_ptr<Load> load) {
 }
 
 Async::Task<QImage> PictureStore::BringAsync(std::shared_ptr<Load> load) {
-    const PictureRequest request = load->request;
-    const Found found =
-        co_await Async::RunInBackground([request, turn = load->turn, files = files_, find = findSyncedFile_] {
+    const Found found = co_await Async::RunInBackground(
+        [wanted = load->request, turn = load->turn, files = files_, find = findSyncedFile_] {
             const bool isGivenUp = turn.Awaited().IsDone();
-            return isGivenUp ? Found() : Look(request, files, find);
+            return isGivenUp ? Found() : Look(wanted, files, find);
         });
     if (found.address.isEmpty()) co_return found.picture;
+    const PictureRequest request = found.request;
 
     QByteArray file;
     {

@@ -1,6 +1,7 @@
 #include "PictureTest.h"
 
 #include <Net/Devices/Addresses.h>
+#include <Net/Http/TavuDefaultHttpHeaders.h>
 
 #include <QDirIterator>
 
@@ -154,6 +155,18 @@ TEST_F(PictureStoreTest, TakesPicturesOfThisMachineAsTheyAre) {
     EXPECT_EQ(bring("/library/1/thumb"), QSize(40, 60));
     EXPECT_EQ(self.Log().size(), 2) << "a copy would grow old";
     EXPECT_EQ(Asked().size(), 0);
+    TavuNet::SetSelfServerPort({});
+}
+
+TEST_F(PictureStoreTest, AsksTheServerForThePictureOfACopyThatWasDeleted) {
+    TavuNet::TavuDefaultHttpHeaders::SetCurrent({.clientIdentifier = "self"});
+    TavuNet::SetSelfServerPort(32500);
+    const auto self = TavuNet::TavuClient::FromSelf();
+    const QString copy = "/sync/device/" + server.Identifier() + "/library/pictures/posters/amber.jpg";
+    const Tavu::PictureRequest request{.source = Tavu::ToTranscodedImageSource(*self, copy).Key(), .size = {40, 60}};
+    const auto store = MakeStore();
+    EXPECT_EQ(Bring(*store, request).size(), QSize(40, 60));
+    EXPECT_EQ(Asked().size(), 1);
     TavuNet::SetSelfServerPort({});
 }
 
