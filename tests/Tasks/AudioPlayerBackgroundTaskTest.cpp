@@ -153,7 +153,7 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted
     const auto queue = MakeQueue("Night Bus");
     const auto& tracks = queue->Children();
     const auto file = [&](std::size_t track) { return tracks[track]->Media().front()->Parts().front()->Get("key"); };
-    for (std::size_t track : {0, 1}) {
+    for (std::size_t track : {0, 1, 2, 3}) {
         const QString address = tracks[track]->Address();
         const QByteArray description = get(address).replace("\"/library/", "\"" + copies.toUtf8() + "/library/");
         keep(address + '/' + IndexFilename, Compress(description, ContentCoding::GZip));
@@ -166,9 +166,10 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted
     EXPECT_TRUE(server.Log(file(0).toUtf8()).empty());
 
     QDir(process.syncStorage->BaseFolder()).removeRecursively();
+    for (std::size_t track : {1, 2}) Await(client->DeleteAsync(tracks[track]->Address()));
     static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
-    EXPECT_TRUE(Plays(*tracks[1]));
-    EXPECT_FALSE(server.Log(file(1).toUtf8()).empty());
+    EXPECT_TRUE(Plays(*tracks[3])) << "the server has it, but not those before";
+    EXPECT_FALSE(server.Log(file(3).toUtf8()).empty());
     process.preferences->SyncPreferSyncedContentForPlayback.Reset();
 }
 

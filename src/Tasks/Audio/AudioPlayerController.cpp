@@ -502,15 +502,24 @@ Async::Task<> AudioPlayerController::PlayTrackAsync(TavuAudioTrack track, Time p
     isPreparing_ = false;
     ShowOnDesktop();
 
+    bool isDeleted = false;
     if (!playable) {
         const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
         if (!IsLocallySyncedItem(*track.item) &&
             (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token)))
             co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));
         TavuTrace::Debug("[{0}] - Creating new track", audioControllerTag);
-        playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
+        try {
+            playable = co_await Track::FromTavuAudioTrackAsync(track, qualities_, token);
+        } catch (const TavuHttpException&) {
+            isDeleted = true;
+        }
         Async::ThrowIfCanceled(token);
     }
+    // The rest of the list may still be there.
+    if (isDeleted && ++timesFailed_ < std::ssize(playlist_->Playlist()))
+        if (const auto next = co_await TryFindTrackAsync(Step::Next, token))
+            co_return LogExceptionIfFaulted(PlayTrackAsync(*next, 0ms));
     if (!playable) co_return Fail("ErrorCreateTrackFailed", tr("Unable to create audio track"));
 
     if (!track.item->Media().empty())

@@ -7,6 +7,7 @@
 #include <Foundation/Sync/SyncedItems.h>
 #include <Net/Http/Paths.h>
 #include <Net/Http/TavuClient.h>
+#include <Net/Http/TavuHttpException.h>
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/TavuTrace.h>
@@ -79,7 +80,9 @@ Async::Task<std::optional<Track>> Track::FromTavuAudioTrackAsync(TavuAudioTrack 
         } catch (const CopyNotFoundException&) {
             isCopyGone = true;  // deleted since the playlist came
         } catch (const std::exception& failure) {
-            if (IsOperationCanceledException(std::current_exception())) throw;
+            const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+            const bool isDeleted = refusal && refusal->statusCode == 404;
+            if (isDeleted || IsOperationCanceledException(std::current_exception())) throw;
             TavuTrace::Warning("[Track] - MDE threw {0}: {1}", GetInnerExceptionChainText(std::current_exception()),
                                failure.what());
             co_return std::nullopt;
