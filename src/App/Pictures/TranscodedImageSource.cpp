@@ -83,6 +83,11 @@ QUrl TranscodedImageSource::ToAddress(const MediaResolution& size, PhotoFit fit)
     return UriSchemes::IsHttpOrHttps(url.scheme()) ? url : QUrl();
 }
 
+bool IsStrangersAddress(const TavuClient& client, const QString& path) {
+    const bool isServerHere = IsOnThisMachine(client.Address()) || IsLocalhost(client.Address());
+    return !CanBeFoundAgain(client) && !isServerHere && client.MakeAbsoluteUrl(path) == path;
+}
+
 TranscodedImageSource ToTranscodedImageSource(const TavuAddressableObject& item, ImageAttributes attributes,
                                               const TranscodeFilterOptions& filterOptions) {
     const auto hasPicture = [&](std::string_view name) { return !item.Get(name).isEmpty(); };
@@ -95,9 +100,9 @@ TranscodedImageSource ToTranscodedImageSource(const TavuClient& client, const QS
                                               const TranscodeFilterOptions& filterOptions) {
     if (path.isEmpty()) return {};
     if (CanBeFoundAgain(client)) return {client.ConnectionDeviceId(), path, filterOptions};
-    const QString address = client.MakeAbsoluteUrl(path);
-    const bool isServerHere = IsOnThisMachine(client.Address()) || IsLocalhost(client.Address());
-    return {.address = address, .filterOptions = filterOptions, .isOutside = address == path && !isServerHere};
+    return {.address = client.MakeAbsoluteUrl(path),
+            .filterOptions = filterOptions,
+            .isOutside = IsStrangersAddress(client, path)};
 }
 
 TranscodedImageSource ToTranscodedImageSource(const PropertyContainer& object, const TavuClient& client,

@@ -13,10 +13,10 @@ namespace Tavu {
 using TavuNet::TavuTrace;
 
 QString GetThemeAddress(const std::shared_ptr<TavuNet::TavuItem>& item, std::string_view attribute) {
-    const QString theme = item ? item->Get(attribute) : QString();
-    // The player would go wherever a stranger's server leads it, also to what listens on this machine.
-    const bool isUsable = !theme.isEmpty() && !ToTranscodedImageSource(*item, {attribute}).isOutside;
-    return isUsable ? item->MakeAbsoluteUrl(theme) : QString();
+    const auto client = item ? item->Client() : nullptr;
+    const QString theme = client ? item->Get(attribute) : QString();
+    // The player would go wherever it leads.
+    return theme.isEmpty() || IsStrangersAddress(*client, theme) ? QString() : item->MakeAbsoluteUrl(theme);
 }
 
 void BackgroundAudioFacet::OnLoadedState() {
