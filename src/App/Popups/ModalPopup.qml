@@ -155,7 +155,7 @@ Popup {
 
         Keys.onPressed: event => {
             const isPlain = !(event.modifiers & (Qt.AltModifier | Qt.ControlModifier | Qt.ShiftModifier))
-            const isHome = isPlain && (event.key === Qt.Key_Home || event.key === Qt.Key_F12)
+            const isHome = isPlain && (event.key === Qt.Key_HomePage || event.key === Qt.Key_F12)
             const isBack = isPlain && (event.key === Qt.Key_Escape || event.key === Qt.Key_Back || event.key === Qt.Key_Backspace)
                          || event.key === Qt.Key_Left && event.modifiers === Qt.AltModifier
             if (isHome && popup.dialog.canBeDismissed) {

@@ -17,5 +17,10 @@ Setting {
         stepSize: Math.max(1, Math.round((to - from) / 100))
         value: Math.max(from, Math.min(to, setting.line.value))    // it follows them, too
         onMoved: setting.line.value = value
+        Keys.onPressed: event => {
+            const ends = { [Qt.Key_Home]: from, [Qt.Key_End]: to }
+            event.accepted = event.key in ends
+            if (event.accepted) setting.line.value = ends[event.key]
+        }
     }
 }

@@ -198,6 +198,26 @@ TEST_F(Settings, TakeTheNameWhenTheKeyboardLeavesIt) {
     EXPECT_EQ(program->process.preferences->DeviceName(), "Attic");
 }
 
+TEST_F(Settings, LeaveHomeAndEndToTheirRanges) {
+    auto& limit = program->process.preferences->SyncStorageLimit;
+    Open(Sync);
+    const auto range = [&]() -> QQuickItem* {
+        const auto items = FindItems<QQuickItem>(*Window().contentItem());
+        const auto found = std::ranges::find_if(items, [](const auto* item) { return item->inherits("QQuickSlider"); });
+        return found == items.end() ? nullptr : *found;
+    };
+    ASSERT_TRUE(Eventually([&] { return range() && range()->property("from").toInt() > 0; }));
+    range()->forceActiveFocus(Qt::TabFocusReason);
+    for (const auto& [key, end] : {std::pair(Qt::Key_Home, "from"), std::pair(Qt::Key_End, "to")}) {
+        QTest::keyClick(&Window(), key);
+        ASSERT_TRUE(range());
+        EXPECT_EQ(limit() >> 20, range()->property(end).toULongLong());
+        EXPECT_EQ(range()->property("value"), range()->property(end));
+    }
+    QTest::keyClick(&Window(), Qt::Key_HomePage);
+    EXPECT_TRUE(Eventually([&] { return !Panel(); }));
+}
+
 TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
     Restrict(false);
     Open(MyTavu);
