@@ -31,10 +31,10 @@ Rectangle {
         return commands
     }
     function toggleMore() {
-        if (menu.opened)
-            menu.close()
+        if (dots.menu?.opened)
+            dots.menu.close()
         else if (dots.visible)
-            menu.open()
+            dots.openMenu()
     }
     function trigger(command: Command, button: Item) {
         TavuMetricsBehavior.reportClick(command.name)
@@ -85,14 +85,23 @@ Rectangle {
             glyph: "three-dots"
             text: qsTr("More")
             visible: bar.behindDots.length > 0
-            onClicked: menu.open()
+            onClicked: openMenu()
 
-            ActionMenu {
-                id: menu
-                x: dots.mirrored ? 0 : dots.width - width
-                y: Theme.narrow ? -height : dots.height
-                commands: bar.behindDots
-                onCommandChosen: command => bar.trigger(command, dots)
+            property ActionMenu menu               // made when somebody wants it, since pages show sooner without
+            function openMenu() {
+                if (!menu)
+                    menu = menuComponent.createObject(dots) as ActionMenu
+                menu.open()
+            }
+            Component {
+                id: menuComponent
+
+                ActionMenu {
+                    x: dots.mirrored ? 0 : dots.width - width
+                    y: Theme.narrow ? -height : dots.height
+                    commands: bar.behindDots
+                    onCommandChosen: command => bar.trigger(command, dots)
+                }
             }
         }
     }
