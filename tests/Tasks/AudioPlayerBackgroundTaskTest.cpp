@@ -155,21 +155,34 @@ TEST_F(AudioPlayerBackgroundTaskTest, GoesOnFromTheServerWhenTheCopiesAreDeleted
     const auto file = [&](std::size_t track) { return tracks[track]->Media().front()->Parts().front()->Get("key"); };
     for (std::size_t track : {0, 1, 2, 3}) {
         const QString address = tracks[track]->Address();
-        const QByteArray description = get(address).replace("\"/library/", "\"" + copies.toUtf8() + "/library/");
+        QByteArray description = get(address).replace("\"/library/", "\"" + copies.toUtf8() + "/library/");
+        if (track == 3) description.replace("albums/night-bus", "albums/low-tide");
         keep(address + '/' + IndexFilename, Compress(description, ContentCoding::GZip));
         keep(file(track), get(file(track)));
     }
+    const QString cover = tracks[0]->Get("thumb");
+    keep(cover, get(cover));
     process.preferences->SyncPreferSyncedContentForPlayback.Set(true);
+    process.preferences->MusicPlayQueueKnownEntries.Reset();
     server.ClearLog();
     EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 0)));
     ASSERT_TRUE(Plays(*tracks[0]));
+    ASSERT_TRUE(Eventually([&] { return !process.preferences->MusicPlayQueueKnownEntries().isEmpty(); }))
+        << "it has looked for the copies around that song, too";
     EXPECT_TRUE(server.Log(file(0).toUtf8()).empty());
+    EXPECT_TRUE(Eventually([] { return !QDir(Platform::CacheFolder() + "/NowPlayingMusic").isEmpty(); }))
+        << "the desktop shows the cover, also without the window and the server";
+    EXPECT_TRUE(server.Log("/photo/:/transcode").empty());
 
     QDir(process.syncStorage->BaseFolder()).removeRecursively();
     for (std::size_t track : {1, 2}) Await(client->DeleteAsync(tracks[track]->Address()));
     static_cast<void>(window->TrySendMessageAsync("SkipNext", ""));
     EXPECT_TRUE(Plays(*tracks[3])) << "the server has it, but not those before";
     EXPECT_FALSE(server.Log(file(3).toUtf8()).empty());
+    EXPECT_TRUE(Eventually([&] {
+        return std::ranges::any_of(server.Log("/photo/:/transcode"),
+                                   [](const auto& request) { return request.target.contains("low-tide"); });
+    })) << "with its cover";
     process.preferences->SyncPreferSyncedContentForPlayback.Reset();
 }
 

@@ -5,6 +5,8 @@
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Storage/XmlSerialization.h>
+#include <Foundation/Sync/SyncPaths.h>
+#include <Foundation/Sync/SyncStorage.h>
 #include <Foundation/Sync/SyncedItems.h>
 #include <Foundation/Texts/DisplayTexts.h>
 #include <Net/Http/PhotoTranscode.h>
@@ -89,6 +91,27 @@ TavuAudioPlayerAgentPlaylist::Tracks ChooseTracks(const TavuAudioPlayerAgentPlay
         tracks.push_back(track->second);
     }
     return tracks;
+}
+
+/// Empty when there is none.
+Async::Task<QByteArray> GetArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
+    if (client->IsSelf()) {  // a copy; our own server ends with the window
+        const QByteArray copy = co_await Async::RunInBackground([address] {
+            const auto path = SyncStorage::Current()->TryGetFile(address);
+            QFile file(path.value_or(QString()));
+            return path && file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+        });
+        const auto original = copy.isEmpty() ? ExtractOriginalPath(address) : std::nullopt;  // it was deleted
+        client = original ? TavuClient::FromServer(original->serverId) : nullptr;
+        if (!client) co_return copy;
+        address = original->path;
+    }
+    const QUrl source = GetPhotoTranscodeUri(*client, ThumbnailResolution, PhotoFit::Within, address);
+    if (!source.isValid()) co_return {};
+    const TavuHttpClient http{.sendTavuHeaders = false};
+    const auto response = co_await http.SendAsync({.url = source}, token);
+    if (!response->IsSuccessStatusCode()) co_return {};
+    co_return co_await response->ReadShortContentAsync(LargestPicture);
 }
 
 /// For other programs, whom the address would tell the user's token. They keep pictures by their names, so each has
@@ -632,12 +655,7 @@ void AudioPlayerController::ShowOnDesktop() {
 Async::Task<> AudioPlayerController::BringArtAsync(QString address, TavuClient::Pointer client, std::stop_token token) {
     QByteArray picture;
     try {
-        const QUrl source = GetPhotoTranscodeUri(*client, ThumbnailResolution, PhotoFit::Within, address);
-        if (source.isValid() && !address.isEmpty()) {
-            const TavuHttpClient http{.sendTavuHeaders = false};
-            const auto response = co_await http.SendAsync({.url = source}, token);
-            if (response->IsSuccessStatusCode()) picture = co_await response->ReadShortContentAsync(LargestPicture);
-        }
+        if (!address.isEmpty()) picture = co_await GetArtAsync(address, client, token);
     } catch (const TavuException& failure) {
         TavuTrace::Warning("[{0}] - No picture: {1}", audioControllerTag, failure.what());
     }
