@@ -72,10 +72,8 @@ Async::Task<> SuspendResumePageBase::LeaveLostServerAsync() {
     auto* manager = TavuServerManager::Current();
     if (!IsInPage() || IsMediaPlayerPage() || IsTavuShell() || !NeedsPrimaryServer()) co_return;
     const Server lost = manager->PrimaryServer();
-    if (lost && lost->IsAvailable())
-        co_await lost->TryTestConnectionsAsync(TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive,
-                                               manager->AppLifetimeCancellationToken());
-    if (lost && lost->IsAvailable()) co_return;
+    if (lost && lost->IsAvailable() && co_await lost->IsReachableAsync(manager->AppLifetimeCancellationToken()))
+        co_return;
     const Server self = FindSelfServer();
     if (self && self != lost && (!lost || co_await AskToBrowseLocalDeviceAsync(lost))) {
         manager->SetPrimaryServer(self, TavuNet::PrimaryServerChangeReason::Fallback,

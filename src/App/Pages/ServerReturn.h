@@ -3,7 +3,6 @@
 #include <Async/Scope.h>
 #include <Net/Devices/ConnectionRules.h>
 #include <Net/Devices/TavuServerManager.h>
-#include <Net/Http/TavuClient.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 
 namespace Tavu {
@@ -30,12 +29,11 @@ public:
                          });
     }
 
-    /// Asks the server itself, too: others test its connection only now and then, and not at all while it counts as
-    /// good, though a request has failed on it. On a good one, a server that answers at once has not been away, unless
-    /// the caller knows that it was.
+    /// Asks the server itself, too, every few seconds: others test its connection only now and then, and not at all
+    /// while it counts as good, though a request has failed on it. On a good one, a server that answers at once has not
+    /// been away, unless the caller knows that it was.
     void Ask(const std::shared_ptr<TavuNet::TavuServer>& server, bool wasAway = false) {
-        if (const auto client = TavuNet::TavuClient::FromDevice(server))
-            TavuNet::LogExceptionIfFaulted(AskAsync(this, server, client, wasAway || !server->IsAvailable(), token_));
+        if (server) TavuNet::LogExceptionIfFaulted(AskAsync(this, server, wasAway || !server->IsAvailable(), token_));
     }
 
     /// For a page that says in itself that the server did not answer: ends when it can be asked again.
@@ -56,26 +54,14 @@ private:
         absence_.End();
     }
     /// `back` is there as long as the token has not stopped.
-    static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server,
-                                  TavuNet::TavuClient::Pointer client, bool wasAway, std::stop_token token) {
-        for (;; wasAway = true) {
-            bool isAnswered = true;
-            try {
-                co_await client->GetAsync("/", token);
-            } catch (const TavuNet::TavuException&) {
-                isAnswered = false;
-            }
-            Async::ThrowIfCanceled(token);
-            if (isAnswered && !wasAway) co_return;
-            // Everybody else is to hear of it, too: that it is away, and that it is back.
-            const bool isNews = isAnswered || !wasAway;
-            const bool isThere =
-                isNews && co_await server->TryTestConnectionsAsync(TavuNet::TestForce::Always,
-                                                                   TavuNet::TavuDevice::TestUntil::OneIsActive, token);
-            Async::ThrowIfCanceled(token);
-            if (isThere) co_return back->Happen();
-            co_await Async::Clock::Current().DelayAsync(std::chrono::seconds(5), token);
+    static Async::Task<> AskAsync(ServerReturn* back, std::shared_ptr<TavuNet::TavuServer> server, bool wasAway,
+                                  std::stop_token token) {
+        using namespace std::chrono_literals;
+        for (auto pause = 1s; !co_await server->IsReachableAsync(token); pause = std::min(pause + 1s, 5s)) {
+            wasAway = true;
+            co_await Async::Clock::Current().DelayAsync(pause, token);
         }
+        if (wasAway) back->Happen();
     }
 
     QObject context_;

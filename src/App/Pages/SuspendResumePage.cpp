@@ -280,8 +280,7 @@ Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure
     const auto server = ServerBehind(parameter_);
     if (!server || !IsInPage() || !IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_return false;
     const ProgressBarScope busy(this);
-    co_return co_await server->TryTestConnectionsAsync(
-        TavuNet::TestForce::Always, TavuNet::TavuDevice::TestUntil::OneIsActive, PageScope().Token());
+    co_return co_await server->IsReachableAsync(PageScope().Token());
 }
 
 /// Whether to try again.

@@ -208,6 +208,13 @@ struct ConnectionTests {
         co_return device->IsAvailable() || (queued && queued->State() == ConnectionState::Available);
     }
 
+    static Async::Task<bool> IsReachable(Device device, std::stop_token token) {
+        const Connection active = device->ActiveConnection();
+        if (active && co_await active->TestConnectionAsync(TestForce::Always, token)) co_return true;
+        co_return co_await device->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive,
+                                                           token);
+    }
+
     static Async::Task<bool> IsNameResolved(Connection connection) {
         const QUrl address = connection->address;
         if (connection->type != TavuConnectionType::Local || !IsSecureTavuDirectHost(address) ||
@@ -280,6 +287,10 @@ Async::Task<bool> TavuConnection::IsDnsAddressResolvedCorrectlyAsync() {
 
 Async::Task<bool> TavuDevice::TryTestConnectionsAsync(TestForce force, TestUntil until, std::stop_token token) {
     return ConnectionTests::TryTestAll(shared_from_this(), force, until, token);
+}
+
+Async::Task<bool> TavuDevice::IsReachableAsync(std::stop_token token) {
+    return ConnectionTests::IsReachable(shared_from_this(), token);
 }
 
 Async::Task<bool> TavuDevice::IsDnsRebindingProtectionPreventingConnectionAsync() {

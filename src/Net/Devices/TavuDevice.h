@@ -102,6 +102,9 @@ public:
     /// Tests the connections that are worth it, the better ones first, and makes the best that works active. Returns
     /// whether there is one. Never fails.
     Async::Task<bool> TryTestConnectionsAsync(TestForce force, TestUntil until, std::stop_token token);
+    /// Whether it answers now, whatever its connections have proved before: for who has just missed an answer. Fails
+    /// only by cancellation.
+    Async::Task<bool> IsReachableAsync(std::stop_token token);
     /// Whether the router keeps the names of its machines' secure addresses from us.
     Async::Task<bool> IsDnsRebindingProtectionPreventingConnectionAsync();
 

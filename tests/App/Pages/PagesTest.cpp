@@ -341,6 +341,20 @@ TEST_F(PagesTest, GoOnWhenTheServerWasAwayForAMoment) {
     }
 }
 
+TEST_F(PagesTest, GoOnWhenTheServerHasStartedUp) {
+    ASSERT_TRUE(Open(0) && Shows(0));
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.status = 503; });
+    ASSERT_TRUE(Open(1));
+    ASSERT_TRUE(Eventually([&] { return dialogs->Shown(); }));
+    clock.Turn(5s);
+    Async::Home::Settle();
+    EXPECT_TRUE(dialogs->Shown());
+    server.EndDisturbances();
+    clock.Turn(5s);
+    EXPECT_TRUE(Eventually([&] { return !dialogs->Shown(); }));
+    EXPECT_TRUE(Shows(1));
+}
+
 TEST_F(PagesTest, SayOnceThatTheServerHasGone) {
     for (int film : {0, 1}) ASSERT_TRUE(Open(film) && Shows(film));
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });

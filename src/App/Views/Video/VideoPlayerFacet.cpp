@@ -2,6 +2,7 @@
 
 #include <App/Pages/Facets/IMusicPlayer.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
+#include <App/Pages/ServerReturn.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Rating/RateReminder.h>
 #include <App/Views/Video/Playback/MediaPlayback.h>
@@ -52,18 +53,12 @@ std::optional<ForceMediaDecisions> GetRetry(const MediaFoundationError& error, b
 /// It may be away for a moment. False when nobody would wait any longer.
 Async::Task<bool> IsThereSoonAsync(QString serverId, std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(serverId);
-    const auto connection = server ? server->ActiveConnection() : nullptr;
-    if (!connection) co_return true;
-    // What it said before the film failed tells nothing.
-    co_await connection->TestConnectionAsync(TestForce::Always, token).Ended();
-    Async::Clock& clock = Async::Clock::Current();
-    for (const auto end = clock.Uptime() + Timeouts::ClientDefault; clock.Uptime() < end;) {
-        Async::ThrowIfCanceled(token);
-        if (co_await server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token))
-            co_return true;
-        co_await clock.DelayAsync(1s, token);
-    }
-    co_return false;
+    if (!server || co_await server->IsReachableAsync(token)) co_return true;
+    Async::Scope patience(token);
+    patience.EndAfter(Timeouts::ClientDefault);
+    co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
+    Async::ThrowIfCanceled(token);
+    co_return server->IsAvailable();
 }
 
 /// The streams that a file has, in the order that players give them.
