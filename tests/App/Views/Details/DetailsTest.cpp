@@ -369,3 +369,23 @@ TEST_F(DetailsTest, CanBeReadFromRightToLeft) {
     };
     EXPECT_EQ(begin(film.Summary()), begin("Play"));
 }
+
+TEST_F(DetailsTest, SaySoWhenTheirServerIsAway) {
+    const Item items[] = {Find("/library/sections/1/all", "Dust Choir"),
+                          Find("/library/sections/2/all", "The Varne Inquiry"),
+                          Find("/library/sections/3/all?type=9", "Low Tide Letters")};
+    for (const Item& item : items) {
+        SCOPED_TRACE(item->GetTitle().toStdString());
+        const auto* before = PageNavigation::Current();
+        static_cast<void>(NavigateByItemAsync(*PageNavigation::Current(), item));
+        ASSERT_TRUE(Eventually([&] { return PageNavigation::Current() != before; }));
+        const auto* data = dynamic_cast<PageDataSource*>(PageNavigation::Current()->UntypedDataSource());
+        ASSERT_TRUE(Eventually([&] { return data->IsDataLoaded(); }));
+        server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        QTest::keyClick(&Window(), Qt::Key_F5);
+        EXPECT_TRUE(Shows("Connection lost"));
+        server.EndDisturbances();
+        program->clock.Turn(std::chrono::seconds(5));
+        EXPECT_TRUE(Eventually([&] { return !IsShown("Connection lost"); }));
+    }
+}

@@ -67,18 +67,6 @@ ImageAttributes VideoPreplayPageDataSource::ArtAttributes() const {
     return attributes;
 }
 
-Async::Task<> VideoPreplayPageDataSource::RefreshStateAsync(std::stop_token token) {
-    try {
-        co_await LoadItemAsync(token);
-    } catch (const std::exception& failure) {
-        const auto exception = std::current_exception();
-        if (IsOperationCanceledException(exception)) throw;
-        TavuTrace::Error("[{0}] - {1} refreshing item: {2}", ClassName(), GetInnerExceptionChainText(exception),
-                         failure.what());
-        RefreshOnReturn();
-    }
-}
-
 Async::Task<> VideoPreplayPageDataSource::LoadItemAsync(std::stop_token token) {
     MirrorDetails();
     const auto checkFiles = Item()->IsLibraryItem() ? CheckFiles::Yes : CheckFiles::No;

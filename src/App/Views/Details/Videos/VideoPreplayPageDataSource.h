@@ -58,8 +58,6 @@ public:
     /// Those of the server, and then what lies on this device.
     const std::vector<Version>& Versions() const { return versions_; }
 
-    /// A failure is only logged: the page still has what it had.
-    Async::Task<> RefreshStateAsync(std::stop_token token) override;
     void OnResumedState() override;
 
 protected:
