@@ -98,6 +98,13 @@ void MainPageDataSource::OnNavigatedTo(NavigationMode mode) {
     PageDataSource::OnNavigatedTo(mode);
     CheckIfHubsAreSupported();
     SetBreadcrumbs();
+    // Others test its connection only now and then, and the shell says here that it is away.
+    const auto* manager = TavuServerManager::Current();
+    const auto look = [this, manager] {
+        if (const auto server = manager->PrimaryServer(); server && server->IsUnavailable()) RefreshOnReturn();
+    };
+    connect(manager, &TavuServerManager::activeConnectionStateChanged, PageScope().Context(), look);
+    look();
     if (mode == NavigationMode::Back && hasPlayed_) RefreshLater();
     hasPlayed_ = false;
 }

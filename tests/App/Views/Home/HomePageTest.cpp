@@ -208,6 +208,22 @@ TEST_F(HomePage, CatchesUpOnARefreshThatFoundNoServer) {
     EXPECT_TRUE(Eventually([&] { return Titles() == QStringList{"Snow"}; }));
 }
 
+TEST_F(HomePage, KnowsOnReturnThatItsServerIsBack) {
+    Open();
+    ASSERT_TRUE(Await(PageNavigation::Current()->NavigateSafelyAsync(NavigationPage::MusicPlayerPage, {})));
+    const auto connection = Manager().PrimaryServer()->ActiveConnection();
+    connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    PageNavigation::Current()->GoBack();
+    EXPECT_TRUE(Eventually([&] { return IsShown("Continue watching") && !IsShown("Attic can’t be reached"); }));
+
+    server->Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    connection->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    server->EndDisturbances();
+    program->clock.Turn(std::chrono::seconds(5));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
+}
+
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Await(OpenServerAsync(server->Url().toString(), {}));
