@@ -294,13 +294,13 @@ void VideoPlayerFacet::OnStarted() {
     isMediaStarted_ = true;
     wasSuccessful_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
-    isPlayWanted_.value_or(GetData()->Options().autoPlay) && !isLocked ? player_->Play() : player_->Pause();
+    IsPlayWanted() && !isLocked ? player_->Play() : player_->Pause();
     StartSubtitles();
     emit changed();
 }
 
 void VideoPlayerFacet::OnStateChanged() {
-    const PlayerState state = player_->State();
+    const PlayerState state = State();
     const bool wasBuffering = std::exchange(isBuffering_, state == PlayerState::Buffering);
     metrics_.SetPlaying(state == PlayerState::Playing);
     if (stopReason_ > MediaStopReason::NotStopped) return;  // it is over; nobody needs to hear it twice
@@ -315,6 +315,7 @@ void VideoPlayerFacet::OnStateChanged() {
     const bool isOrder = termination_ && message && message->IsError();
     if (wasBuffering && !isOrder) data->SetModelessMessage({});
     data->SetVideoPlayerStatus(GetPlayerStatus());
+    OnBufferingProgressChanged();
 
     const PartPlaybackContext& part = playback_->Current();
     if (state != PlayerState::Paused) {
@@ -328,7 +329,7 @@ void VideoPlayerFacet::OnStateChanged() {
 }
 
 void VideoPlayerFacet::OnBufferingProgressChanged() {
-    if (player_->State() != PlayerState::Buffering) return;
+    if (State() != PlayerState::Buffering) return;
     const Data data = GetData();
     data->SetVideoPlayerStatus(GetPlayerStatus());
     if (const auto* message = data->ModelessMessage(); !message || !message->IsError())
@@ -340,10 +341,11 @@ void VideoPlayerFacet::OnBufferingProgressChanged() {
 }
 
 QString VideoPlayerFacet::GetPlayerStatus() const {
-    switch (player_->State()) {
+    const double progress = player_->State() == PlayerState::Buffering ? player_->BufferingProgress() : 0;
+    switch (State()) {
         case PlayerState::Closed: return tr("Closed");
         case PlayerState::Opening: return tr("Opening…");
-        case PlayerState::Buffering: return tr("Buffering… %1 %").arg(qRound(player_->BufferingProgress() * 100));
+        case PlayerState::Buffering: return tr("Buffering… %1 %").arg(qRound(progress * 100));
         case PlayerState::Playing: return tr("Playing");
         case PlayerState::Paused: return tr("Paused");
         case PlayerState::Stopped: return tr("Stopped");
@@ -417,8 +419,6 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     const auto force = GetRetry(error, isLate, part.Decision().directPlay, failures_);
     if (!force || AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
     if (server && !error.IsDecodeError()) {
-        data->SetModelessMessage(
-            Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Buffering… %1 %").arg(0)));
         const bool isThere = co_await IsThereSoonAsync(server->id, part_->Token());
         if (playback != playback_) co_return;
         if (!isThere) co_return DeclareFailure(error);
@@ -480,6 +480,15 @@ Async::Task<> VideoPlayerFacet::TakeMessageAwayAsync(std::shared_ptr<ModelessMes
 VideoPlayerFacet::Time VideoPlayerFacet::Position() const { return playback_ ? position_ : 0ms; }
 VideoPlayerFacet::Time VideoPlayerFacet::Duration() const { return playback_ ? playback_->Current().duration : 0ms; }
 
+bool VideoPlayerFacet::IsPlayWanted() const { return isPlayWanted_.value_or(GetData()->Options().autoPlay); }
+
+PlayerState VideoPlayerFacet::State() const {
+    const PlayerState state = player_ ? player_->State() : PlayerState::Closed;
+    const bool isWaiting = playback_ && state == PlayerState::Closed;
+    if (!isWaiting) return state;
+    return IsPlayWanted() ? PlayerState::Buffering : PlayerState::Paused;
+}
+
 bool VideoPlayerFacet::CanSeek() const {
     return playback_ && playback_->Current().streamOffset == 0ms && player_->CanSeek();
 }
@@ -489,18 +498,21 @@ void VideoPlayerFacet::Play() {
     const Data data = GetData();
     if (data && data->IsPostPlayShowing() && data->PostPlay()->NextItem())
         return PlayItem(data->PostPlay()->NextItem()->Item(), "postplay");
-    isPlayWanted_ = true;
-    if (playback_) player_->Play();
-    else if (stopReason_ == MediaStopReason::Failure || stopReason_ == MediaStopReason::Stopped) Start();
+    SetPlayWanted(true);
+    if (!playback_ && (stopReason_ == MediaStopReason::Failure || stopReason_ == MediaStopReason::Stopped)) Start();
 }
 
-void VideoPlayerFacet::Pause() {
-    isPlayWanted_ = false;
-    if (playback_) player_->Pause();
+void VideoPlayerFacet::Pause() { SetPlayWanted(false); }
+
+void VideoPlayerFacet::SetPlayWanted(bool isWanted) {
+    isPlayWanted_ = isWanted;
+    if (!playback_) return;
+    isWanted ? player_->Play() : player_->Pause();
+    if (player_->State() == PlayerState::Closed) OnStateChanged();  // which says nothing now
 }
 
 void VideoPlayerFacet::TogglePlayPause() {
-    const PlayerState state = player_ ? player_->State() : PlayerState::Closed;
+    const PlayerState state = State();
     const bool isBusy =
         state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
     isBusy ? Pause() : Play();

@@ -31,6 +31,9 @@ public:
     VideoPlayer* Player() const { return player_.get(); }
     /// What stands in its picture; null while nobody is on the page.
     VideoSubtitles* Subtitles() const { return subtitles_.get(); }
+    /// The player's. After a failure the film may wait for its server, and go on by itself as the user wants: that
+    /// counts as buffering or paused.
+    PlayerState State() const;
     /// The first picture of the present part has been there.
     bool IsMediaStarted() const { return isMediaStarted_; }
 
@@ -85,6 +88,8 @@ private:
     enum class PostPlay { No, Yes };
 
     Data GetData() const;
+    bool IsPlayWanted() const;
+    void SetPlayWanted(bool isWanted);
 
     /// The application closes, or the machine goes to sleep.
     void OnSuspending();

@@ -30,7 +30,7 @@ void VideoPlayerInteractiveViewModel::FollowPlayer() {
 void VideoPlayerInteractiveViewModel::OnChanged() {
     if (facet_->IsMediaStarted()) hasPoster_ = false;
     if (!CanSeek()) StopScrubbing();
-    const PlayerState state = GetState();
+    const PlayerState state = facet_->State();
     const bool isPlaying =
         state == PlayerState::Opening || state == PlayerState::Buffering || state == PlayerState::Playing;
     if (std::exchange(isPlaying_, isPlaying) != isPlaying) Interact();

@@ -27,8 +27,8 @@ public:
     VideoSubtitles* Subtitles() const { return facet_->Subtitles(); }
     /// Until the first picture since the user came.
     bool HasPoster() const { return hasPoster_; }
-    bool IsOpening() const { return GetState() == PlayerState::Opening; }
-    bool IsSounding() const { return GetState() == PlayerState::Playing; }
+    bool IsOpening() const { return facet_->State() == PlayerState::Opening; }
+    bool IsSounding() const { return facet_->State() == PlayerState::Playing; }
     /// The controls can be seen. They always can unless something plays.
     bool IsInteractive() const { return isInteractive_; }
 
@@ -61,8 +61,6 @@ protected:
     void SeekTo(Time position) override { facet_->SeekTo(position); }
 
 private:
-    PlayerState GetState() const { return Player() ? Player()->State() : PlayerState::Closed; }
-
     void FollowPlayer();
     void OnChanged();
     bool AreHeld() const;

@@ -46,8 +46,12 @@ public:
         sources.push_back(std::move(source));
         SetState(State_::Opening);
     }
-    void Play() override { SetState(State_::Playing); }
-    void Pause() override { SetState(State_::Paused); }
+    void Play() override {
+        if (state_ != State_::Closed) SetState(State_::Playing);
+    }
+    void Pause() override {
+        if (state_ != State_::Closed) SetState(State_::Paused);
+    }
     void Stop() override { SetState(State_::Stopped); }
     Async::Task<bool> SeekAsync(Time position) override {
         PlayTo(position);

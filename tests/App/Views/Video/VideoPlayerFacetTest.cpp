@@ -185,7 +185,8 @@ TEST_F(VideoPlayerFacetTest, FindsAnotherWayWhenSomethingFails) {
     EXPECT_FALSE(page.data->ModelessMessage());
 
     player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D36C4");
-    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    const auto hasFailed = [&] { return page.data->ModelessMessage() && page.data->ModelessMessage()->IsError(); };
+    ASSERT_TRUE(Eventually(hasFailed));
     EXPECT_TRUE(page.data->ModelessMessage()->Message().startsWith("The video failed to play"));
     EXPECT_EQ(player->sources.size(), 3u);
     EXPECT_EQ(page.returns, 0) << "the user reads why";
@@ -208,11 +209,20 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
     EXPECT_TRUE(Eventually([&] { return server.Log("/").size() >= 2; }));
     EXPECT_EQ(player->sources.size(), 2u);
+    ASSERT_TRUE(page.data->ModelessMessage());
+    EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering… 0 %");
+    EXPECT_EQ(facet->State(), PlayerState::Buffering);
+    facet->TogglePlayPause();
+    EXPECT_EQ(facet->State(), PlayerState::Paused);
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Paused);
     server.EndDisturbances();
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_FALSE(page.data->ModelessMessage());
-
     player->Begin(97min);
+    EXPECT_EQ(player->State(), PlayerState::Paused) << "as the user wanted while it waited";
+    facet->TogglePlayPause();
+    EXPECT_EQ(player->State(), PlayerState::Playing);
+
     player->PlayTo(50min);
     server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
