@@ -9,8 +9,6 @@
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Net/Tracing/TavuTrace.h>
 
-#include <QScopeGuard>
-
 using TavuNet::TavuItem;
 
 namespace Tavu {
@@ -167,13 +165,13 @@ bool PageDataSource::RemoveFromLists(const TavuItem& item) {
 }
 
 void PageDataSource::RefreshOnReturn() {
-    if (page_ && page_->IsInPage()) TavuNet::LogExceptionIfFaulted(RefreshOnReturnAsync(PageScope().Token()));
+    if (!page_ || !page_->IsInPage()) return;
+    absence_.emplace(PageScope().Token());  // in place of an older wait, maybe for another server
+    TavuNet::LogExceptionIfFaulted(RefreshOnReturnAsync(absence_->Token()));
 }
 
-Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token visit) {
-    if (std::exchange(isAwaitingServer_, true)) co_return;  // whoever tries again meanwhile needs no second one
-    const auto end = qScopeGuard([this] { isAwaitingServer_ = false; });
-    co_await ReturnOfServerAsync(visit);
+Async::Task<> PageDataSource::RefreshOnReturnAsync(std::stop_token absence) {
+    co_await ReturnOfServerAsync(absence);
     TavuNet::LogExceptionIfFaulted(TryRefreshStateAsync(PageAndSubPageScope().Token()));
 }
 

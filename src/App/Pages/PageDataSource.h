@@ -102,13 +102,13 @@ protected:
     void ShowTrail(const std::vector<NavigationItem>& places);
 
 private:
-    Async::Task<> RefreshOnReturnAsync(std::stop_token visit);
+    Async::Task<> RefreshOnReturnAsync(std::stop_token absence);
 
     PageBase* page_ = nullptr;
     bool isDataLoaded_ = false;
     bool hasLoadFailed_ = false;
-    bool isAwaitingServer_ = false;
     std::optional<Async::Scope> pageScope_;
+    std::optional<Async::Scope> absence_;  ///< of the server for which the page waits
     std::optional<Async::Scope> pageAndSubPageScope_;
 };
 

@@ -224,6 +224,24 @@ TEST_F(HomePage, KnowsOnReturnThatItsServerIsBack) {
     EXPECT_TRUE(Eventually([&] { return !IsShown("Attic can’t be reached"); }));
 }
 
+TEST_F(HomePage, WaitsForTheServerThatTheUserHasChosenSince) {
+    Open();
+    StandIn::MediaServer cabin({.address = "127.0.0.3"}, {.name = "Cabin"});
+    const auto lose = [&](StandIn::MediaServer& lost) {
+        lost.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+        Manager().PrimaryServer()->ActiveConnection()->SetConnectionState(TavuNet::ConnectionState::Unavailable);
+    };
+    lose(*server);
+    ASSERT_TRUE(Shows("Attic can’t be reached"));
+    Await(OpenServerAsync(cabin.Url().toString(), {}));
+    ASSERT_TRUE(Shows("Continue watching"));
+    lose(cabin);
+    ASSERT_TRUE(Shows("Cabin can’t be reached"));
+    cabin.EndDisturbances();
+    program->clock.Turn(std::chrono::seconds(5));
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Cabin can’t be reached"); }));
+}
+
 TEST_F(HomePage, FindsTheServerOfTheHomeAgainForAnotherUser) {
     Manager().SetMyTavuAccount({.accessToken = "ada", .id = 1}, TavuNet::AccountChange::SignedIn);
     Await(OpenServerAsync(server->Url().toString(), {}));
