@@ -30,6 +30,9 @@ public:
     /// a key.
     Q_INVOKABLE void ShowFocusForRemoteControl();
 
+    /// For what opens or closes like a popup and is none: see `SecondPress`.
+    Q_INVOKABLE void TakeSecondPress() { secondPress_.TakeNext(); }
+
     /// With what the user did what is happening now; `Unknown` when he did nothing in the last second.
     static TavuMetricsUserInteractionMode LastInteraction();
 

@@ -47,13 +47,15 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
     time_ = qint64(event.timestamp());
     if (!isRepeated) {
         before_ = items;
-        pressed_.clear();
+        addressed_.clear();
         for (QQuickItem* item : items)
-            if (IsOpen(item) && item->contains(item->mapFromGlobal(place_))) pressed_ << item;
+            if (IsOpen(item) && (IsForItself(item) || item->contains(item->mapFromGlobal(place_)))) addressed_ << item;
+        isNextTaken_ = false;
     }
     const auto isNew = [&](const QQuickItem* item) { return IsForItself(item) && !before_.contains(item); };
     const auto hasGone = [](const QPointer<QQuickItem>& item) { return !IsOpen(item); };
-    isTaken_ = isRepeated && (std::ranges::any_of(items, isNew) || std::ranges::any_of(pressed_, hasGone));
+    isTaken_ =
+        isRepeated && (isNextTaken_ || std::ranges::any_of(items, isNew) || std::ranges::any_of(addressed_, hasGone));
     return isTaken_;
 }
 

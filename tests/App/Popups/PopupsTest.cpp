@@ -298,9 +298,9 @@ TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
         const char* what;
         const char* target;
         bool isAtButton;
-        int clicks;
-    } cases[] = {{"a choice", "Send", false, 0}, {"a press outside, and the one that was meant", "Page", true, 1}};
-    for (const auto& [what, target, isAtButton, clicks] : cases) {
+    } cases[] = {{"a choice", "Send", false}, {"a press outside", "Page", true}};
+    for (const auto& [what, target, isAtButton] : cases) {
+        button->setProperty("clicks", 0);
         const auto popup = Async::Make<Form>();
         if (isAtButton) popup->buttonOriginPoint = {800, 100};
         const auto end = popup->ShowAsync({});
@@ -312,7 +312,10 @@ TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
         EXPECT_EQ(button->property("clicks"), 0) << what;
         time += 100;
         ClickAt(place);
-        EXPECT_EQ(button->property("clicks"), clicks) << what;
+        EXPECT_EQ(button->property("clicks"), 0) << what;
+        time += 1000;
+        ClickAt(place);
+        EXPECT_EQ(button->property("clicks"), 1) << "that was meant, after " << what;
         time += 1000;
     }
 

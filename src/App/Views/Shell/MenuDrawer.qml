@@ -18,6 +18,8 @@ Item {
     signal settingsRequested
     signal accountRequested
 
+    onOpenChanged: InputMode.TakeSecondPress()
+
     function takeKeyboard() { menu.item.takeKeyboard() }
 
     function takeSearchBox() { menu.item.takeSearchBox() }

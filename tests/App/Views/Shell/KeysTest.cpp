@@ -92,6 +92,31 @@ TEST_F(Keys, StopOnceAtEachRow) {
     EXPECT_EQ(Press(Qt::Key_Left), first) << "each row remembers its tile";
 }
 
+TEST_F(Keys, AreNotNeededToCloseTheNarrowMenu) {
+    Window().resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
+    const QPoint beside(350, int(Window().activeFocusItem()->mapToScene({0, 80}).y()));  // at a film
+    int time = 1'000'000;
+    const auto clickBeside = [&] {
+        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+            qt_handleMouseEvent(&Window(), beside, Window().mapToGlobal(beside),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
+                                {}, time);
+        QCoreApplication::processEvents();
+    };
+    Click(*Find("Menu"));
+    ASSERT_TRUE(Eventually([&] { return IsShown("Movies") && Find("Movies")->mapToScene({}).x() > 0; }));
+    clickBeside();
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "it slides out";
+    time += 350;
+    clickBeside();
+    QTest::qWait(50);
+    EXPECT_EQ(PageName(), "MainPage") << "a slow double click";
+    time += 1000;
+    clickBeside();
+    EXPECT_TRUE(Eventually([&] { return PageName() != "MainPage"; })) << "that was meant";
+}
+
 TEST_F(Keys, WalkThroughANarrowWindow) {
     Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
