@@ -68,16 +68,21 @@ Flickable {
             slideTo(wanted, Theme.calm)
     }
 
-    // The wheel leaves the keyboard behind. True when less than half of the item was in sight.
-    function bringBack(item: Item): bool {
+    // Less than half of it is in sight.
+    function isAway(item: Item): bool {
         const length = isRow ? item.width : item.height
         const place = item.mapToItem(contentItem, 0, 0)
         const begin = (isRow ? place.x : place.y) - goal()
         const seen = Math.min(begin + length, extent) - Math.max(begin, 0)
-        const isAway = seen < Math.min(length, extent) / 2
-        if (isAway)
+        return seen < Math.min(length, extent) / 2
+    }
+
+    // The wheel leaves the keyboard behind. True when it had.
+    function bringBack(item: Item): bool {
+        const wasAway = isAway(item)
+        if (wasAway)
             reveal(item)
-        return isAway
+        return wasAway
     }
 
     boundsBehavior: Flickable.StopAtBounds

@@ -46,6 +46,18 @@ KeyboardScroller {
         return next !== null
     }
 
+    // When the wheel has left the row with this item behind, the keyboard goes to the first one in sight.
+    function catchUp(item: Item): bool {
+        const rows = Array.from(column.children)
+        const next = rows.some(row => stands(item, row) && isAway(row)) ? rows.find(row => !isAway(row) && entry(row)) : null
+        if (!next)
+            return false
+        if (next.takeKeyboard) next.takeKeyboard()             // a long one, somewhere in its middle
+        else if (next.enter) next.enter(item.mapToItem(null, item.width / 2, 0).x, false)
+        else entry(next).forceActiveFocus(Qt.TabFocusReason)
+        return true
+    }
+
     // Gives all rows their places at once.
     function arrange() { column.forceLayout() }
 

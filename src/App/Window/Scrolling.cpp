@@ -53,6 +53,12 @@ bool IsPress(const QKeyEvent& event) {
     return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Menu;
 }
 
+bool IsStep(const QKeyEvent& event) {
+    const int key = event.key();
+    const bool isArrow = key >= Qt::Key_Left && key <= Qt::Key_Down;
+    return (isArrow || key == Qt::Key_PageUp || key == Qt::Key_PageDown) && !(event.modifiers() & ~Qt::KeypadModifier);
+}
+
 }  // namespace
 
 bool HandleWheel(QObject& receiver, QWheelEvent& event) {
@@ -75,12 +81,14 @@ bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {
     auto* focused = qobject_cast<QQuickItem*>(&receiver);
     if (!focused || !focused->window() || focused->window()->activeFocusItem() != focused) return false;
     const bool isText = focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-    if (!isText && !IsPress(event)) return false;  // arrows move it to where people look
+    if (!isText && !IsPress(event) && !IsStep(event)) return false;
+    // Of a KeyboardScroller, or of a RowsView.
+    const QByteArray remedy = isText || IsPress(event) ? "bringBack" : "catchUp";
     bool wasAway = false;
     for (QQuickItem* around = focused->parentItem(); around; around = around->parentItem()) {
-        if (around->metaObject()->indexOfMethod("bringBack(QQuickItem*)") < 0) continue;  // no KeyboardScroller
+        if (around->metaObject()->indexOfMethod(remedy + "(QQuickItem*)") < 0) continue;
         bool isBack = false;
-        QMetaObject::invokeMethod(around, "bringBack", Q_RETURN_ARG(bool, isBack), Q_ARG(QQuickItem*, focused));
+        QMetaObject::invokeMethod(around, remedy, Q_RETURN_ARG(bool, isBack), Q_ARG(QQuickItem*, focused));
         wasAway |= isBack;
     }
     return wasAway && !isText;

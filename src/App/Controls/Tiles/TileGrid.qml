@@ -86,11 +86,8 @@ RowsView {
     // Where the keyboard is, or the last press was; null when that is out of sight.
     function currentTile(): Item { return single.tiles.TileAt(single.tiles.currentIndex) }
     function indexInSight(): int { return single.tiles.IndexInSight() }
-    // Where people look. With the keyboard on the grid itself, an arrow key would lead to its beginning.
-    function takeKeyboard() {
-        single.tiles.currentIndex = indexInSight()
-        single.tiles.forceActiveFocus(Qt.OtherFocusReason)
-    }
+    // With the keyboard on the grid itself, an arrow key would lead to its beginning.
+    function takeKeyboard() { single.takeKeyboard() }
 
     onModelChanged: selectedItems?.Clear()                 // nobody sees any more what was chosen
     onDelegateChanged: keepPlace()

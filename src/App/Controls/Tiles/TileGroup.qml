@@ -25,6 +25,12 @@ FocusScope {
             tiles.Enter(tiles.mapFromItem(null, x, 0).x, fromBelow)
     }
 
+    // Where people look.
+    function takeKeyboard() {
+        tiles.currentIndex = tiles.IndexInSight()
+        tiles.forceActiveFocus(Qt.OtherFocusReason)
+    }
+
     // How far below the top of the whole grid.
     function topOf(index: int): real { return tiles.mapToItem(grid.contentItem, 0, tiles.TopOf(index)).y }
 

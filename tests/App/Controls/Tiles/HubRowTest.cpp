@@ -102,13 +102,26 @@ TEST_F(HubRowTest, TakesTheKeyboardBelowTheWindow) {
     };
     EXPECT_TRUE(Eventually([&] { return isInSight(*page.window.activeFocusItem()); }));
     ExpectWholeRows("went there");
+}
 
-    page->setProperty("contentY", 0);
-    page.window.grabWindow();
-    QTest::keyClick(&page.window, Qt::Key_Right);
-    EXPECT_EQ(page.window.activeFocusItem(), views[9]->TileAt(3));
-    EXPECT_TRUE(Eventually([&] { return isInSight(*page.window.activeFocusItem()); }))
-        << "scrolled away from, and back";
+TEST_F(HubRowTest, GoesOnFromTheRowsThatPeopleSee) {
+    page.window.requestActivate();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&page.window));
+    const auto keyboard = [&] { return page.window.activeFocusItem(); };
+    const auto scrollTo = [&](const TileView& view) {  // as the wheel does
+        const double place = view.mapToItem(views[0], {}).y();
+        QMetaObject::invokeMethod(&*page, "jumpTo", Q_ARG(double, place));
+        page.window.grabWindow();
+    };
+    for (const auto key : {Qt::Key_Down, Qt::Key_Up, Qt::Key_Right, Qt::Key_Left, Qt::Key_PageDown}) {
+        scrollTo(*views[0]);
+        views[0]->Enter(400, false);
+        scrollTo(*views[10]);
+        QTest::keyClick(&page.window, key);
+        EXPECT_EQ(keyboard(), views[10]->TileAt(2)) << key << ": the nearest in sight";
+        QTest::keyClick(&page.window, Qt::Key_Down);
+        EXPECT_EQ(keyboard(), views[11]->TileAt(2)) << key;
+    }
 }
 
 TEST_F(HubRowTest, ScrollsByNotchesAndPixels) {
