@@ -110,6 +110,7 @@ void PhotoGalleryPage::OnPhotoChanged() {
         LogExceptionIfFaulted(sender->TrySendTimelineAsync(TimelineSenderManager::Force::No, PageScope().Token()));
     }
     CloseVideo();
+    if (const auto menu = Wishes().Flyout()) menu->Close();  // it is about the photo before
     if (!DataSource().IsPlaying()) Interact();
     else PlayVideo();
 }

@@ -276,6 +276,15 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     }
 }
 
+TEST_F(PhotoGalleryPageTest, SharesNoPhotoThatHasPassed) {
+    OpenAlbum(2, "Home before dark");
+    Press("Share");
+    ASSERT_TRUE(Shows("Copy"));
+    Await(Gallery()->SkipNextAsync({}));  // by a key of the keyboard's own
+    EXPECT_NE(Title(), "Home before dark");
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Copy"); }));
+}
+
 TEST_F(PhotoGalleryPageTest, SavesAlsoWhenTheUserGoesOn) {
     OpenAlbum(2, "Home before dark");
     TakeFinishedPicture("photo");
