@@ -15,6 +15,13 @@ bool IsClosedComboBox(const QObject& receiver) {
     return !popup || !popup->property("visible").toBool();
 }
 
+/// Buttons of Qt answer to Space alone, except the lines of its own dialogs for files: Space selects such a one, and
+/// Return opens it.
+bool NeedsSpace(const QObject& receiver) {
+    return receiver.inherits("QQuickAbstractButton") && !receiver.inherits("QQuickFileDialogDelegate") &&
+           !receiver.inherits("QQuickFolderDialogDelegate");
+}
+
 /// A key that is held down counts once.
 void PressSpace(QObject& control, QKeyEvent& event) {
     if (event.isAutoRepeat()) return event.accept();
@@ -27,7 +34,7 @@ void PressSpace(QObject& control, QKeyEvent& event) {
 
 bool HandleControlKey(QObject& receiver, QKeyEvent& event) {
     const bool isClosedComboBox = IsClosedComboBox(receiver);
-    if (IsEnter(event) && (isClosedComboBox || receiver.inherits("QQuickAbstractButton"))) {
+    if (IsEnter(event) && (isClosedComboBox || NeedsSpace(receiver))) {
         PressSpace(receiver, event);
         return true;
     }

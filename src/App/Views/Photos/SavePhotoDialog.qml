@@ -13,13 +13,44 @@ FileDialog {
     readonly property string type: String(suggestion).match(/[^./]*$/)[0]
 
     // Qt's own dialog replaces files without a question, and Return does nothing in its field for the name, or takes the
-    // first folder in the list for the name.
-    property Item nameField: null
+    // first folder in the list for the name. After a name was typed, "selectedFile" is no address of a file.
+    property TextField nameField: null
+    property ListView list: null
+    property string typedName
     readonly property OwnFileDialog own: OwnFileDialog { inWindow: dialog.gallery }
     function adopt() {
-        nameField = own.find(part => part.objectName === "fileNameTextField")
+        nameField = own.find(part => part.objectName === "fileNameTextField") as TextField
+        list = own.find(part => part.objectName === "fileDialogListView") as ListView
         nameField?.forceActiveFocus(Qt.PopupFocusReason)
         own.paint()
+    }
+    function noteName() {
+        if (nameField.activeFocus) typedName = nameField.text
+        else if (!nameField.text) arrival.start()                      // another folder has emptied it
+    }
+    Timer {
+        id: arrival
+        interval: 0
+        onTriggered: {
+            dialog.nameField.insert(0, dialog.typedName)
+            dialog.nameField.editingFinished()
+        }
+    }
+    function saveAsTyped() {
+        const name = typedName.includes(".") ? typedName : typedName + "." + type
+        page.AskAndSave(currentFolder + "/" + encodeURIComponent(name))
+    }
+    Connections {
+        target: dialog.nameField
+        function onTextChanged() { dialog.noteName() }
+        function onActiveFocusChanged() { dialog.noteName() }
+    }
+    Connections {
+        target: dialog.list
+        function onCountChanged() {                                    // once it is read, it takes the keyboard
+            enabled = false
+            dialog.nameField.forceActiveFocus(Qt.PopupFocusReason)
+        }
     }
     Timer { interval: 0; running: true; onTriggered: dialog.adopt() }
 
@@ -29,17 +60,20 @@ FileDialog {
     selectedFile: suggestion
     defaultSuffix: type
     nameFilters: [qsTr("Image (%1)").arg("*." + type)]
-    onAccepted: nameField ? page.AskAndSave(selectedFile) : page.Save(selectedFile)
+    onAccepted: {
+        if (!nameField) page.Save(selectedFile)
+        else if (String(selectedFile).startsWith("file:")) page.AskAndSave(selectedFile)
+        else saveAsTyped()
+    }
 
     Shortcut {
         sequences: ["Return", "Enter"]
         context: Qt.ApplicationShortcut
         enabled: dialog.visible && (dialog.nameField?.activeFocus ?? false)
         onActivated: {
-            const name = (dialog.nameField as TextField).text
-            if (!name)
+            if (!dialog.typedName)
                 return
-            dialog.page.AskAndSave(dialog.currentFolder + "/" + encodeURIComponent(name.includes(".") ? name : name + "." + dialog.type))
+            dialog.saveAsTyped()
             dialog.close()
         }
     }
