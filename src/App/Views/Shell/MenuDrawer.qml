@@ -1,3 +1,4 @@
+pragma ComponentBehavior: Bound
 import QtQuick
 import Tavu.App
 
@@ -10,7 +11,8 @@ Item {
     readonly property bool isMirrored: LayoutMirroring.enabled
     readonly property bool isShown: open || drawer.way > 0
     readonly property bool isNarrow: Theme.narrow
-    readonly property bool isSearching: menu.item?.isSearching ?? false
+    property NavPane pane
+    readonly property bool isSearching: pane?.isSearching ?? false
 
     signal toggled
     signal searched
@@ -20,12 +22,13 @@ Item {
 
     onOpenChanged: InputMode.TakeSecondPress()
 
-    function takeKeyboard() { menu.item.takeKeyboard() }
+    function takeKeyboard() { pane.takeKeyboard() }
 
-    function takeSearchBox() { menu.item.takeSearchBox() }
+    function takeSearchBox() { pane.takeSearchBox() }
 
     width: isShown ? parent.width : Theme.s4
-    onIsNarrowChanged: if (isNarrow) menu.active = true        // and no sooner: it is as large as the one beside the page
+    // Made no sooner: it is as large as the one beside the page.
+    onIsNarrowChanged: if (isNarrow && !pane) pane = menu.createObject(drawer) as NavPane
     Keys.onEscapePressed: event => {           // from the search box, which has all keys for itself
         event.accepted = open
         if (open)
@@ -66,17 +69,17 @@ Item {
         color: Theme.surface
 
         Behavior on way { enabled: !swipe.active; NumberAnimation { duration: Theme.calm; easing.type: Theme.travel } }
-        Loader {
-            id: menu
+    }
+    Component {
+        id: menu
+
+        NavPane {
             anchors.fill: parent
-            active: false
-            sourceComponent: NavPane {
-                dataSource: cover.dataSource
-                onSearched: cover.searched()
-                onServersRequested: cover.serversRequested()
-                onSettingsRequested: cover.settingsRequested()
-                onAccountRequested: cover.accountRequested()
-            }
+            dataSource: cover.dataSource
+            onSearched: cover.searched()
+            onServersRequested: cover.serversRequested()
+            onSettingsRequested: cover.settingsRequested()
+            onAccountRequested: cover.accountRequested()
         }
     }
 }
