@@ -62,23 +62,29 @@ Async::Task<ServerReachability::Server> ServerReachability::EnsureActiveServerCo
 }
 
 Async::Task<bool> ServerReachability::WaitForServerConnectionAsync(Server server, std::stop_token token) {
+    TavuTrace::Debug("[{0}] - Checking for server connectivity...", audioControllerTag);
+    for (int attempt = 1; attempt <= MostAttempts; ++attempt) {
+        if (attempt > 1) co_await clock_.DelayAsync((attempt - 1) * 100ms, token);
+        const bool isThere = co_await CheckServerConnectionAsync(server, token);
+        TavuTrace::Debug("[{0}] - {1} network test on attempt #{2}.", audioControllerTag, isThere ? "Passed" : "Failed",
+                         attempt);
+        if (isThere) co_return true;
+    }
+    co_return false;
+}
+
+Async::Task<bool> ServerReachability::CheckServerConnectionAsync(Server server, std::stop_token token) {
     const NetworkType type = GetNetworkType();
     const auto connection = server->ActiveConnection();
     if (type == lastNetworkType_ && connection && connection->HasConnectivity() && server->IsAvailable())
         co_return true;
     TavuTrace::Debug("[{0}] - Testing connections on server {1} over {2}", audioControllerTag, server->name,
                      EnumName(type));
-    for (int attempt = 1; attempt <= MostAttempts; ++attempt) {
-        if (attempt > 1) co_await clock_.DelayAsync((attempt - 1) * 100ms, token);
-        const bool isThere = co_await server->IsReachableAsync(token);
-        TavuTrace::Debug("[{0}] - {1} network test on attempt #{2}.", audioControllerTag, isThere ? "Passed" : "Failed",
-                         attempt);
-        if (isThere) {
-            lastNetworkType_ = type;
-            co_return true;
-        }
-        co_await process_.serverStorage->RestoreAsync();  // the window may have found it elsewhere since
-    }
+    lastNetworkType_ = type;
+    if (co_await server->IsReachableAsync(token)) co_return true;
+    TavuTrace::Warning("[{0}] - Server {1} has no available connections after testing", audioControllerTag,
+                       server->name);
+    co_await process_.serverStorage->RestoreAsync();  // the window may have found it elsewhere since
     co_return false;
 }
 

@@ -26,6 +26,8 @@ public:
     void Doubt() { lastNetworkType_.reset(); }
 
 private:
+    Async::Task<bool> CheckServerConnectionAsync(Server server, std::stop_token token);
+
     Process& process_;
     Async::Clock& clock_;
     std::optional<TavuNet::NetworkType> lastNetworkType_;  ///< at the last check
