@@ -164,6 +164,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     bool hasChanged = false;
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
         upload.file.lastChange = LastChange(*file);
+        upload.file.size = file->size();
         const QString known = co_await FindPathAsync(upload.file, album);
         if (!known.isEmpty()) upload.file.relativePath = known;
         const QString path = PathOf(upload);

@@ -29,6 +29,7 @@ struct StorageFileWithPath {
     TavuNet::MetadataType fileType = TavuNet::MetadataType::Unknown;  ///< `Photo` or `Clip`
     FileOnDisk onDisk;
     std::chrono::nanoseconds lastChange{};  ///< of its content, since 1970; known as soon as it is sent
+    qint64 size = 0;                        ///< likewise; who edits a photo may leave it its time
 
     /// As "_CameraUploadLastDate" counts.
     qint64 CreatedSecond() const { return std::chrono::floor<std::chrono::seconds>(onDisk.created).count(); }

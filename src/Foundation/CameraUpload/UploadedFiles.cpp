@@ -14,8 +14,8 @@ using Platform::SqliteStatement;
 namespace {
 
 template <class... Values>
-SqliteStatement Prepare(SqliteDatabase& database, const char* sql, const Values&... values) {
-    SqliteStatement statement = database.Prepare(sql);
+SqliteStatement Prepare(SqliteDatabase& database, const std::string& sql, const Values&... values) {
+    SqliteStatement statement = database.Prepare(sql.c_str());
     int place = 0;
     (statement.Bind(++place, values), ...);
     return statement;
@@ -27,10 +27,10 @@ void CreateTables(SqliteDatabase& database) {
         "WITHOUT ROWID");
     database.Run(
         "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, "
-        "IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
+        "Size BIGINT, IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
         "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID");
 
-    // Earlier versions remembered one album for each place, and not what had arrived whole.
+    // Earlier versions remembered one album for each place, no sizes, and not what had arrived whole.
     const auto hasNames = [&] {
         return database.Prepare("SELECT 1 FROM sqlite_master WHERE name = 'CameraUploadNames'").Next();
     };
@@ -38,7 +38,8 @@ void CreateTables(SqliteDatabase& database) {
     Platform::SqliteTransaction transaction(database);
     if (!hasNames()) return;  // another process was faster
     database.Run(
-        "INSERT OR IGNORE INTO CameraUploadsSent SELECT File, Created, LastChange, 1, Section, Place, Album, Path "
+        "INSERT OR IGNORE INTO CameraUploadsSent SELECT File, Created, LastChange, NULL, 1, Section, Place, Album, "
+        "Path "
         "FROM CameraUploadNames JOIN CameraUploadsBegun USING (File, Created)");
     database.Run("DROP TABLE CameraUploadNames");
     database.Run("DROP TABLE CameraUploadsBegun");
@@ -69,14 +70,19 @@ QString PlaceOf(const CameraAlbum& album, const QString& path) {
 
 /// Nobody else has it: "2017/May/0f3a92c1_sun.jpg".
 QString MarkedPath(const StorageFileWithPath& file) {
-    const QString identity = QStringLiteral("%1 %2 %3")
+    const QString identity = QStringLiteral("%1 %2 %3 %4")
                                  .arg(file.onDisk.number)
                                  .arg(file.onDisk.created.count())
-                                 .arg(file.lastChange.count());
+                                 .arg(file.lastChange.count())
+                                 .arg(file.size);
     const QByteArray mark = QCryptographicHash::hash(identity.toLatin1(), QCryptographicHash::Sha1).toHex().first(8);
     QString path = file.relativePath;
     return path.insert(path.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
 }
+
+/// The file with the content that it has now, or one of which the server has only a part yet.
+const std::string isFile =
+    "(File = ?1 AND Created = ?2 AND (NOT IsWhole OR (LastChange = ?3 AND IFNULL(Size, ?4) = ?4)))";
 
 }  // namespace
 
@@ -95,15 +101,14 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) 
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const qint64 lastChange = file.lastChange.count();
         auto own = Prepare(database,
-                           "SELECT Path FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
-                           "(LastChange = ? OR NOT IsWhole) AND Section = ? AND Album = ? ORDER BY IsWhole DESC",
-                           number, created, lastChange, album.section, album.folder);
+                           "SELECT Path FROM CameraUploadsSent WHERE " + isFile +
+                               " AND Section = ?5 AND Album = ?6 ORDER BY IsWhole DESC",
+                           number, created, lastChange, file.size, album.section, album.folder);
         if (own.Next()) return own.Text(0);
         auto others = Prepare(database,
-                              "SELECT 1 FROM CameraUploadsSent WHERE NOT (File = ? AND Created = ? AND "
-                              "(LastChange = ? OR NOT IsWhole)) AND Section = ? AND Place = ? AND "
-                              "Created / 1000 = ? / 1000",
-                              number, created, lastChange, album.section, PlaceOf(album, file.relativePath), created);
+                              "SELECT 1 FROM CameraUploadsSent WHERE NOT " + isFile +
+                                  " AND Section = ?5 AND Place = ?6 AND Created / 1000 = ?2 / 1000",
+                              number, created, lastChange, file.size, album.section, PlaceOf(album, file.relativePath));
         return others.Next() ? MarkedPath(file) : file.relativePath;
     });
 }
@@ -113,13 +118,13 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album) {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const qint64 lastChange = file.lastChange.count();
         const QString place = PlaceOf(album, file.relativePath);
-        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, ?, 0, ?, ?, ?, ?)", number, created,
-                lastChange, album.section, place, album.folder, file.relativePath)
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, ?, ?, 0, ?, ?, ?, ?)", number, created,
+                lastChange, file.size, album.section, place, album.folder, file.relativePath)
             .Run();
         return Prepare(database,
-                       "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND LastChange <> ? AND "
-                       "Section = ? AND Place = ?",
-                       number, created, lastChange, album.section, place)
+                       "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
+                       "(LastChange <> ? OR Size <> ?) AND Section = ? AND Place = ?",
+                       number, created, lastChange, file.size, album.section, place)
             .Next();
     });
 }
@@ -128,9 +133,10 @@ Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) 
     return RunAsync([=](SqliteDatabase& database) {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         Prepare(database,
-                "UPDATE CameraUploadsSent SET LastChange = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
+                "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
                 "Section = ? AND Place = ?",
-                qint64(file.lastChange.count()), number, created, album.section, PlaceOf(album, file.relativePath))
+                qint64(file.lastChange.count()), file.size, number, created, album.section,
+                PlaceOf(album, file.relativePath))
             .Run();
         Prepare(database, "INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)", number, created).Run();
     });

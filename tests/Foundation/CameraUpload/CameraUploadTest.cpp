@@ -139,7 +139,10 @@ TEST_F(CameraUploadTest, LeavesAloneWhatAnotherPictureWasCopiedOver) {
     EXPECT_EQ(Upload(), "");
     for (const QByteArray content : {"the moon", "mars"}) {
         auto photos = Photos();
+        const std::filesystem::path path = camera.Path("sun.jpg").toStdString();
+        const auto time = last_write_time(path);
         camera.Add("sun.jpg", content);
+        if (content == "mars") last_write_time(path, time);  // as some editors do
         EXPECT_TRUE(Waiting().empty()) << "it may only have been edited";
         UploadAll();
         attic.ClearLog();
