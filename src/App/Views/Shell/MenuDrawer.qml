@@ -77,6 +77,7 @@ Item {
             anchors.fill: parent
             dataSource: cover.dataSource
             onSearched: cover.searched()
+            onSectionChosen: if (cover.open) cover.toggled()
             onServersRequested: cover.serversRequested()
             onSettingsRequested: cover.settingsRequested()
             onAccountRequested: cover.accountRequested()

@@ -16,6 +16,7 @@ Item {
 
     signal searchRequested             // by the symbol that stands for the box where there is no room for it
     signal searched
+    signal sectionChosen               // maybe the one on show
     signal serversRequested
     signal settingsRequested
     signal accountRequested
@@ -140,7 +141,7 @@ Item {
                                 text: item.title
                                 chosen: pane.menu.selected === item
                                 compact: pane.compact
-                                onClicked: item.NavigateToSection()
+                                onClicked: { item.NavigateToSection(); pane.sectionChosen() }
                             }
                         }
                     }

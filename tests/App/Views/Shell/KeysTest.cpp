@@ -117,6 +117,16 @@ TEST_F(Keys, AreNotNeededToCloseTheNarrowMenu) {
     EXPECT_TRUE(Eventually([&] { return PageName() != "MainPage"; })) << "that was meant";
 }
 
+TEST_F(Keys, FindTheNarrowMenuClosedAfterAnyChoice) {
+    Window().resize(420, 800);
+    ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
+    Click(*Find("Menu"));
+    EXPECT_EQ(Press(Qt::Key_Down), "Home");
+    Press(Qt::Key_Return);
+    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "people are there already";
+    EXPECT_TRUE(IsAtTile());
+}
+
 TEST_F(Keys, WalkThroughANarrowWindow) {
     Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
