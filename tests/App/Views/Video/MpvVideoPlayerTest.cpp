@@ -80,6 +80,18 @@ TEST_F(MpvVideoPlayerTest, WaitsAtItsPositionAndPlaysFromThere) {
     EXPECT_EQ(player.State(), PlayerState::Stopped);
 }
 
+TEST_F(MpvVideoPlayerTest, GoesWhereItWasSentWhileItOpened) {
+    Cinema cinema;
+    std::optional<Async::Task<bool>> seek;
+    QObject::connect(cinema.player.get(), &VideoPlayer::opened, &cinema.window,
+                     [&] { seek = cinema.player->SeekAsync(100s); });
+    cinema.player->Open({.address = server.Url(film), .startPosition = 754s});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    EXPECT_EQ(cinema.player->Position(), 100s);
+    EXPECT_TRUE(Await(*seek));
+    EXPECT_TRUE(cinema.Shows(100s));
+}
+
 TEST_F(MpvVideoPlayerTest, TurnsWhatAPhoneHasFilmed) {
     const QTemporaryDir folder;
     const QString file = folder.filePath("turned.mp4"), lying = folder.filePath("lying.mp4");

@@ -120,15 +120,19 @@ Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) 
     const bool isLong = seek_ && seek_->isLong;  // who moves on still waits
     EndSeek(false);
     const Async::Completion<bool> end;
-    if (phase_ == Phase::Playing) {
-        seek_ = {
-            .command = mpv_->Command({"seek", ToSeconds(position), "absolute+exact"}), .isLong = isLong, .end = end};
+    if (phase_ == Phase::Opening || phase_ == Phase::Playing) {
+        seek_ = {.isLong = isLong, .end = end};
         file_.position = position;
-        TavuNet::LogExceptionIfFaulted(WaitForSeekAsync(waiting_.Begin()));
+        if (phase_ == Phase::Playing) BeginSeek();
     } else {
         end.Set(false);
     }
     return end.Awaited();
+}
+
+void MpvVideoPlayer::BeginSeek() {
+    seek_->command = mpv_->Command({"seek", ToSeconds(file_.position), "absolute+exact"});
+    TavuNet::LogExceptionIfFaulted(WaitForSeekAsync(waiting_.Begin()));
 }
 
 void MpvVideoPlayer::EndSeek(bool hasArrived) {
@@ -336,6 +340,7 @@ void MpvVideoPlayer::Start(bool hasPicture) {
     using enum KnownMediaFoundationError;
     // Without a picture it would go on as sound alone.
     if (!hasPicture) return Fail(MediaFoundationError(file_.hadDecodingTrouble ? MediaErrDecode : TopoCodecNotFound));
+    if (seek_) BeginSeek();
     SetPhase(Phase::Playing);
     emit started();
 }

@@ -79,7 +79,7 @@ private:
     };
 
     struct Seek {
-        quint64 command;
+        quint64 command = 0;      ///< none until the file plays
         bool isAccepted = false;  ///< so the next restart of the player is due to it
         bool isLong = false;      ///< the server has to send what is there
         Async::Completion<bool> end;
@@ -91,6 +91,7 @@ private:
     void SetPhase(Phase phase);
     /// Ends what goes on in the file; its events are no longer ours.
     void Leave();
+    void BeginSeek();
     void EndSeek(bool hasArrived);
     void OnSeekOver(bool hasArrived);
     Async::Task<> WaitForSeekAsync(std::stop_token token);

@@ -40,7 +40,8 @@ public:
     /// Lets go of the file.
     virtual void Stop() = 0;
 
-    /// To the very picture. False when nothing plays any more, or when another seek came after it.
+    /// To the very picture; a file that still opens goes there as soon as it has begun. False when nothing plays any
+    /// more, or when another seek came after it.
     virtual Async::Task<bool> SeekAsync(std::chrono::milliseconds position) = 0;
 
     /// `Closed` before anything was opened and after a failure, `Stopped` after `Stop` and at the end.
