@@ -247,6 +247,7 @@ void VideoPlayerFacet::OpenPart(Time position) {
     position_ = GetStartPosition(position, part.duration);
     isMediaStarted_ = false;
     part_.emplace(Token());
+    ping_.reset();  // was about the part before
     data->videoTranscodeSessionId = part.sessionId;
     data->OnPartOpening(part.playback->decision);
     player_->Open(ToSource(part, position_));
@@ -484,9 +485,10 @@ bool VideoPlayerFacet::IsPlayWanted() const { return isPlayWanted_.value_or(GetD
 
 PlayerState VideoPlayerFacet::State() const {
     const PlayerState state = player_ ? player_->State() : PlayerState::Closed;
-    const bool isWaiting = playback_ && state == PlayerState::Closed;
-    if (!isWaiting) return state;
-    return IsPlayWanted() ? PlayerState::Buffering : PlayerState::Paused;
+    const bool isComing = state == PlayerState::Closed || state == PlayerState::Opening;
+    if (!playback_ || !isComing) return state;
+    if (!IsPlayWanted()) return PlayerState::Paused;
+    return state == PlayerState::Closed ? PlayerState::Buffering : state;
 }
 
 bool VideoPlayerFacet::CanSeek() const {
@@ -508,7 +510,8 @@ void VideoPlayerFacet::SetPlayWanted(bool isWanted) {
     isPlayWanted_ = isWanted;
     if (!playback_) return;
     isWanted ? player_->Play() : player_->Pause();
-    if (player_->State() == PlayerState::Closed) OnStateChanged();  // which says nothing now
+    const PlayerState state = player_->State();
+    if (state == PlayerState::Closed || state == PlayerState::Opening) OnStateChanged();  // the player says nothing now
 }
 
 void VideoPlayerFacet::TogglePlayPause() {

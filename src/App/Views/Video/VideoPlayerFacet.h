@@ -32,7 +32,7 @@ public:
     /// What stands in its picture; null while nobody is on the page.
     VideoSubtitles* Subtitles() const { return subtitles_.get(); }
     /// The player's. After a failure the film may wait for its server, and go on by itself as the user wants: that
-    /// counts as buffering or paused.
+    /// counts as buffering or paused. One that opens and is not to play counts as paused, too.
     PlayerState State() const;
     /// The first picture of the present part has been there.
     bool IsMediaStarted() const { return isMediaStarted_; }

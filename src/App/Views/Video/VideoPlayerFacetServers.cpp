@@ -137,7 +137,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     timeline.itemType = MediaType::Video;
     timeline.playState = isOver ? TimelineState::Stopped : ToTimelineState(state);
     // Controllers would leave between two videos. Servers end what they did for the one before.
-    if (isComing && timeline.playState == TimelineState::Stopped)
+    if (isComing && timeline.playState != TimelineState::Playing)
         timeline.playState = State() == PlayerState::Paused ? TimelineState::Paused : TimelineState::Buffering;
     timeline.volume = player_->Volume();
     timeline.controllable = PlayerControl::Volume;

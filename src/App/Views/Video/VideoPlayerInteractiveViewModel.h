@@ -27,7 +27,7 @@ public:
     VideoSubtitles* Subtitles() const { return facet_->Subtitles(); }
     /// Until the first picture since the user came.
     bool HasPoster() const { return hasPoster_; }
-    bool IsOpening() const { return facet_->State() == PlayerState::Opening; }
+    bool IsOpening() const { return Player() && Player()->State() == PlayerState::Opening; }
     bool IsSounding() const { return facet_->State() == PlayerState::Playing; }
     /// The controls can be seen. They always can unless something plays.
     bool IsInteractive() const { return isInteractive_; }

@@ -47,10 +47,10 @@ public:
         SetState(State_::Opening);
     }
     void Play() override {
-        if (state_ != State_::Closed) SetState(State_::Playing);
+        if (HasBegun()) SetState(State_::Playing);
     }
     void Pause() override {
-        if (state_ != State_::Closed) SetState(State_::Paused);
+        if (HasBegun()) SetState(State_::Paused);
     }
     void Stop() override { SetState(State_::Stopped); }
     Async::Task<bool> SeekAsync(Time position) override {
@@ -75,6 +75,8 @@ public:
     void SelectAudioTrack(int index) override { track_ = index; }
 
 private:
+    bool HasBegun() const { return state_ != State_::Closed && state_ != State_::Opening; }
+
     State_ state_ = State_::Closed;
     Time position_{}, duration_{};
     double volume_ = 1;

@@ -218,6 +218,16 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     server.EndDisturbances();
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_FALSE(page.data->ModelessMessage());
+    EXPECT_EQ(facet->State(), PlayerState::Paused) << "also while it opens";
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Paused);
+    bool isShownPaused = true;
+    const QObject button;
+    QObject::connect(facet.get(), &VideoPlayerFacet::changed, &button,
+                     [&] { isShownPaused = facet->State() == PlayerState::Paused; });
+    facet->TogglePlayPause();
+    EXPECT_FALSE(isShownPaused);
+    facet->TogglePlayPause();
+    EXPECT_TRUE(isShownPaused);
     player->Begin(97min);
     EXPECT_EQ(player->State(), PlayerState::Paused) << "as the user wanted while it waited";
     facet->TogglePlayPause();
