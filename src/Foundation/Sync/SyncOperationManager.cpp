@@ -51,7 +51,9 @@ SyncOperationManager::SyncOperationManager(Preferences& preferences, TavuServerM
         LogExceptionIfFaulted(lists.TryRefreshAsync());
     }));
     connect(&serverManager, &TavuServerManager::myTavuAccountChanged, this, [this](AccountChange change) {
-        if (IsAnotherUser(change)) GiveWay();
+        if (!IsAnotherUser(change)) return;  // else what is here is not his
+        waiting_.End();                      // the list comes with the owner
+        GiveWay();
     });
     preferences.SyncWhenItemsReadyOnServer.Follow(this, [this] {
         if (!preferences_.SyncWhenItemsReadyOnServer()) waiting_.End();
@@ -98,8 +100,7 @@ void SyncOperationManager::CancelSync() {
 }
 
 void SyncOperationManager::GiveWay() {
-    if (IsBusy() && !isCancelled_) isOwnerAway_ = true;
-    waiting_.End();  // the list comes with the owner
+    if (IsBusy() && !isCancelled_) hasGivenWay_ = true;
     CancelSync();
 }
 
@@ -122,8 +123,8 @@ Async::Task<> SyncOperationManager::RunAsync() {
         }
     } while (queueAnother_ && !AppLifetimeStatus::Current()->IsSuspendingAndNotInExtendedExecution());
     queueAnother_ = false;
-    // It is no wish of the owner's, so the rest comes by itself when he is back.
-    if (std::exchange(isOwnerAway_, false)) preferences_.SyncLastSyncOperationCancelled.Set(false);
+    // It is no wish of the owner's, so the rest comes by itself.
+    if (std::exchange(hasGivenWay_, false)) preferences_.SyncLastSyncOperationCancelled.Set(false);
     // Who waits for something that the servers never let go, or that never arrives, would else ask for ever.
     const bool isWorthAsking =
         operation_ && operation_->HasFoundMedia() && operation_->State() == SyncOperationState::Complete;
@@ -164,7 +165,7 @@ void SyncOperationManager::PassOn(const SyncOperation& operation) {
 
 Async::Task<> SyncOperationManager::LetItChangeAsync([[maybe_unused]] Async::Deferral deferral) {
     if (!operation_ || IsFinished(operation_->State())) co_return;  // the next one waits
-    CancelSync();
+    GiveWay();
     co_await Work();
 }
 

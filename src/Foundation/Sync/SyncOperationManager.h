@@ -58,7 +58,7 @@ signals:
     void diskSpaceUtilizationChanged(qint64 bytes);
 
 private:
-    /// To another user: what is here is not his.
+    /// Ends the run for something else. The user still wants what it had yet to bring.
     void GiveWay();
     Async::Task<> RunAsync();
     Async::Task<> RunOnceAsync();
@@ -80,7 +80,7 @@ private:
     std::shared_ptr<SyncOperation> operation_;
     bool queueAnother_ = false;
     bool isCancelled_ = false;  ///< for a run that has yet to begin
-    bool isOwnerAway_ = false;  ///< since the present run began
+    bool hasGivenWay_ = false;  ///< the present run
     bool isRefreshWanted_ = false;
     Async::Latest waiting_{Token()};  ///< for what the next run needs
 };

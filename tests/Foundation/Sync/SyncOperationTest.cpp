@@ -495,6 +495,22 @@ TEST_F(SyncOperationTest, GoesOnByItselfWhenItsOwnerIsBack) {
     EXPECT_TRUE(GoesOn(clock));
 }
 
+TEST_F(SyncOperationTest, StartsByItselfAfterEverythingWasDeletedDuringARun) {
+    Want(1);
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return !Songs("file.mp3.tmp").empty(); }));
+    Await(lists.DeleteAllSyncItemsAsync());
+    Await(storage.DeleteAllContentAsync());
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+
+    attic.EndDisturbances();
+    Want(1);
+    emit lists.readinessLearned(true);
+    EXPECT_TRUE(Eventually([&] { return Songs().size() == 1 && !manager->IsBusy(); }));
+}
+
 TEST_F(SyncOperationTest, GoesOnByItselfWhenTheMachineHasSlept) {
     Want(1);
     attic.Disturb("GET /sync/*/*/library/parts/**", [](HttpAnswer& answer) { answer.haltAfter = 100'000; });
