@@ -39,6 +39,7 @@ Rectangle {
     function trigger(command: Command, button: Item) {
         TavuMetricsBehavior.reportClick(command.name)
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
+        if (!button.visible) InputMode.TakeSecondPress()       // which was not meant for what has its place now
     }
 
     implicitWidth: row.width

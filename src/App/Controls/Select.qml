@@ -8,10 +8,12 @@ import Tavu.App
 ComboBox {
     id: select
 
+    readonly property real signRoom: indicator.width + Theme.s1
+
     implicitWidth: 216
     implicitHeight: 40
-    leftPadding: Theme.s4
-    rightPadding: Theme.s4
+    leftPadding: Theme.s4 + (mirrored ? signRoom : 0)
+    rightPadding: Theme.s4 + (mirrored ? 0 : signRoom)
     font: Theme.label
     opacity: enabled ? 1 : Theme.disabledOpacity
 

@@ -29,6 +29,7 @@ void CreateTables(SqliteDatabase& database) {
         "CREATE TABLE IF NOT EXISTS CameraUploadsSent (File BIGINT, Created BIGINT, LastChange BIGINT, "
         "Size BIGINT, IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
         "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID");
+    database.Run("CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)");
 
     // Earlier versions remembered one album for each place, no sizes, and not what had arrived whole.
     const auto hasNames = [&] {

@@ -170,7 +170,7 @@ VideoFacts ReadVideoFacts(const QString& path) {
 
 Thumbnail MakeThumbnail(const QByteArray& diskPath, int size) {
     const QByteArray name = diskPath.toLower();
-    const bool isVideo = name.endsWith(".mp4") || name.endsWith(".m4v");
+    const bool isVideo = name.endsWith(".mp4") || name.endsWith(".m4v") || name.endsWith(".mov");
     const QImage picture = isVideo ? DrawVideo(diskPath, size) : DrawPhoto(diskPath, size);
     Thumbnail thumbnail;
     QBuffer file(&thumbnail.file);

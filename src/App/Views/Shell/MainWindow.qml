@@ -19,7 +19,7 @@ ApplicationWindow {
     readonly property ModalDialogBase openPage: popups.cover ?? (Theme.narrow ? popups.top : null)
 
     minimumWidth: 360
-    minimumHeight: 480
+    minimumHeight: Math.min(480, Screen.height)    // a small screen may be enlarged
     title: "Tavu"
     color: Theme.ink
     flags: Qt.Window | Qt.FramelessWindowHint

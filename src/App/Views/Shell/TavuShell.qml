@@ -135,25 +135,20 @@ FocusScope {
             running: shell.pageState === "Loading" || shell.pageState === "Refreshing" || (shell.wishes?.progressBar.isBusy ?? false)
                      || (warning.visible && shell.dataSource.refresh.isSearching)
         }
-        Loader {
+        PageMessage {
             id: warning
             readonly property ServerChoice servers: shell.dataSource.servers
             readonly property TavuServerViewModel server: servers.closedServer ?? servers.primaryServer
             readonly property bool isClosed: servers.closedServer !== null
-            readonly property bool isDue: shell.pageState === "NoConnection" && shell.page.isMainPage
             anchors.centerIn: parent
             width: Math.min(implicitWidth, parent.width - 2 * Theme.pageMargin)
-            visible: isDue
-            active: isDue
-            sourceComponent: PageMessage {
-                focus: true
-                glyph: warning.isClosed ? "exclamation-triangle" : "wifi-off"
-                title: !warning.server ? qsTr("No server found") : (warning.isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(warning.server.name)
-                text: warning.isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
-                                       : qsTr("It may be asleep, or this device is offline.")
-                action: warning.isClosed ? qsTr("Connect") : qsTr("Refresh")
-                onActionRequested: if (warning.isClosed) warning.servers.OpenClosedServer(); else shell.page.RefreshPage()
-            }
+            visible: shell.pageState === "NoConnection" && shell.page.isMainPage
+            glyph: isClosed ? "exclamation-triangle" : "wifi-off"
+            title: !server ? qsTr("No server found") : (isClosed ? qsTr("%1 has no secure connection") : qsTr("%1 can’t be reached")).arg(server.name)
+            text: isClosed ? qsTr("Others in the network could read along. Tavu connects to it if you allow that.")
+                           : qsTr("It may be asleep, or this device is offline.")
+            action: isClosed ? qsTr("Connect") : qsTr("Refresh")
+            onActionRequested: if (isClosed) servers.OpenClosedServer(); else shell.page.RefreshPage()
         }
     }
     Connections {
