@@ -204,6 +204,8 @@ Async::Task<> SyncListManager::DeleteSyncItemAsync(TavuSyncItem item) {
         LogExceptionIfFaulted(database_.DeleteSyncContentAsync());
     }
     co_await TryRefreshServerOfAsync(item);
+    if (preferences_.SyncLastSyncOperationDiskFull() || preferences_.SyncLastSyncOperationDiskQuotaReached())
+        storage_.ForgetWhatWasLacking();
     emit syncItemDeleted(item);
     TavuTrace::Debug("[{0}] - Deleted sync item {1}", managerTag, item.id);
 }

@@ -82,8 +82,8 @@ public:
     Async::Task<SyncTransferOutcome> MoveSyncStorageFolderAsync(QString chosen);
     Async::Task<SyncTransferOutcome> ResetSyncStorageFolderAsync();
     std::optional<QString> InterruptedMove() const;
-    /// For when there is another place, or a higher limit: what the last run lacked keeps no run from beginning by
-    /// itself any longer.
+    /// For when there is another place, a higher limit, or less to keep: what the last run lacked keeps no run from
+    /// beginning by itself any longer.
     void ForgetWhatWasLacking();
 
 signals:

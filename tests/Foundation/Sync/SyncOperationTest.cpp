@@ -32,18 +32,18 @@ protected:
     ~SyncOperationTest() override { manager.reset(); }
 
     /// So many songs of an album.
-    TavuSyncItem Want(int count) {
-        TavuSyncItem item = lists.HasSyncItems() ? lists.SyncItems().front() : TavuSyncItem();
+    TavuSyncItem Want(int count, int album = 0) {
+        TavuSyncItem item = lists.SyncItems().value(album);
         const auto albums =
             Await(TavuClient::FromServer(attic.Identifier())->GetContainerAsync("/library/sections/3/all?type=9"));
-        const QString key = albums->Children().front()->Get("ratingKey");
+        const QString key = albums->Children()[std::size_t(album)]->Get("ratingKey");
         item.title = "Album";
         item.metadataType = TavuSyncItemMetadataType::Track;
         item.serverId = attic.Identifier();
         item.location = TavuSyncLocation::FromUri("library://7/directory/%2Flibrary%2Fmetadata%2F" + key);
         item.SetLimit(SyncItemLimit{.count = count});
         Await(lists.AddOrUpdateSyncItemAsync(item));
-        return lists.SyncItems().front();
+        return lists.SyncItems()[album];
     }
     SyncOperationState Sync() {
         std::shared_ptr<SyncOperation> run;
@@ -366,6 +366,23 @@ TEST_F(SyncOperationTest, BringsTheRestWhenThereIsMoreRoomMeanwhile) {
     });
     EXPECT_EQ(manager->StartSync(), StartSyncOutcome::Started);
     EXPECT_TRUE(Eventually([&] { return Songs().size() == 3 && !manager->IsBusy(); }));
+}
+
+TEST_F(SyncOperationTest, BringsTheRestWhenAnotherItemHasMadeRoom) {
+    const TavuSyncItem first = Want(2);
+    EXPECT_EQ(Sync(), SyncOperationState::Complete);
+    process->preferences->SyncStorageLimit.Set(*storage.UsedSyncStorageSpace() + 1'000'000);
+    Want(1, 1);
+    EXPECT_EQ(Sync(), SyncOperationState::Cancelled);
+    ASSERT_TRUE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
+    process->preferences->SyncWhenItemsReadyOnServer.Set(true);
+    bool isOver = false;
+    const QObject context;
+    QObject::connect(manager.get(), &SyncOperationManager::idle, &context, [&] { isOver = true; });
+    Await(lists.DeleteSyncItemAsync(first));
+    EXPECT_TRUE(Eventually([&] { return isOver; }));
+    EXPECT_EQ(Songs().size(), 1);
+    EXPECT_FALSE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
 }
 
 TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning) {

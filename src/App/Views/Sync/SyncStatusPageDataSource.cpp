@@ -215,8 +215,15 @@ void SyncStatusPageDataSource::FollowList(QObject* context) {
     const auto* lists = SyncListManager::Current();
     const auto refresh = [this, lists] { RefreshItems(lists->SyncItems()); };
     connect(lists, &SyncListManager::syncListUpdated, context, refresh);
-    connect(lists, &SyncListManager::syncItemAdded, context, refresh);
-    connect(lists, &SyncListManager::syncItemDeleted, context, refresh);
+    // What the servers have told of the other items may be newer than the list.
+    const auto keep = [this, lists] {
+        auto items = lists->SyncItems();
+        for (TavuSyncItem& item : items)
+            if (const auto row = GetSyncItemData(item.id)) item = row->SyncItem();
+        RefreshItems(items);
+    };
+    connect(lists, &SyncListManager::syncItemAdded, context, keep);
+    connect(lists, &SyncListManager::syncItemDeleted, context, keep);
 
     const auto calculate = [this] { LogExceptionIfFaulted(CalculateAvailableStorageAsync(storage_.Begin())); };
     connect(SyncStorage::Current(), &SyncStorage::storageLocationChanged, context, [this, calculate] {
