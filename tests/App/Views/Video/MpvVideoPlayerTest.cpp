@@ -2,6 +2,7 @@
 #include <App/Views/Video/Playback/VideoPicture.h>
 #include <StandIn/FilmClock.h>
 #include <StandIn/MediaServer.h>
+#include <StandIn/Studio.h>
 #include <Support/Await.h>
 
 #include <QProcess>
@@ -196,6 +197,20 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
     ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
     EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
               KnownMediaFoundationError::InternetConnectionAborted);
+}
+
+TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
+    server.Disturb("/video/:/transcode/universal/session/*/base/1.ts", [](HttpAnswer& answer) { answer.status = 503; });
+    Cinema cinema;
+    cinema.player->Open(
+        {.address = server.Url("/video/:/transcode/universal/start.m3u8?session=1&path=%2Flibrary%2Fmetadata%2F4"),
+         .startPosition = StandIn::Studio::pieceDuration - 1s});
+    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+    cinema.player->Play();
+    ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
+    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
+              KnownMediaFoundationError::InternetConnectionAborted);
+    EXPECT_LE(cinema.player->Position(), StandIn::Studio::pieceDuration) << "it goes on there";
 }
 
 TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {

@@ -19,6 +19,7 @@ namespace {
 constexpr auto mpvTag = "MpvVideoPlayer";
 constexpr auto tellPositionEvery = 250ms;
 constexpr auto longestQuietSeek = 1s;
+constexpr auto shortestGap = 2s;
 /// A file's length is not exact, so its end comes a little early now and then.
 constexpr auto endTolerance = 5s;
 /// A decoder shows nothing before each of its threads has a picture to work at: with eight of them a film begins 0.1 s
@@ -312,6 +313,8 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
 
 void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
+    if (file_.hasGap && position - file_.position > shortestGap)
+        return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
     file_.position = position;
     if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
     file_.toldPosition = position;
@@ -394,6 +397,7 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     TavuTrace::Debug("[{0}] - {1}: {2}", mpvTag, source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
+    if (line.contains("Failed to open segment")) file_.hasGap = true;
     // libmpv would read on from the old place up to the new one.
     if (seek_ && line.startsWith("Seek failed"))
         Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));

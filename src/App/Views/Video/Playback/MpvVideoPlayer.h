@@ -73,6 +73,8 @@ private:
         std::optional<bool> hasPicture;
         std::optional<mpv_event_end_file> end;
 
+        bool hasGap = false;  ///< pieces of it did not come, and are left out
+
         int rotation = 0;  ///< by how many degrees its pictures are to be turned
         bool hadDecodingTrouble = false;
         qint64 size = 0, bytesPlayed = 0;  ///< 0 when it has no size
