@@ -31,6 +31,14 @@ void BackgroundAudioFacet::OnLoadedState() {
     } else if (audio && audio->IsPlaying()) {
         TavuTrace::Verbose("[{0}] - Foreground-only player is already playing", "BackgroundAudioFacet");
     } else if (audio) {
+        // Whom it disturbs changes these while it plays.
+        const QObject* visit = Page()->PageScope().Context();
+        preferences->EnableThemeMusic.Follow(visit, [audio, preferences] {
+            if (!preferences->EnableThemeMusic()) audio->FadeOut();
+        });
+        preferences->ThemeMusicVolume.Follow(visit, [audio, preferences] {
+            if (audio->IsPlaying()) audio->SetVolume(preferences->ThemeMusicVolume() / 100.0);
+        });
         audio->Play(address, preferences->ThemeMusicVolume() / 100.0);
     }
 }

@@ -1,5 +1,6 @@
 #include "MusicPlayerFacet.h"
 
+#include <App/Pages/Facets/BackgroundAudioElement.h>
 #include <App/Pages/PageBase.h>
 #include <App/Pages/PlayCommands/PlayMedia.h>
 #include <App/Popups/Dialogs.h>
@@ -558,6 +559,7 @@ void MusicPlayerFacet::OnPlayingChanged() {
         // The desktop's widget can begin it during a film, and who wants to hear it means it.
         if (auto* page = dynamic_cast<PageBase*>(PageNavigation::Current()); page && page->IsVideoPlayerPage())
             LogExceptionIfFaulted(page->PauseAsync(MediaType::Video));
+        if (auto* theme = BackgroundAudioElement::Current()) theme->FadeOut();
     } else if (trouble_ == Trouble::None && Player().IsConnected()) {
         preferences_.RateReminderSuccessfulPlaybackCount.Set(preferences_.RateReminderSuccessfulPlaybackCount() + 1);
         RateReminderHelper::ShowReminder();

@@ -1,3 +1,4 @@
+#include <App/Pages/Facets/BackgroundAudioElement.h>
 #include <App/Pages/Navigation/PageFrame.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
@@ -177,6 +178,20 @@ TEST_F(MusicPlayerFacetTest, PlaysAQueueThatChanges) {
 
     while (!data.Items().IsEmpty()) data.Delete(data.Items()[0].get());
     Await(run);
+}
+
+TEST_F(MusicPlayerFacetTest, EndsTheThemeOfAShow) {
+    Play(1);
+    ASSERT_TRUE(Plays("Last Stop, Sea Road"));
+    player->Pause();
+    ASSERT_TRUE(Eventually([&] { return !player->DataSource()->IsPlaying(); }));
+    const auto theme = Async::Make<BackgroundAudioElement>();
+    const QByteArray file = GetAlbum()->Children().front()->Media().front()->Parts().front()->Get("key").toUtf8();
+    theme->Play(server.Url(file), 0.2);
+    ASSERT_TRUE(Eventually([&] { return !server.Log(file).empty(); }));
+    ASSERT_TRUE(theme->IsPlaying());
+    player->Play();
+    EXPECT_TRUE(Eventually([&] { return !theme->IsPlaying(); }));
 }
 
 TEST_F(MusicPlayerFacetTest, IsFollowedByThePanelThatNamesTheSong) {
