@@ -74,6 +74,20 @@ TEST_F(CameraUploadBackgroundTaskTest, FindsItsServerWhereThatHasMoved) {
     EXPECT_EQ(moved.Uploads()->Files().size(), 1u);
 }
 
+TEST_F(CameraUploadBackgroundTaskTest, EndsWhenTheOwnerSignsOut) {
+    Process process(ProcessRole::Background, LogIdentifier::CameraUploadBackgroundTask);
+    auto& ownersToken = process.preferences->CameraUploadEncryptedAccessToken;
+    Await(ownersToken.SetAsync(QString::fromLatin1(attic.Identifier()) + "\tjanes"));
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    const auto run = Async::Make<CameraUploadBackgroundTask>()->RunAsync(&process, {});
+    EXPECT_TRUE(Eventually([&] { return !attic.Log("POST /library/metadata").empty(); }));
+    Await(ownersToken.SetAsync({}));  // as the window does
+    attic.Release();
+    Await(run);
+    EXPECT_EQ(attic.Log("POST /library/metadata").size(), 1u) << "it has only asked whether the photo is there";
+    EXPECT_TRUE(process.End().empty());
+}
+
 TEST(CameraUploadProgram, EndsWhenThereIsNothingToDo) {
     QProcess program;
     program.start(BuiltFile("src/App/tavu-camera-upload"), QStringList());

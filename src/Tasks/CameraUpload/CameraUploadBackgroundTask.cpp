@@ -1,5 +1,6 @@
 #include "CameraUploadBackgroundTask.h"
 
+#include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Net/Devices/NetworkBehavior.h>
 #include <Net/Discovery/MyTavuDiscovery.h>
@@ -55,6 +56,11 @@ Async::Task<> CameraUploadBackgroundTask::RunAsync(Process* process, std::stop_t
     });
     QObject::connect(process->network.get(), &Platform::NetworkInformation::networkStatusChanged, &context, [&] {
         if (!isNetworkFree()) run.End();
+    });
+    // Who signs out in the window is still signed in here.
+    QObject::connect(EventManager::Current(), &EventManager::preferenceChanged, &context, [&](const QString& name) {
+        const auto& ownersToken = process->preferences->CameraUploadEncryptedAccessToken;
+        if (name == ownersToken.key && ownersToken.ToString().isEmpty()) run.End();
     });
     try {
         co_await UploadAsync(process, running);
