@@ -19,6 +19,10 @@ void CameraUploadApplicationBehavior::OnInitializingProcess() {
         if (change == TavuNet::AccountChange::SignedOut)
             TavuNet::LogExceptionIfFaulted(preferences_.CameraUploadEncryptedAccessToken.SetAsync({}));
     });
+    // The owner may sign in again. The server knows him only some time after that.
+    connect(&serverManager_, &TavuNet::TavuServerManager::stateChanged, this, [this] {
+        if (preferences_.CameraUploadIsEnabled()) TavuNet::LogExceptionIfFaulted(KeepOwnersTokenAsync());
+    });
     if (!preferences_.CameraUploadIsEnabled()) return;
     if (preferences_.CameraUploadOwner().isEmpty()) AssignOwner(serverManager_.MyTavuAccount());
     TavuNet::LogExceptionIfFaulted(KeepOwnersTokenAsync());
