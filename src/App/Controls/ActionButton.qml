@@ -29,7 +29,7 @@ Button {
     scale: pressed ? 0.97 : 1
 
     // One that hides itself, as "Start" does for "Stop", leaves the keyboard to what stands there now.
-    onVisibleChanged: if (!visible && activeFocus && parent?.visible) Qt.callLater(handOver)
+    onVisibleChanged: if (!visible && focus && parent?.visible) Qt.callLater(handOver)
     function handOver() {
         if (visible || !activeFocus)
             return

@@ -76,7 +76,8 @@ Rectangle {
                 glyph: modelData?.glyph ?? ""
                 text: modelData?.text ?? ""
                 toolTip: round ? modelData?.toolTip ?? "" : ""
-                enabled: modelData?.isEnabled ?? false
+                // One that hides itself hands the keyboard on, which Qt takes from what is disabled.
+                enabled: modelData !== null && (modelData.isEnabled || modelData.isHidden)
                 foreground: modelData?.isToggled || isMain ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
             }

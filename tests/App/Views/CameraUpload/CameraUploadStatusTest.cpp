@@ -161,6 +161,26 @@ TEST_F(CameraUploadStatus, NamesAFolderThatCannotBeRead) {
     EXPECT_TRUE(Shows("Waiting for upload: 9"));
 }
 
+TEST_F(CameraUploadStatus, KeepsTheKeyboardAtItsCommands) {
+    Open();
+    ASSERT_TRUE(Shows("Upload now"));
+    const auto isAt = [this](const QString& command) {
+        return Eventually([&] { return Window().activeFocusItem()->property("text") == command; });
+    };
+    attic.Disturb("POST /library/metadata", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    Find("Upload now")->forceActiveFocus(Qt::TabFocusReason);
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    ASSERT_TRUE(isAt("Cancel upload"));
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    ASSERT_TRUE(isAt("Upload now"));
+
+    attic.EndDisturbances();
+    attic.Release();
+    QTest::keyClick(&Window(), Qt::Key_Space);
+    ASSERT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_TRUE(isAt("Settings")) << "there is nothing to upload now";
+}
+
 TEST_F(CameraUploadStatus, FollowsTheUpload) {
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));

@@ -81,6 +81,7 @@ TEST_F(SyncStatusTest, ShowsARunAndEndsItAtOnce) {
     Window().resize(1440, 900);
     Press("Cancel sync");
     EXPECT_TRUE(Shows("Sync now")) << "though the server says nothing";
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem() == Find("Sync now"); }));
 
     account.Disturb("GET /devices/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
     Press("Sync now");
