@@ -487,14 +487,16 @@ TEST_F(AudioPlayerBackgroundTaskTest, SkipsOneTrackThatFailsButNotTwo) {
     EXPECT_TRUE(Plays(*tracks[last], State::Stopped)) << "there the music ends";
 }
 
-TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindASongThatWasDeleted) {
+TEST_F(AudioPlayerBackgroundTaskTest, GoesOnBehindSongsThatWereDeleted) {
     const auto queue = MakeQueue("Low Tide Letters");
     const auto& tracks = queue->Children();
     EXPECT_TRUE(Send("PlaylistPlay", Define(*queue, 2)));
     ASSERT_TRUE(Plays(*tracks[2]));
-    Await(TavuClient::FromServer(server.Identifier())->DeleteAsync(tracks[3]->Address()));
+    ASSERT_GT(tracks.size(), 6);
+    for (std::size_t i = 3; i + 1 < tracks.size(); ++i)
+        Await(TavuClient::FromServer(server.Identifier())->DeleteAsync(tracks[i]->Address()));
     EXPECT_TRUE(Await(window->TrySendMessageAsync("SkipNext", "")));
-    EXPECT_TRUE(Plays(*tracks[4]));
+    EXPECT_TRUE(Plays(*tracks.back()));
 }
 
 TEST_F(AudioPlayerBackgroundTaskTest, GoesOnWhereItWasWhenTheServerHasBeenAwayForLong) {

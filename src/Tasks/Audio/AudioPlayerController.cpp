@@ -55,6 +55,18 @@ Async::Task<TavuClient::Container> GetInTurnAsync(std::shared_ptr<Async::Lock> f
     }
 }
 
+/// Its server says so.
+Async::Task<bool> IsDeletedAsync(std::shared_ptr<TavuItem> item, std::stop_token token) {
+    try {
+        if (const auto client = TavuClient::FromItem(*item)) co_await client->GetContainerAsync(item->Address(), token);
+    } catch (const TavuException& failure) {
+        Async::ThrowIfCanceled(token);
+        const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
+        co_return refusal && refusal->statusCode == 404;
+    }
+    co_return false;
+}
+
 /// What is left at these addresses, in their order. `list`, which may be null, has most of it already.
 Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QStringList addresses,
                                                  TavuClient::Pointer client, std::stop_token token) {
@@ -605,9 +617,13 @@ Async::Task<> AudioPlayerController::OnFailedAsync(QString message) {
     ++timesFailed_;
     TavuTrace::Error("[{0}] - Media failed ({1} in a row): {2}", audioControllerTag, timesFailed_, message);
     reachability_->Doubt();
-    if (timesFailed_ >= MostFailures || !playlist_)
-        co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
     player_.Expect(position);
+    // Of any number of deleted tracks, the rest of the list may still be there.
+    const bool isDeleted = playlist_ && current_ && timesFailed_ >= MostFailures &&
+                           timesFailed_ < std::ssize(playlist_->Playlist()) &&
+                           co_await IsDeletedAsync(current_->item, token);
+    if (!playlist_ || (timesFailed_ >= MostFailures && !isDeleted))
+        co_return Fail("MediaFailed", tr("Media Player failed: %1").arg(message));
     const auto server = process_.serverManager->FindServer(playlist_->Definition().serverId);
     if (!server || !co_await reachability_->WaitForServerConnectionAsync(server, token))
         co_return Fail("ErrorCheckNetworkConnectionFailed", tr("Unable to connect to the server"));

@@ -295,13 +295,11 @@ TEST_F(MusicPlayerFacetTest, GoesOnBehindADeletedAlbumThoughItsSongsWereTriedFir
     ASSERT_TRUE(Plays("Harbour Bells"));
     player->Pause();
     ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); }));
-    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    server.Disturb("/playQueues/*", [](HttpAnswer& answer) { answer.status = 500; });
     Delete(albums, "Low Tide Letters");
     emit Platform::MediaControls::Current() -> pressed(Platform::MediaControls::Button::Next);
-    ASSERT_TRUE(Eventually([&] { return player->IsPlaying(); }));
-    ASSERT_TRUE(Eventually([&] { return !player->IsPlaying(); })) << "the server has none of them any more";
+    EXPECT_TRUE(Plays("Two Umbrellas"));
     server.EndDisturbances();
-    server.Release();
     EXPECT_TRUE(Plays("Two Umbrellas"));
 }
 
