@@ -1,6 +1,7 @@
 #include "SyncMediaTransfer.h"
 
 #include "LocalDatabase.h"
+#include "SyncListManager.h"
 
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/Texts/DisplayTexts.h>
@@ -84,6 +85,8 @@ Async::Task<> SyncMediaTransfer::TransferAllAsync(SyncOperation* run) {
                      syncOperationTag, run->mediaCount_.load());
     for (const auto& [syncItemId, items] : run->itemsToTransfer_)
         for (const auto& [key, found] : items) {
+            const auto isWanted = [id = syncItemId] { return SyncListManager::Current()->GetSyncItem(id).has_value(); };
+            if (!co_await Async::RunAt(Async::Home::Main(), isWanted)) break;  // it was deleted meanwhile
             co_await Async::Make<SyncMediaTransfer>(run, syncItemId, found)->TransferAsync();
             run->CheckIfCancelled();
         }

@@ -385,6 +385,20 @@ TEST_F(SyncOperationTest, BringsTheRestWhenAnotherItemHasMadeRoom) {
     EXPECT_FALSE(process->preferences->SyncLastSyncOperationDiskQuotaReached());
 }
 
+TEST_F(SyncOperationTest, LeavesOutWhatWasDeletedMeanwhile) {
+    const TavuSyncItem first = Want(3);
+    Want(1, 1);
+    const char* files = "GET /sync/*/*/library/parts/**";
+    attic.Disturb(files, [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });
+    manager->StartSync();
+    ASSERT_TRUE(Eventually([&] { return Requests(files) == 1; }));
+    Await(lists.DeleteSyncItemAsync(first));
+    attic.EndDisturbances();
+    attic.Release();
+    ASSERT_TRUE(Eventually([&] { return !manager->IsBusy(); }));
+    EXPECT_EQ(Songs().size(), 2) << "that which was on its way, and the other item";
+}
+
 TEST_F(SyncOperationTest, KeepsItsReasonWhenThereIsNoMoreRoomThanAtItsBeginning) {
     Want(3);
     process->preferences->SyncStorageLimit.Set(quint64(7'000'000));
