@@ -13,6 +13,7 @@ KeyboardScroller {
     property alias spacing: column.spacing
     property alias topPadding: column.topPadding
     property alias bottomPadding: column.bottomPadding
+    property bool isForm: false        // the keys go from control to control, wherever in a row it stands
 
     function stands(item: Item, row: Item): bool {
         while (item && item !== row)
@@ -30,33 +31,50 @@ KeyboardScroller {
         return row.enter ? row : inside
     }
 
+    // What the keys lead to, one after the other.
+    function stops(): var {
+        if (!isForm)
+            return Array.from(column.children)
+        const controls = []
+        for (let next = column.nextItemInFocusChain(true); stands(next, column) && !controls.includes(next); next = next.nextItemInFocusChain(true))
+            controls.push(next)
+        return controls
+    }
+    function take(row: var, x: real, fromBelow: bool) {
+        if (row.enter) row.enter(x, fromBelow)
+        else entry(row).forceActiveFocus(Qt.TabFocusReason)
+    }
+
     // To the next row, and over all others that are less than the distance away. False when no further one takes the keyboard.
     function go(step: int, distance: real): bool {
-        const rows = Array.from(column.children)
+        const rows = stops()
         const at = rows.findIndex(row => stands(focused, row))   // -1 while the page itself has the keyboard
         const begin = LayoutMirroring.enabled ? width : 0
         const x = focused.mapToItem(null, at < 0 ? begin : focused.width / 2, 0).x
-        const isWithin = row => Math.abs(row.y - (at < 0 ? 0 : rows[at].y)) < distance
+        if (at < 0 && step > 0 && distance === 0 && goWherePeopleLook(x))
+            return true
+        const top = row => row.mapToItem(column, 0, 0).y
+        const isWithin = row => Math.abs(top(row) - (at < 0 ? 0 : top(rows[at]))) < distance
         let next = null
         for (let i = at + step; i >= 0 && i < rows.length && (!next || isWithin(rows[i])); i += step)
-            next = entry(rows[i]) ?? next
+            if (entry(rows[i])) next = rows[i]
         const isFromBelow = distance === Infinity ? step > 0 : step < 0    // Home and End lead to the very ends
-        if (next?.enter) next.enter(x, isFromBelow)
-        else next?.forceActiveFocus(Qt.TabFocusReason)
+        if (next) take(next, x, isFromBelow)
         return next !== null
     }
 
-    // When the wheel has left the row with this item behind, the keyboard goes to the first one in sight.
-    function catchUp(item: Item): bool {
-        const rows = Array.from(column.children)
-        const next = rows.some(row => stands(item, row) && isAway(row)) ? rows.find(row => !isAway(row) && entry(row)) : null
-        if (!next)
-            return false
-        if (next.takeKeyboard) next.takeKeyboard()             // a long one, somewhere in its middle
-        else if (next.enter) next.enter(item.mapToItem(null, item.width / 2, 0).x, false)
-        else entry(next).forceActiveFocus(Qt.TabFocusReason)
-        return true
+    // To the first row in sight. False when none there takes the keyboard.
+    function goWherePeopleLook(x: real): bool {
+        const next = stops().find(row => !isAway(row) && entry(row))
+        if (next?.takeKeyboard) next.takeKeyboard()            // a long one, somewhere in its middle
+        else if (next) take(next, x, false)
+        return next !== undefined
     }
+    // When the wheel has left the row with this item behind. A long one in sight sees to its own tiles.
+    function catchUp(item: Item): bool { return stops().some(row => stands(item, row) && isAway(row)) && goWherePeopleLook(middle(item)) }
+    // When the keyboard comes back from elsewhere, to an item that was left behind.
+    function welcome(item: Item): bool { return isAway(item) && goWherePeopleLook(middle(item)) }
+    function middle(item: Item): real { return item.mapToItem(null, item.width / 2, 0).x }
 
     // Gives all rows their places at once.
     function arrange() { column.forceLayout() }

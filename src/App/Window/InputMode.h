@@ -1,5 +1,6 @@
 #pragma once
 
+#include "Scrolling.h"
 #include "SecondPress.h"
 
 #include <Foundation/Metrics/TavuMetricsUserInteractionMode.h>
@@ -38,6 +39,8 @@ public:
 
     /// Gives the keyboard back to what had it before a popup, or else to the part of the window around it.
     Q_INVOKABLE static void ReturnFocus(QQuickItem* before);
+    /// For an arrow key that leads into another part of the window: see `FocusWherePeopleLook`.
+    Q_INVOKABLE static void EnterPart(QQuickItem* part) { FocusWherePeopleLook(*part); }
 
 signals:
     void keyboardInUseChanged();

@@ -53,10 +53,25 @@ bool IsPress(const QKeyEvent& event) {
     return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Menu;
 }
 
-bool IsStep(const QKeyEvent& event) {
+/// Leads elsewhere. In a text, arrows to the sides do not.
+bool IsStep(const QKeyEvent& event, bool isText) {
     const int key = event.key();
-    const bool isArrow = key >= Qt::Key_Left && key <= Qt::Key_Down;
-    return (isArrow || key == Qt::Key_PageUp || key == Qt::Key_PageDown) && !(event.modifiers() & ~Qt::KeypadModifier);
+    const bool isSideways = key == Qt::Key_Left || key == Qt::Key_Right;
+    const bool isUpOrDown =
+        key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
+    return (isUpOrDown || (isSideways && !isText)) && !(event.modifiers() & ~Qt::KeypadModifier);
+}
+
+/// Calls this function of whatever around `item` has it: a KeyboardScroller, or a RowsView. True when one has helped.
+bool Ask(const char* function, QQuickItem& item) {
+    bool hasHelped = false;
+    for (QQuickItem* around = item.parentItem(); around; around = around->parentItem()) {
+        if (around->metaObject()->indexOfMethod(QByteArray(function) + "(QQuickItem*)") < 0) continue;
+        bool helps = false;
+        QMetaObject::invokeMethod(around, function, Q_RETURN_ARG(bool, helps), Q_ARG(QQuickItem*, &item));
+        hasHelped |= helps;
+    }
+    return hasHelped;
 }
 
 }  // namespace
@@ -81,17 +96,14 @@ bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {
     auto* focused = qobject_cast<QQuickItem*>(&receiver);
     if (!focused || !focused->window() || focused->window()->activeFocusItem() != focused) return false;
     const bool isText = focused->flags().testFlag(QQuickItem::ItemAcceptsInputMethod);
-    if (!isText && !IsPress(event) && !IsStep(event)) return false;
-    // Of a KeyboardScroller, or of a RowsView.
-    const QByteArray remedy = isText || IsPress(event) ? "bringBack" : "catchUp";
-    bool wasAway = false;
-    for (QQuickItem* around = focused->parentItem(); around; around = around->parentItem()) {
-        if (around->metaObject()->indexOfMethod(remedy + "(QQuickItem*)") < 0) continue;
-        bool isBack = false;
-        QMetaObject::invokeMethod(around, remedy, Q_RETURN_ARG(bool, isBack), Q_ARG(QQuickItem*, focused));
-        wasAway |= isBack;
-    }
-    return wasAway && !isText;
+    if (IsStep(event, isText)) return Ask("catchUp", *focused);
+    return (isText || IsPress(event)) && Ask("bringBack", *focused) && !isText;
+}
+
+void FocusWherePeopleLook(QQuickItem& part) {
+    QQuickItem* last = &part;
+    while (last->isFocusScope() && last->scopedFocusItem()) last = last->scopedFocusItem();
+    if (!Ask("welcome", *last)) part.forceActiveFocus(Qt::OtherFocusReason);
 }
 
 }  // namespace Tavu

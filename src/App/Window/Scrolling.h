@@ -2,6 +2,7 @@
 
 class QKeyEvent;
 class QObject;
+class QQuickItem;
 class QWheelEvent;
 
 namespace Tavu {
@@ -14,5 +15,9 @@ bool HandleWheel(QObject& receiver, QWheelEvent& event);
 /// back into sight, and presses nothing. An arrow brings it to the rows that people see instead. True when `event` is
 /// used up so; `receiver` may be anything.
 bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event);
+
+/// Gives the keyboard back to this part of the window: to what had it there or, when that was scrolled away, to the
+/// rows that people see.
+void FocusWherePeopleLook(QQuickItem& part);
 
 }  // namespace Tavu

@@ -1,33 +1,20 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
 import Tavu.App
 
 // A section of the settings: its lines, below whatever else it has to show.
-KeyboardScroller {
+RowsView {
     id: content
 
     required property SettingsFlyoutDataSourceBase section
     default property alias head: head.data
 
-    // To the first control, wherever it stands.
-    function enter(event: KeyEvent) { go(contentItem.nextItemInFocusChain(true), Qt.TabFocusReason, event) }
-    function go(next: Item, reason: int, event: KeyEvent) {
-        let part = next
-        while (part && part !== contentItem)
-            part = part.parent
-        event.accepted = part !== null
-        if (part) next.forceActiveFocus(reason)
-    }
+    // To the first control in sight, or else wherever it stands.
+    function enter(event: KeyEvent) { event.accepted = go(1, 0) }
 
-    flickableDirection: Flickable.VerticalFlick
-    contentHeight: list.height
+    isForm: true
     interactive: contentHeight > height
     clip: true
-    ScrollBar.vertical: SlimScrollBar {}
-    // One line after the other, wherever in it the control stands.
-    Keys.onUpPressed: event => go(focused.nextItemInFocusChain(false), Qt.BacktabFocusReason, event)
-    Keys.onDownPressed: event => go(focused.nextItemInFocusChain(true), Qt.TabFocusReason, event)
     onHeightChanged: if (focused) reveal(focused)          // a keyboard on the screen came up
 
     Column {

@@ -99,7 +99,7 @@ ApplicationWindow {
             hasFeedback: window.feedbackPage !== "" && !window.isCovered
             isPageBlocked: window.dialogs.current !== null
             isWelcome: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
-            Keys.onDownPressed: host.forceActiveFocus(Qt.OtherFocusReason)
+            Keys.onDownPressed: InputMode.EnterPart(host)
             onMenuToggled: window.root.toggleMenu()
             onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)
             onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()

@@ -119,7 +119,7 @@ FocusScope {
         z: 1
         wishes: shell.wishes
         onSearchRequested: shell.takeSearchBox()
-        onPageWanted: host.forceActiveFocus(Qt.OtherFocusReason)       // to where the keyboard was there
+        onPageWanted: InputMode.EnterPart(host)
         Keys.onPressed: event => { if (shell.isSideways(event)) shell.walk(event, heading, menu) }
     }
     Item {

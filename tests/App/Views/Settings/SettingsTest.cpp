@@ -218,6 +218,33 @@ TEST_F(Settings, LeaveHomeAndEndToTheirRanges) {
     EXPECT_TRUE(Eventually([&] { return !Panel(); }));
 }
 
+TEST_F(Settings, GoOnWithTheKeyboardWherePeopleLook) {
+    Window().resize(1100, 480);
+    Open(Media);
+    const auto* list = Window().activeFocusItem();
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    QQuickItem* const first = Window().activeFocusItem();
+    ASSERT_NE(first, list);
+    const auto press = [&](Qt::Key key) {
+        QTest::keyClick(&Window(), key);
+        return Window().activeFocusItem();
+    };
+    QQuickItem* const last = press(Qt::Key_End);
+    EXPECT_EQ(press(Qt::Key_Down), last) << "there is none below it";
+    EXPECT_EQ(press(Qt::Key_Home), first);
+    EXPECT_NE(press(Qt::Key_PageDown), first);
+    EXPECT_EQ(press(Qt::Key_PageUp), first);
+
+    QQuickItem* content = first;
+    while (content->metaObject()->indexOfMethod("jumpTo(double)") < 0) content = content->parentItem();
+    QMetaObject::invokeMethod(content, "jumpTo", Q_ARG(double, 1e9));  // as the wheel does
+    const double end = content->property("contentY").toDouble();
+    ASSERT_GT(end, 100);
+    press(Qt::Key_Down);
+    QTest::qWait(300);  // it would slide
+    EXPECT_NEAR(content->property("contentY").toDouble(), end, 60);
+}
+
 TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
     Restrict(false);
     Open(MyTavu);

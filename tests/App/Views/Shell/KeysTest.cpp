@@ -148,6 +148,54 @@ TEST_F(Keys, WalkThroughANarrowWindow) {
     EXPECT_TRUE(IsAtTile());
 }
 
+TEST_F(Keys, ComeBackFromTheHeadingToWhatPeopleSee) {
+    Window().resize(700, 480);
+    const auto page = [&] {
+        QQuickItem* around = Window().activeFocusItem();
+        while (around && around->metaObject()->indexOfMethod("welcome(QQuickItem*)") < 0) around = around->parentItem();
+        return around;
+    };
+    for (const char* name : {"MainPage", "SectionPage"}) {
+        if (PageName() != name) WindowTest::Press("Movies");
+        ASSERT_TRUE(Eventually([&] { return IsAtTile() && page()->property("contentHeight").toInt() > 900; })) << name;
+        QQuickItem& rows = *page();
+        for (const double place : {0., 450.}) {
+            Press(Qt::Key_Down);
+            Press(Qt::Key_Down);
+            Press(place > 0 ? Qt::Key_Home : Qt::Key_End);
+            QMetaObject::invokeMethod(&rows, "jumpTo", Q_ARG(double, place));  // as the wheel does
+            Window().grabWindow();
+            Find("Now playing")->forceActiveFocus(Qt::MouseFocusReason);
+            Press(Qt::Key_Down);
+            EXPECT_TRUE(IsAtTile());
+            QTest::qWait(300);  // it would slide
+            EXPECT_NEAR(rows.property("contentY").toDouble(), place, 200) << name;
+        }
+    }
+}
+
+TEST_F(Keys, LeadFromTheTabsToWhatPeopleSee) {
+    Window().resize(700, 480);
+    WindowTest::Press("Movies");
+    ASSERT_TRUE(Shows("Discover"));
+    for (const char* tab : {"Browse", "Discover"}) {
+        WindowTest::Press(tab);
+        QQuickItem* page = nullptr;
+        ASSERT_TRUE(Eventually([&] {
+            for (QQuickItem* item : FindItems<QQuickItem>(*Window().contentItem()))
+                if (item->metaObject()->indexOfMethod("welcome(QQuickItem*)") >= 0) page = item;
+            return page && page->property("contentHeight").toInt() > 1200;
+        }));
+        QTest::qWait(500);
+        QMetaObject::invokeMethod(page, "jumpTo", Q_ARG(double, 600));  // as the wheel does
+        Window().grabWindow();
+        Press(Qt::Key_Down);
+        EXPECT_TRUE(IsAtTile());
+        QTest::qWait(300);  // it would slide
+        EXPECT_NEAR(page->property("contentY").toDouble(), 600, 200) << tab;
+    }
+}
+
 TEST_F(Keys, AreNotLostWithTheMenu) {
     const std::string first = Where();
     const auto resize = [&](QSize size) {
