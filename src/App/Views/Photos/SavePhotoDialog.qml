@@ -1,6 +1,7 @@
 import QtQuick
 import QtQuick.Controls.Basic
 import QtQuick.Dialogs
+import QtQuick.Layouts      // qmllint disable unused-imports
 import Tavu.App
 
 // Asks where to save the photo on show, in the way of the desktop.
@@ -10,7 +11,8 @@ FileDialog {
     required property PhotoGalleryPage page
     required property Item gallery
     required property url suggestion
-    readonly property string type: String(suggestion).match(/[^./]*$/)[0]
+    readonly property string suggestedName: decodeURIComponent(String(suggestion).match(/[^/]*$/)[0])
+    readonly property string type: suggestedName.match(/[^.]*$/)[0]
 
     // Qt's own dialog replaces files without a question, and Return does nothing in its field for the name, or takes the
     // first folder in the list for the name. After a name was typed, "selectedFile" is no address of a file.
@@ -21,8 +23,16 @@ FileDialog {
     function adopt() {
         nameField = own.find(part => part.objectName === "fileNameTextField") as TextField
         list = own.find(part => part.objectName === "fileDialogListView") as ListView
-        nameField?.forceActiveFocus(Qt.PopupFocusReason)
         own.paint()
+        if (!nameField) return
+        nameField.Layout.columnSpan = 2                                // above the buttons, too, which need the width
+        nameField.Layout.rightMargin = 20
+        takeKeyboard()
+    }
+    // What is typed replaces the suggestion, but not its ending.
+    function takeKeyboard() {
+        nameField.forceActiveFocus(Qt.PopupFocusReason)
+        if (nameField.text === suggestedName) nameField.select(0, suggestedName.length - type.length - 1)
     }
     function noteName() {
         if (nameField.activeFocus) typedName = nameField.text
@@ -34,6 +44,7 @@ FileDialog {
         onTriggered: {
             dialog.nameField.insert(0, dialog.typedName)
             dialog.nameField.editingFinished()
+            dialog.takeKeyboard()
         }
     }
     function saveAsTyped() {
@@ -49,7 +60,7 @@ FileDialog {
         target: dialog.list
         function onCountChanged() {                                    // once it is read, it takes the keyboard
             enabled = false
-            dialog.nameField.forceActiveFocus(Qt.PopupFocusReason)
+            dialog.takeKeyboard()
         }
     }
     Timer { interval: 0; running: true; onTriggered: dialog.adopt() }
