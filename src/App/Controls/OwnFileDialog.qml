@@ -23,6 +23,7 @@ QtObject {
         path.background.color = Theme.raised                   // white, else, with white letters
         pathBar = path
         dialog = path.dialog
+        dialog.modal = true                                    // or a press beside it, which closes it, does more there
         selectShownFolder()
     }
     property var pathBar: null

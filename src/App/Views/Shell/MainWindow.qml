@@ -41,6 +41,7 @@ ApplicationWindow {
         midlight: Theme.raised
         mid: Theme.textFaint
         dark: Theme.textSoft
+        shadow: Theme.ink
         button: Theme.raised
         buttonText: Theme.text
         placeholderText: Theme.textSoft
