@@ -134,9 +134,8 @@ FocusScope {
         }
         Row {
             anchors {
-                horizontalCenter: Theme.narrow ? parent.horizontalCenter : undefined
-                right: Theme.narrow ? undefined : parent.right
-                rightMargin: Theme.pageMargin - Theme.s3
+                right: parent.right
+                rightMargin: Theme.narrow ? (parent.width - width) / 2 : Theme.pageMargin - Theme.s3
                 bottom: parent.bottom
                 bottomMargin: Theme.narrow ? Theme.s2 : Theme.s5
             }
