@@ -19,6 +19,7 @@ Popup {
     property bool isBrief: false           // see PopupFrame
     readonly property bool isPage: covers || Theme.narrow && !isBrief
     readonly property bool isMirrored: parent.LayoutMirroring.enabled
+    property bool isAtButton: dialog.isAtButton
     property real arrival: 1               // from 0
     property Item focusBefore
 
@@ -32,10 +33,10 @@ Popup {
         const width = Math.min(implicitWidth, room.width - 2 * margin)
         if (panel)
             return Qt.rect(isMirrored ? margin : room.width - width - margin, 0, width, room.height - margin)
-        const isAbove = dialog.isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
+        const isAbove = isAtButton && dialog.verticalPosition === ModalDialogBase.AboveButton
         const bottom = isAbove ? parent.mapFromItem(null, dialog.buttonOriginPoint).y : room.height - margin
         const height = Math.min(implicitHeight, bottom - margin)
-        const wanted = dialog.isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
+        const wanted = isAtButton ? placeAtButton(width, height) : Qt.point((room.width - width) / 2, (room.height - height) / 2)
         const inside = (value, last) => Math.round(Math.max(margin, Math.min(value, last - margin)))
         return Qt.rect(inside(wanted.x, room.width - width), inside(wanted.y, room.height - height), width, height)
     }
@@ -45,6 +46,9 @@ Popup {
         const above = dialog.verticalPosition === ModalDialogBase.AboveButton ? 1 : 0
         return Qt.point(button.x - width * before, button.y - height * above)
     }
+
+    // The buttons have other places then.
+    Connections { target: Theme; function onNarrowChanged(): void { popup.isAtButton = false } }
 
     x: place.x
     y: place.y
@@ -65,7 +69,7 @@ Popup {
         Rectangle {
             anchors { fill: parent; topMargin: popup.panel ? outside.y : 0 }
             color: Qt.rgba(0.02, 0.025, 0.035, 0.62)
-            visible: !popup.isPage && !popup.dialog.isAtButton && !popup.keepFocus
+            visible: !popup.isPage && !popup.isAtButton && !popup.keepFocus
         }
         // Where people still use the page, a press does there what it always does.
         MouseArea {

@@ -411,6 +411,22 @@ TEST_F(Popups, StandAtTheirButtonAndInsideTheWindow) {
     }
 }
 
+TEST_F(Popups, LeaveAButtonThatHasAnotherPlaceInAWideWindow) {
+    window->resize(360, 640);
+    const auto popup = Async::Make<Form>();
+    popup->buttonOriginPoint = {40, 600};
+    const auto end = popup->ShowAsync({});
+    ASSERT_TRUE(Eventually([&] { return Card() && Card()->width() == 360; })) << "a page";
+    window->resize(900, 800);
+    const auto* form = Card();
+    const QRectF middle(300, 120, 300, 600);
+    QRectF is;
+    EXPECT_TRUE(Eventually([&] { return (is = form->mapRectToScene(form->boundingRect())) == middle; }))
+        << QTest::toString(is);
+    popup->Close();
+    EXPECT_TRUE(IsPageFree());
+}
+
 TEST_F(Popups, StayAboveAKeyboardOnTheScreen) {
     const auto popup = Async::Make<Form>();
     const auto end = popup->ShowAsync({});
