@@ -13,7 +13,13 @@ FocusScope {
     readonly property bool hasLyric: dataSource.isLyricShown && (track?.hasLyrics ?? false)
     // Only one of the two finds room.
     readonly property bool isTight: width < 860
-    readonly property bool isQueueShown: dataSource.isPlaylistOpen && !isEmpty
+    property bool isQueueInFront: false                    // of the player, until the window has another width
+    onIsTightChanged: isQueueInFront = false
+    readonly property bool isQueueShown: (isTight ? isQueueInFront : dataSource.isPlaylistOpen) && !isEmpty
+    function showQueue(isOpen: bool) {
+        if (isTight) isQueueInFront = isOpen
+        else dataSource.isPlaylistOpen = isOpen
+    }
     readonly property real footHeight: stage.visible ? height - stage.y - column.y - names.y : 0
 
     component Key: IconButton { anchors.verticalCenter: parent.verticalCenter; glyphSize: 24 }
@@ -87,7 +93,7 @@ FocusScope {
                     IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
                     IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
                     IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
-                    IconButton { glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.dataSource.isPlaylistOpen = true }
+                    IconButton { glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.showQueue(true) }
                 }
             }
             Item {
@@ -186,7 +192,7 @@ FocusScope {
         visible: player.isQueueShown
 
         PlainText { anchors { left: parent.left; leftMargin: Theme.s5; verticalCenter: close.verticalCenter } text: qsTr("Play queue"); font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
-        IconButton { id: close; anchors { right: parent.right; top: parent.top; margins: Theme.s3 } glyph: "list-ol"; text: qsTr("Play queue"); checked: true; onClicked: player.dataSource.isPlaylistOpen = false }
+        IconButton { id: close; anchors { right: parent.right; top: parent.top; margins: Theme.s3 } glyph: "list-ol"; text: qsTr("Play queue"); checked: true; onClicked: player.showQueue(false) }
         RowsView {
             anchors { fill: parent; topMargin: 64; leftMargin: Theme.s2; rightMargin: Theme.s2; bottomMargin: Theme.s2 }
             margin: 0

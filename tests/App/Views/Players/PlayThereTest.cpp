@@ -115,7 +115,6 @@ TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     Toast::Show({.content = "News"});
     for (const QSize size : {QSize(1440, 900), QSize(360, 640)}) {
         Window().resize(size);
-        data.setProperty("isPlaylistOpen", size.width() > 360);
         ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
         Window().grabWindow();  // everything gets its place with a frame
         const auto isFree = [&] {
