@@ -24,6 +24,8 @@ Rectangle {
     readonly property bool isTight: names.some(name => name + Theme.s2 > share)
     readonly property real gap: (width - names.reduce((sum, name) => sum + name, 0)) / shown
 
+    property Item pressed              // last
+
     function toArray(list: var): var {
         const commands = []
         for (let i = 0; i < list.length; ++i)
@@ -39,7 +41,7 @@ Rectangle {
     function trigger(command: Command, button: Item) {
         TavuMetricsBehavior.reportClick(command.name)
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
-        if (!button.visible) InputMode.TakeSecondPress()       // which was not meant for what has its place now
+        pressed = button
     }
 
     implicitWidth: row.width
@@ -80,6 +82,8 @@ Rectangle {
                 enabled: modelData !== null && (modelData.isEnabled || modelData.isHidden)
                 foreground: modelData?.isToggled || isMain ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
+                // A second press was not meant for what has its place now.
+                onVisibleChanged: if (!visible && bar.pressed === button) InputMode.TakeSecondPress()
             }
         }
         BarButton {

@@ -53,13 +53,13 @@ bool IsPress(const QKeyEvent& event) {
     return key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Space || key == Qt::Key_Menu;
 }
 
-/// Leads elsewhere. In a text, arrows to the sides do not.
+/// Leads elsewhere. In a text, arrows to the sides, Home and End do not.
 bool IsStep(const QKeyEvent& event, bool isText) {
     const int key = event.key();
-    const bool isSideways = key == Qt::Key_Left || key == Qt::Key_Right;
+    const bool isInLine = key == Qt::Key_Left || key == Qt::Key_Right || key == Qt::Key_Home || key == Qt::Key_End;
     const bool isUpOrDown =
         key == Qt::Key_Up || key == Qt::Key_Down || key == Qt::Key_PageUp || key == Qt::Key_PageDown;
-    return (isUpOrDown || (isSideways && !isText)) && !(event.modifiers() & ~Qt::KeypadModifier);
+    return (isUpOrDown || (isInLine && !isText)) && !(event.modifiers() & ~Qt::KeypadModifier);
 }
 
 /// Calls this function of whatever around `item` has it: a KeyboardScroller, or a RowsView. True when one has helped.

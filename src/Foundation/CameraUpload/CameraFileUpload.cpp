@@ -42,18 +42,25 @@ bool IsBeingWritten(const QFile& file) {
     return isRefused;
 }
 
-/// Since 1970. `QFile` remembers what it once saw.
-std::chrono::nanoseconds LastChange(const QFile& file) {
-    struct stat status{};
-    ::fstat(file.handle(), &status);
-    return std::chrono::seconds(status.st_mtim.tv_sec) + std::chrono::nanoseconds(status.st_mtim.tv_nsec);
-}
+/// `QFile` remembers what it once saw.
+struct Content {
+    explicit Content(const QFile& file) {
+        struct stat status{};
+        ::fstat(file.handle(), &status);
+        lastChange = std::chrono::seconds(status.st_mtim.tv_sec) + std::chrono::nanoseconds(status.st_mtim.tv_nsec);
+        size = status.st_size;
+    }
+    bool operator==(const Content&) const = default;
+
+    std::chrono::nanoseconds lastChange;  ///< since 1970
+    qint64 size;
+};
 
 /// Whoever copies a video here, or records it, may not be done yet. False when he goes on and on.
 Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token token) {
     constexpr int attempts = 10;
     for (int i = 0; i < attempts; ++i) {
-        const auto age = std::chrono::system_clock::now().time_since_epoch() - LastChange(*file);
+        const auto age = std::chrono::system_clock::now().time_since_epoch() - Content(*file).lastChange;
         if ((age < 0s || age >= 2s) && !IsBeingWritten(*file)) co_return true;
         co_await Async::Delay(1s, token);
     }
@@ -163,18 +170,19 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
     bool hasChanged = false;
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
-        upload.file.lastChange = LastChange(*file);
-        upload.file.size = file->size();
+        const Content content(*file);
+        upload.file.lastChange = content.lastChange;
+        upload.file.size = content.size;
         const QString known = co_await FindPathAsync(upload.file, album);
         if (!known.isEmpty()) upload.file.relativePath = known;
         const QString path = PathOf(upload);
         TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
         auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
-        if (co_await TakePathAsync(upload.file, album) || hasChanged) there = 0;
+        if (co_await TakePathAsync(upload.file, album, *there) || hasChanged) there = 0;
         const auto result = *there == file->size() ? CameraUploadResult::Success
                                                    : co_await SendAsync(upload, path, file, *there, token);
-        hasChanged = LastChange(*file) != upload.file.lastChange;
+        hasChanged = Content(*file) != content;
         if (hasChanged) continue;
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;

@@ -114,7 +114,7 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) 
     });
 }
 
-Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album) {
+Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere) {
     return RunAsync([=](SqliteDatabase& database) {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const qint64 lastChange = file.lastChange.count();
@@ -124,8 +124,8 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album) {
             .Run();
         return Prepare(database,
                        "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
-                       "(LastChange <> ? OR Size <> ?) AND Section = ? AND Place = ?",
-                       number, created, lastChange, file.size, album.section, place)
+                       "(LastChange <> ? OR IFNULL(Size, ?) <> ?) AND Section = ? AND Place = ?",
+                       number, created, lastChange, sizeThere, file.size, album.section, place)
             .Next();
     });
 }

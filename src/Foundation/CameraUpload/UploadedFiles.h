@@ -24,8 +24,8 @@ struct CameraAlbum {
 /// nobody can remember. Any thread with an event loop.
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album);
 /// The server is about to get it at its `relativePath`. Whether the file has changed since its first bytes went there,
-/// so that they are of no use. Any thread with an event loop.
-Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album);
+/// so that they are of no use; `sizeThere` tells that for what an earlier version sent. Any thread with an event loop.
+Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere);
 /// The server has all of it at its `relativePath`. Any thread with an event loop.
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album);
 

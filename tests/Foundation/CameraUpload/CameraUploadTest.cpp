@@ -157,6 +157,7 @@ TEST_F(CameraUploadTest, LeavesAloneWhatAnotherPictureWasCopiedOver) {
 
 TEST_F(CameraUploadTest, KnowsWhatAnEarlierVersionSent) {
     camera.Add("sun.jpg", "the sun");
+    camera.Add("sky.jpg", "clouds");
     EXPECT_EQ(Upload(), "");
     Await(LocalDatabase::Current()->RunAsync([](Platform::SqliteDatabase& database) {
         for (const char* statement :
@@ -172,11 +173,16 @@ TEST_F(CameraUploadTest, KnowsWhatAnEarlierVersionSent) {
     }));
     EXPECT_TRUE(Waiting().empty());
     ASSERT_TRUE(QFile::rename(camera.Path("sun.jpg"), camera.Path("star.jpg")));
+    const std::filesystem::path sky = camera.Path("sky.jpg").toStdString();
+    const auto time = last_write_time(sky);
+    camera.Add("sky.jpg", "rain, rain");
+    last_write_time(sky, time);  // as some editors do; the earlier version did not remember sizes
     UploadAll();
-    EXPECT_EQ(Photos(), (std::map<QByteArray, QByteArray>{{"Holidays/sun.jpg", "the sun"}}));
+    EXPECT_EQ(Photos(),
+              (std::map<QByteArray, QByteArray>{{"Holidays/sun.jpg", "the sun"}, {"Holidays/sky.jpg", "rain, rain"}}));
     camera.Add("star.jpg", "the moon");
     UploadAll();
-    EXPECT_EQ(Photos().size(), 2u);
+    EXPECT_EQ(Photos().size(), 3u);
     EXPECT_EQ(Photos().at("Holidays/sun.jpg"), "the sun");
 }
 
@@ -277,7 +283,7 @@ TEST_F(CameraUploadTest, LeavesAloneWhatOnlyTheServerStillHas) {
     const auto photo = [](int number, std::chrono::hours created) {
         return StorageFileWithPath{.relativePath = "sun.jpg", .onDisk = {.number = number, .created = created}};
     };
-    Await(TakePathAsync(photo(1, 1h), {"attic/4", "trip"}));
+    Await(TakePathAsync(photo(1, 1h), {"attic/4", "trip"}, 0));
     EXPECT_TRUE(Await(FindPathAsync(photo(2, 1h), {"attic/4", "trip"})).endsWith("_sun.jpg"));
     EXPECT_EQ(Await(FindPathAsync(photo(2, 2h), {"attic/4", "trip"})), "sun.jpg") << "the server can tell them apart";
     EXPECT_EQ(Await(FindPathAsync(photo(2, 1h), {"cellar/4", "trip"})), "sun.jpg");

@@ -133,8 +133,8 @@ TEST_F(SyncedItemsTest, MayComeFromAChannel) {
         for (int clip = first; clip <= last; ++clip)
             text += QStringLiteral(
                         "<Video type='clip' title='Clip %1' key='%2'><Media><Part key='%2/clip.mkv' size='5' "
-                        "transcodeState='transcoded' syncId='%1' syncItemId='7'/></Media></Video>")
-                        .arg(QString::number(clip), placeOf(clip));
+                        "transcodeState='transcoded' syncId='%1' syncItemId='%3'/></Media></Video>")
+                        .arg(QString::number(clip), placeOf(clip), QString::number(lists.SyncItems().front().id));
         return HttpAnswer::Xml((text + "</MediaContainer>").toUtf8());
     };
     attic.On("GET /sync/*/*", list(0, 1));
