@@ -45,6 +45,8 @@ ComboBox {
         highlighted: select.highlightedIndex === index
     }
     onVisibleChanged: if (!visible) popup.close()
+    // While the list is open, no key leads to what is around it.
+    Keys.onPressed: event => event.accepted = popup.visible && [Qt.Key_PageUp, Qt.Key_PageDown, Qt.Key_Left, Qt.Key_Right].includes(event.key)
 
     popup: Popup {
         // Every value can be read there, also where the control has no room for it.
