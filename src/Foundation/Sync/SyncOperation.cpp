@@ -301,16 +301,16 @@ void SyncOperation::ReportMediaFound(const Found& found) {
 
 void SyncOperation::AnnotateDiskSpaceChange(qint64 bytes) {
     if (bytes == 0) return;
+    storage_.AddUsedSyncStorageSpace(bytes);
     quint64& space = availableDiskSpace_.space;
     if (bytes < 0) {
-        space += quint64(-bytes);
+        availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();  // none yet while more is here than is allowed
         TavuTrace::Verbose("[{0}] - Reclaiming {1} bytes of disk space, {2} bytes available", syncOperationTag, -bytes,
                            space);
     } else {
         space -= std::min(space, quint64(bytes));
         TavuTrace::Verbose("[{0}] - Used {1} bytes of disk space, {2} bytes remaining", syncOperationTag, bytes, space);
     }
-    storage_.AddUsedSyncStorageSpace(bytes);
     emit diskSpaceUtilizationChanged(bytes);
 }
 
