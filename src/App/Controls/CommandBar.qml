@@ -40,8 +40,8 @@ Rectangle {
     }
     function trigger(command: Command, button: Item) {
         TavuMetricsBehavior.reportClick(command.name)
-        command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
         pressed = button
+        command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
     }
 
     implicitWidth: row.width

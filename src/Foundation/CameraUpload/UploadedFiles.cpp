@@ -119,14 +119,24 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qin
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const qint64 lastChange = file.lastChange.count();
         const QString place = PlaceOf(album, file.relativePath);
+        const auto begin = [&](qint64 size) {
+            Prepare(database,
+                    "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 0 WHERE File = ? AND Created = ? "
+                    "AND Section = ? AND Place = ?",
+                    lastChange, size, number, created, album.section, place)
+                .Run();
+        };
         Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, ?, ?, 0, ?, ?, ?, ?)", number, created,
                 lastChange, file.size, album.section, place, album.folder, file.relativePath)
             .Run();
-        return Prepare(database,
-                       "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
-                       "(LastChange <> ? OR IFNULL(Size, ?) <> ?) AND Section = ? AND Place = ?",
-                       number, created, lastChange, sizeThere, file.size, album.section, place)
-            .Next();
+        if (sizeThere == 0) begin(file.size);
+        const bool hasChanged = Prepare(database,
+                                        "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
+                                        "(LastChange <> ? OR IFNULL(Size, ?) <> ?) AND Section = ? AND Place = ?",
+                                        number, created, lastChange, sizeThere, file.size, album.section, place)
+                                    .Next();
+        if (hasChanged) begin(-1);  // nobody knows any more which content the server has a part of
+        return hasChanged;
     });
 }
 

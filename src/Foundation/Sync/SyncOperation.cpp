@@ -302,15 +302,13 @@ void SyncOperation::ReportMediaFound(const Found& found) {
 void SyncOperation::AnnotateDiskSpaceChange(qint64 bytes) {
     if (bytes == 0) return;
     storage_.AddUsedSyncStorageSpace(bytes);
-    quint64& space = availableDiskSpace_.space;
-    if (bytes < 0) {
-        availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();  // none yet while more is here than is allowed
+    availableDiskSpace_ = storage_.GetSyncAvailableDiskSpace();  // none while more is here than is allowed
+    const quint64 space = availableDiskSpace_.space;
+    if (bytes < 0)
         TavuTrace::Verbose("[{0}] - Reclaiming {1} bytes of disk space, {2} bytes available", syncOperationTag, -bytes,
                            space);
-    } else {
-        space -= std::min(space, quint64(bytes));
+    else
         TavuTrace::Verbose("[{0}] - Used {1} bytes of disk space, {2} bytes remaining", syncOperationTag, bytes, space);
-    }
     emit diskSpaceUtilizationChanged(bytes);
 }
 

@@ -57,7 +57,8 @@ Item GetNeighbour(const VideoPlayerPageDataSource& data, const PlayQueue& queue,
 }
 
 std::shared_ptr<PlayQueue> GetQueue(const VideoPlayerPageDataSource& data) {
-    return ApplicationPlayQueueManager::Current()->GetPlayQueue(data.ContextualMediaType());
+    auto* manager = ApplicationPlayQueueManager::Current();  // gone when the application ends while a film opens
+    return manager ? manager->GetPlayQueue(data.ContextualMediaType()) : nullptr;
 }
 
 Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(Item next, std::stop_token token) {
