@@ -103,7 +103,7 @@ Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QS
     try {
         const auto response = co_await upload.client->SendAsync(HttpVerb::Post, path, question, token);
         const int status = response->StatusCode();
-        if (status == 400 || status == 409 || status == 500) {
+        if (status == 400 || status == 409 || status >= 500) {
             TavuTrace::Error("[{0}] - {1} error checking item on server ({2}): {3}", uploadTag, StatusName(status),
                              path, response->StatusReason());
             co_return std::nullopt;
