@@ -39,8 +39,8 @@ void CreateTables(SqliteDatabase& database) {
     Platform::SqliteTransaction transaction(database);
     if (!hasNames()) return;  // another process was faster
     database.Run(
-        "INSERT OR IGNORE INTO CameraUploadsSent SELECT File, Created, LastChange, NULL, 1, Section, Place, Album, "
-        "Path "
+        "INSERT OR IGNORE INTO CameraUploadsSent "
+        "SELECT File, Created, LastChange, NULL, 1, Section, Place, Album, Path "
         "FROM CameraUploadNames JOIN CameraUploadsBegun USING (File, Created)");
     database.Run("DROP TABLE CameraUploadNames");
     database.Run("DROP TABLE CameraUploadsBegun");
@@ -119,6 +119,8 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qin
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const qint64 lastChange = file.lastChange.count();
         const QString place = PlaceOf(album, file.relativePath);
+        // Of what nobody remembers to have sent, a part may be of another content.
+        const qint64 known = sizeThere == 0 || sizeThere == file.size ? file.size : -1;
         const auto begin = [&](qint64 size) {
             Prepare(database,
                     "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 0 WHERE File = ? AND Created = ? "
@@ -127,7 +129,7 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qin
                 .Run();
         };
         Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, ?, ?, 0, ?, ?, ?, ?)", number, created,
-                lastChange, file.size, album.section, place, album.folder, file.relativePath)
+                lastChange, known, album.section, place, album.folder, file.relativePath)
             .Run();
         if (sizeThere == 0) begin(file.size);
         const bool hasChanged = Prepare(database,

@@ -186,6 +186,16 @@ TEST_F(CameraUploadTest, KnowsWhatAnEarlierVersionSent) {
     EXPECT_EQ(Photos().at("Holidays/sun.jpg"), "the sun");
 }
 
+TEST_F(CameraUploadTest, MixesNothingWithWhatNobodyRemembers) {
+    camera.Add("sky.jpg", "clouds");
+    EXPECT_EQ(Upload(), "");
+    Await(LocalDatabase::Current()->RunAsync(
+        [](Platform::SqliteDatabase& database) { database.Run("DELETE FROM CameraUploadsSent"); }));
+    camera.Add("sky.jpg", "rain, rain");
+    UploadAll();
+    EXPECT_EQ(Photos(), (std::map<QByteArray, QByteArray>{{"Holidays/sky.jpg", "rain, rain"}}));
+}
+
 TEST_F(CameraUploadTest, SendsAMovedPhotoOnceToEachAlbum) {
     const auto choose = [this](const char* album) { preferences.CameraUploadAlbumName.Set(QString(album)); };
     const auto move = [this](const char* from, const char* to) {
