@@ -11,13 +11,13 @@
 
 #include <QFile>
 
+#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
 #include <limits>
 
 #include <fcntl.h>
-#include <sys/stat.h>
 
 namespace Tavu {
 
@@ -42,25 +42,11 @@ bool IsBeingWritten(const QFile& file) {
     return isRefused;
 }
 
-/// `QFile` remembers what it once saw.
-struct Content {
-    explicit Content(const QFile& file) {
-        struct stat status{};
-        ::fstat(file.handle(), &status);
-        lastChange = std::chrono::seconds(status.st_mtim.tv_sec) + std::chrono::nanoseconds(status.st_mtim.tv_nsec);
-        size = status.st_size;
-    }
-    bool operator==(const Content&) const = default;
-
-    std::chrono::nanoseconds lastChange;  ///< since 1970
-    qint64 size;
-};
-
 /// Whoever copies a video here, or records it, may not be done yet. False when he goes on and on.
 Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token token) {
     constexpr int attempts = 10;
     for (int i = 0; i < attempts; ++i) {
-        const auto age = std::chrono::system_clock::now().time_since_epoch() - Content(*file).lastChange;
+        const auto age = std::chrono::system_clock::now().time_since_epoch() - FileContent(*file).lastChange;
         if ((age < 0s || age >= 2s) && !IsBeingWritten(*file)) co_return true;
         co_await Async::Delay(1s, token);
     }
@@ -95,7 +81,7 @@ void LogFailure(std::string_view doing) {
                      GetMessage(failure));
 }
 
-/// Asks what the server has of the file already. None when it will not take it.
+/// Asks what the server has of the file already: less than nothing when it does not say. None when it will not take it.
 Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QString path, qint64 size,
                                                      std::stop_token token) {
     RequestOptions question{.timeout = patience, .followRedirects = false};
@@ -108,7 +94,7 @@ Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QS
                              path, response->StatusReason());
             co_return std::nullopt;
         }
-        const qint64 there = status == 308 ? SizeThere(*response) : 0;
+        const qint64 there = status == 308 ? SizeThere(*response) : -1;
         if (there > size) co_return 0;  // another file
         if (there > 0)
             TavuTrace::Debug(
@@ -170,19 +156,18 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
     bool hasChanged = false;
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
-        const Content content(*file);
-        upload.file.lastChange = content.lastChange;
-        upload.file.size = content.size;
+        upload.file.content = FileContent(*file);
         const QString known = co_await FindPathAsync(upload.file, album);
         if (!known.isEmpty()) upload.file.relativePath = known;
         const QString path = PathOf(upload);
         TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
-        auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
+        const auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
-        if (co_await TakePathAsync(upload.file, album, *there) || hasChanged) there = 0;
-        const auto result = *there == file->size() ? CameraUploadResult::Success
-                                                   : co_await SendAsync(upload, path, file, *there, token);
-        hasChanged = Content(*file) != content;
+        const bool isOther = co_await TakePathAsync(upload.file, album, *there);
+        const qint64 begin = isOther || hasChanged ? 0 : std::max<qint64>(*there, 0);
+        const auto result =
+            begin == file->size() ? CameraUploadResult::Success : co_await SendAsync(upload, path, file, begin, token);
+        hasChanged = FileContent(*file) != upload.file.content;
         if (hasChanged) continue;
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;

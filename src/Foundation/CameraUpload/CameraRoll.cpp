@@ -53,6 +53,17 @@ bool HasLastingNumbers(const QByteArray& file) {
 
 }  // namespace
 
+FileContent::FileContent(const QFile& file) {
+    struct stat status{};
+    ::fstat(file.handle(), &status);
+    const auto sinceEpoch = [](const timespec& time) {
+        return std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec);
+    };
+    size = status.st_size;
+    lastChange = sinceEpoch(status.st_mtim);
+    touched = sinceEpoch(status.st_ctim);
+}
+
 std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
     struct statx status{};
     if (::statx(AT_FDCWD, diskPath.constData(), 0, STATX_BASIC_STATS | STATX_BTIME, &status) != 0) {
@@ -82,13 +93,6 @@ QString ToText(const QByteArray& diskPath) {
     return names.join('/');
 }
 
-/// `Photo`, `Clip`, or `Unknown` for what is neither.
-MetadataType GetFileType(const QByteArray& diskPath, const QString& path) {
-    QFile file;
-    file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
-    return TypeOf(QMimeDatabase().mimeTypeForFileNameAndData(path, &file));
-}
-
 /// A server may separate folders by "\".
 QString ToServerPath(QString path) {
     path.replace('\\', '_');
@@ -107,9 +111,12 @@ std::vector<StorageFileWithPath> FindNewFiles(const MediaFolder& folder, const U
         const auto onDisk = FindOnDisk(diskPath);
         if (!onDisk || uploaded.contains(*onDisk)) continue;
         const QString path = ToText(diskPath);
-        const MetadataType type = GetFileType(diskPath, path);
+        QFile file;
+        file.open(::open(diskPath.constData(), O_RDONLY | O_CLOEXEC), QIODevice::ReadOnly, QFile::AutoCloseHandle);
+        const MetadataType type = TypeOf(QMimeDatabase().mimeTypeForFileNameAndData(path, &file));
         if (type == MetadataType::Unknown) continue;
-        files.push_back({diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk});
+        files.push_back(
+            {diskPath, path, ToServerPath(ToText(diskPath.mid(folderSize))), type, *onDisk, FileContent(file)});
     }
     // Of one second, those that change their names on the way come last, so that the others keep theirs.
     std::ranges::sort(files, {}, [](const auto& file) {

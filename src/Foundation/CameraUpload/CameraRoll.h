@@ -9,6 +9,8 @@
 #include <optional>
 #include <vector>
 
+class QFile;
+
 namespace Tavu {
 
 class MediaFolder;
@@ -21,6 +23,17 @@ struct FileOnDisk {
     auto operator<=>(const FileOnDisk&) const = default;
 };
 
+/// Equal for a file with the same content as before. Another name or other rights make it look new, too.
+struct FileContent {
+    FileContent() = default;
+    explicit FileContent(const QFile& file);  ///< which is open: `QFile` itself remembers what it once saw
+    bool operator==(const FileContent&) const = default;
+
+    qint64 size = 0;
+    std::chrono::nanoseconds lastChange{};  ///< since 1970; editors may leave a photo the time that it had
+    std::chrono::nanoseconds touched{};     ///< likewise, but nobody can set it
+};
+
 /// A photo or video in the camera folder.
 struct StorageFileWithPath {
     QByteArray diskPath;   ///< opens it
@@ -28,8 +41,7 @@ struct StorageFileWithPath {
     QString relativePath;  ///< below the album on the server: "2017/May/sun.jpg"
     TavuNet::MetadataType fileType = TavuNet::MetadataType::Unknown;  ///< `Photo` or `Clip`
     FileOnDisk onDisk;
-    std::chrono::nanoseconds lastChange{};  ///< of its content, since 1970; known as soon as it is sent
-    qint64 size = 0;                        ///< likewise; who edits a photo may leave it its time
+    FileContent content;
 
     /// As "_CameraUploadLastDate" counts.
     qint64 CreatedSecond() const { return std::chrono::floor<std::chrono::seconds>(onDisk.created).count(); }

@@ -6,6 +6,8 @@
 
 #include <QCryptographicHash>
 
+#include <algorithm>
+
 namespace Tavu {
 
 using Platform::SqliteDatabase;
@@ -30,6 +32,13 @@ void CreateTables(SqliteDatabase& database) {
         "Size BIGINT, IsWhole INTEGER, Section TEXT, Place TEXT, Album TEXT, Path TEXT, "
         "PRIMARY KEY (File, Created, Section, Album, Path)) WITHOUT ROWID");
     database.Run("CREATE INDEX IF NOT EXISTS CameraUploadsSentPlaces ON CameraUploadsSent (Section, Place)");
+
+    // Of the parts that earlier versions sent, nobody knows the content.
+    database.Run(
+        "CREATE TABLE IF NOT EXISTS CameraUploadParts AS SELECT DISTINCT Section, Place, Created / 1000 AS Second, "
+        "'' AS Content, 0 AS Before FROM CameraUploadsSent WHERE NOT IsWhole");
+    database.Run(
+        "CREATE UNIQUE INDEX IF NOT EXISTS CameraUploadPartsPlaces ON CameraUploadParts (Section, Place, Second)");
 
     // Earlier versions remembered one album for each place, no sizes, and not what had arrived whole.
     const auto hasNames = [&] {
@@ -69,16 +78,32 @@ QString PlaceOf(const CameraAlbum& album, const QString& path) {
     return names.join('/');
 }
 
+QString IdentityOf(const StorageFileWithPath& file) {
+    return QStringLiteral("%1 %2 %3 %4")
+        .arg(file.onDisk.number)
+        .arg(file.onDisk.created.count())
+        .arg(file.content.lastChange.count())
+        .arg(file.content.size);
+}
+
 /// Nobody else has it: "2017/May/0f3a92c1_sun.jpg".
 QString MarkedPath(const StorageFileWithPath& file) {
-    const QString identity = QStringLiteral("%1 %2 %3 %4")
-                                 .arg(file.onDisk.number)
-                                 .arg(file.onDisk.created.count())
-                                 .arg(file.lastChange.count())
-                                 .arg(file.size);
-    const QByteArray mark = QCryptographicHash::hash(identity.toLatin1(), QCryptographicHash::Sha1).toHex().first(8);
+    const QByteArray identity = IdentityOf(file).toLatin1();
+    const QByteArray mark = QCryptographicHash::hash(identity, QCryptographicHash::Sha1).toHex().first(8);
     QString path = file.relativePath;
     return path.insert(path.lastIndexOf('/') + 1, QString::fromLatin1(mark) + '_');
+}
+
+/// What was begun to be sent to a path, and has not arrived whole. A server tells files apart by their path and second.
+struct Part {
+    QString content;
+    qint64 before = 0;  ///< so much of another content was there: when it still is, nobody knows whose that is
+};
+std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, const QString& place, qint64 second) {
+    auto part = Prepare(database,
+                        "SELECT Content, Before FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ?",
+                        section, place, second);
+    return part.Next() ? std::optional(Part{part.Text(0), part.Integer(1)}) : std::nullopt;
 }
 
 /// The file with the content that it has now, or one of which the server has only a part yet.
@@ -100,16 +125,16 @@ Async::Task<UploadedFiles> GetUploadedFilesAsync() {
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
-        const qint64 lastChange = file.lastChange.count();
+        const qint64 lastChange = file.content.lastChange.count(), size = file.content.size;
         auto own = Prepare(database,
                            "SELECT Path FROM CameraUploadsSent WHERE " + isFile +
                                " AND Section = ?5 AND Album = ?6 ORDER BY IsWhole DESC",
-                           number, created, lastChange, file.size, album.section, album.folder);
+                           number, created, lastChange, size, album.section, album.folder);
         if (own.Next()) return own.Text(0);
         auto others = Prepare(database,
                               "SELECT 1 FROM CameraUploadsSent WHERE NOT " + isFile +
                                   " AND Section = ?5 AND Place = ?6 AND Created / 1000 = ?2 / 1000",
-                              number, created, lastChange, file.size, album.section, PlaceOf(album, file.relativePath));
+                              number, created, lastChange, size, album.section, PlaceOf(album, file.relativePath));
         return others.Next() ? MarkedPath(file) : file.relativePath;
     });
 }
@@ -117,39 +142,44 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) 
 Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere) {
     return RunAsync([=](SqliteDatabase& database) {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
-        const qint64 lastChange = file.lastChange.count();
         const QString place = PlaceOf(album, file.relativePath);
-        // Of what nobody remembers to have sent, a part may be of another content.
-        const qint64 known = sizeThere == 0 || sizeThere == file.size ? file.size : -1;
-        const auto begin = [&](qint64 size) {
-            Prepare(database,
-                    "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 0 WHERE File = ? AND Created = ? "
-                    "AND Section = ? AND Place = ?",
-                    lastChange, size, number, created, album.section, place)
-                .Run();
-        };
-        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, ?, ?, 0, ?, ?, ?, ?)", number, created,
-                lastChange, known, album.section, place, album.folder, file.relativePath)
+        const QString content = IdentityOf(file) + ' ' + QString::number(file.content.touched.count());
+        const auto part = FindPart(database, album.section, place, file.CreatedSecond());
+        const bool isSame = part && part->content == content;
+        const bool goesOn =
+            sizeThere > 0 && (part ? isSame && sizeThere != part->before : sizeThere == file.content.size);
+
+        Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, 0, -1, 0, ?, ?, ?, ?)", number,
+                created, album.section, place, album.folder, file.relativePath)
             .Run();
-        if (sizeThere == 0) begin(file.size);
-        const bool hasChanged = Prepare(database,
-                                        "SELECT 1 FROM CameraUploadsSent WHERE File = ? AND Created = ? AND "
-                                        "(LastChange <> ? OR IFNULL(Size, ?) <> ?) AND Section = ? AND Place = ?",
-                                        number, created, lastChange, sizeThere, file.size, album.section, place)
-                                    .Next();
-        if (hasChanged) begin(-1);  // nobody knows any more which content the server has a part of
-        return hasChanged;
+        if (sizeThere >= 0 || !part)
+            Prepare(database, "INSERT OR REPLACE INTO CameraUploadParts VALUES (?, ?, ?, ?, ?)", album.section, place,
+                    file.CreatedSecond(), content, goesOn ? 0 : std::max<qint64>(sizeThere, 0))
+                .Run();
+        if (goesOn) return false;
+        // As much is there as before the last attempt, which brought nothing, or broke off at the same byte and might
+        // do so for ever. Unless this one arrives, the file gets another path: no content belongs to this one any more.
+        const bool isGivenUp = isSame && sizeThere > 0;
+        Prepare(database,
+                "UPDATE CameraUploadsSent SET IsWhole = ?, Size = -1 WHERE File = ? AND Created = ? AND Section = ? "
+                "AND Place = ?",
+                qint64(isGivenUp), number, created, album.section, place)
+            .Run();
+        return true;
     });
 }
 
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album) {
     return RunAsync([=](SqliteDatabase& database) {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
+        const QString place = PlaceOf(album, file.relativePath);
         Prepare(database,
                 "UPDATE CameraUploadsSent SET LastChange = ?, Size = ?, IsWhole = 1 WHERE File = ? AND Created = ? AND "
                 "Section = ? AND Place = ?",
-                qint64(file.lastChange.count()), file.size, number, created, album.section,
-                PlaceOf(album, file.relativePath))
+                qint64(file.content.lastChange.count()), file.content.size, number, created, album.section, place)
+            .Run();
+        Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ?", album.section,
+                place, file.CreatedSecond())
             .Run();
         Prepare(database, "INSERT OR IGNORE INTO CameraUploads VALUES (?, ?)", number, created).Run();
     });

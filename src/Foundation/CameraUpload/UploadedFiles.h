@@ -20,11 +20,12 @@ struct CameraAlbum {
 };
 /// Where the file goes, below the album. The server takes two photos of one path and second for one, so they belong
 /// there for good to the first file that took them, also when it has another name now, or when only the server still
-/// has it. A file that changes after all of it has arrived gets another path: it may be another picture. Empty when
-/// nobody can remember. Any thread with an event loop.
+/// has it. A file that changes after all of it has arrived gets another path: it may be another picture. So does one
+/// that changes before, when the server seems to keep what it has of the old one. Empty when nobody can remember. Any
+/// thread with an event loop.
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album);
-/// The server is about to get it at its `relativePath`. Whether the file has changed since its first bytes went there,
-/// so that they are of no use; `sizeThere` tells that for what an earlier version sent. Any thread with an event loop.
+/// The server is about to get it at its `relativePath`, and has `sizeThere` already, which is negative when it does not
+/// say. Whether all has to be sent, since that may be of another content. Any thread with an event loop.
 Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere);
 /// The server has all of it at its `relativePath`. Any thread with an event loop.
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album);

@@ -1,3 +1,4 @@
+#include <Foundation/CameraUpload/CameraFileUpload.h>
 #include <Foundation/CameraUpload/CameraUploadManager.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/CameraUpload/UploadedFiles.h>
@@ -124,14 +125,66 @@ TEST_F(CameraUploadTest, GoesOnWhereTheLineWasCut) {
 
 TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
     const QByteArray before(1'500'000, 'a'), after(1'500'000, 'b');
-    camera.Add("boat.mp4", before);
-    attic.CutBodies(uploads, 500'000);
-    EXPECT_EQ(Upload(), "Failed to upload item");
-    ASSERT_TRUE(Eventually([&] { return !attic.Uploads()->Files().empty(); }));
-    attic.EndDisturbances();
-    camera.Add("boat.mp4", after);
-    EXPECT_EQ(Upload(), "");
-    EXPECT_EQ(attic.Uploads()->Files().front().content, after);
+    for (const char* name : {"boat.mp4", "pier.mp4"}) {
+        camera.Add(name, before);
+        attic.CutBodies(uploads, 500'000);
+        EXPECT_EQ(Upload(), "Failed to upload item");
+        ASSERT_TRUE(Eventually([&] { return attic.Uploads()->Files().back().name == name; }));
+        attic.EndDisturbances();
+        camera.Add(name, after);
+        if (name == std::string("pier.mp4"))  // begun by an earlier version
+            Await(LocalDatabase::Current()->RunAsync(
+                [](Platform::SqliteDatabase& database) { database.Run("DROP TABLE CameraUploadParts"); }));
+        EXPECT_EQ(Upload(), "");
+        EXPECT_EQ(attic.Uploads()->Files().back().content, after);
+    }
+}
+
+TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
+    enum Edit { Turned, Undone };                 // both leave it the time and the size that it had
+    enum Line { BreaksOff, TakesNothing, Away };  // where a proxy says that it knows no such page
+    Line line = BreaksOff;
+    attic.On(uploads, [&](const HttpRequest& request) -> HttpAnswer {
+        if (line == Away) return {.status = 404};
+        if (line == TakesNothing && !request.body.isEmpty()) return {.hangsUp = true};
+        return attic.Uploads()->Take(request, [](const auto&) {});
+    });
+    const auto section = Await(FindCameraUploadTargetAsync({})).section;
+    CameraFileUpload upload{.client = TavuClient::FromDevice(section.server), .sectionId = section.sectionId};
+    const auto arrives = [&](Line next, int breaksOffAfter) {
+        line = next;
+        attic.EndDisturbances();
+        attic.CutBodies(uploads, breaksOffAfter);
+        try {
+            return Await(upload.RunAsync({})) == CameraUploadResult::Success;
+        } catch (const TavuHttpException&) {
+            return false;
+        }
+    };
+    constexpr int steps = 2 * 3;
+    for (int order = 0; order < steps * steps; ++order) {
+        const QString name = QStringLiteral("%1.jpg").arg(order);
+        const std::filesystem::path path = camera.Path(name).toStdString();
+        QByteArray content(3000, 'a');
+        camera.Add(name, content);
+        const auto time = last_write_time(path);
+        const QByteArray diskPath = path.c_str();
+        upload.file = {diskPath, name, name, MetadataType::Photo, *FindOnDisk(diskPath)};
+        EXPECT_FALSE(arrives(BreaksOff, 1000));
+        for (const int step : {order / steps, order % steps}) {
+            content.fill(Edit(step % 2) == Undone ? 'a' : char(content.front() + 1));
+            camera.Add(name, content);
+            last_write_time(path, time);
+            arrives(Line(step / 2), 700);
+        }
+        for (int runs = 1; !arrives(BreaksOff, 1000); ++runs) ASSERT_LT(runs, 8) << order;
+        bool isThere = false;
+        for (const auto& [place, photo] : Photos()) {
+            ASSERT_EQ(photo.count(photo.front()), photo.size()) << order << ": " << place.constData();
+            isThere |= place.endsWith(name.toLatin1()) && photo == content;
+        }
+        EXPECT_TRUE(isThere) << order;
+    }
 }
 
 TEST_F(CameraUploadTest, LeavesAloneWhatAnotherPictureWasCopiedOver) {
@@ -376,7 +429,10 @@ TEST_F(CameraUploadTest, SendsAgainWhatChangesOnTheWay) {
     });
     const auto upload = UploadAsync(Waiting());
     ASSERT_TRUE(Eventually([&] { return count == 2; }));
+    const std::filesystem::path path = camera.Path("boat.mp4").toStdString();
+    const auto time = last_write_time(path);
     camera.Add("boat.mp4", "the pier");
+    last_write_time(path, time);  // as some editors do
     attic.Release();
     Await(upload);
     EXPECT_EQ(attic.Uploads()->Files().front().content, "the pier");
