@@ -51,7 +51,7 @@ QString TranscodedImageSource::Key() const {
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << deviceId.toUtf8() << address.toUtf8() << filterOptions.backgroundColor.toUtf8() << filterOptions.blur
-           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile << created << isOutside;
+           << filterOptions.opacity << filterOptions.saturation << isOriginal << isFile << touched << isOutside;
     return QString::fromLatin1(Platform::Seal(bytes));
 }
 
@@ -64,7 +64,7 @@ TranscodedImageSource TranscodedImageSource::FromKey(const QString& key) {
     QByteArray deviceId, address, backgroundColor;
     QDataStream stream(bytes);
     stream >> deviceId >> address >> backgroundColor >> options.blur >> options.opacity >> options.saturation >>
-        source.isOriginal >> source.isFile >> source.created >> source.isOutside;
+        source.isOriginal >> source.isFile >> source.touched >> source.isOutside;
     source.deviceId = QString::fromUtf8(deviceId);
     source.address = QString::fromUtf8(address);
     options.backgroundColor = QString::fromUtf8(backgroundColor);

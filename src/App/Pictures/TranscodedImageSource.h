@@ -27,12 +27,12 @@ struct TranscodedImageSource {
     TavuNet::TranscodeFilterOptions filterOptions = {};
     bool isOriginal = false;  ///< small, and nobody shall scale it
     bool isFile = false;      ///< see `FromFile`; no document of a server says so
-    qint64 created = 0;       ///< the file: another one may have had its path before
+    qint64 touched = 0;       ///< the file: it may have had another content, or another file its path
     bool isOutside = false;   ///< see `IsStrangersAddress`
 
     /// Of a photo or video on this disk, whose path need not be text.
-    static TranscodedImageSource FromFile(const QByteArray& diskPath, std::chrono::milliseconds created) {
-        return {.address = QString::fromLatin1(diskPath), .isFile = true, .created = created.count()};
+    static TranscodedImageSource FromFile(const QByteArray& diskPath, std::chrono::nanoseconds touched) {
+        return {.address = QString::fromLatin1(diskPath), .isFile = true, .touched = touched.count()};
     }
 
     bool IsEmpty() const { return address.isEmpty(); }

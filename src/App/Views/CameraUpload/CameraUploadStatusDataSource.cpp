@@ -47,7 +47,7 @@ QString RemainingTime(std::chrono::seconds left) {
 
 QString MediaItemWithOrder::Name() const { return QFileInfo(file_.path).completeBaseName(); }
 QString MediaItemWithOrder::Picture() const {
-    return TranscodedImageSource::FromFile(file_.diskPath, file_.onDisk.created).Key();
+    return TranscodedImageSource::FromFile(file_.diskPath, file_.content.touched).Key();
 }
 
 CameraUploadStatusDataSource::CameraUploadStatusDataSource()
@@ -171,8 +171,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
         co_await Async::Clock::Current().DelayAsync(3s, visit);
         const auto now = co_await LookAtCameraFolderAsync(seen);
         Async::ThrowIfCanceled(visit);
-        // Some folders always look new, like one that cannot be read.
-        const bool isSame = now == seen || (now && seen && now->Paths() == seen->Paths());
+        const bool isSame = now == seen;
         // Once more after a change, and after the page has opened: a photo may have had only its name by then.
         const bool isSettled = std::exchange(wasSame, isSame) && isSame;
         seen = now;
@@ -183,7 +182,7 @@ Async::Task<> CameraUploadStatusDataSource::FollowCameraFolderAsync(std::stop_to
 void CameraUploadStatusDataSource::ShowMediaItems(std::vector<StorageFileWithPath> files) {
     mediaItems_ = std::move(files);
     const auto isShown = [](const std::shared_ptr<MediaItemWithOrder>& item, const StorageFileWithPath& file) {
-        return item && item->File().diskPath == file.diskPath && item->File().onDisk == file.onDisk;
+        return item && item->File().diskPath == file.diskPath && item->File().content == file.content;
     };
     if (mediaItems_.empty()) current_.reset();
     else if (!isShown(current_, mediaItems_.front())) current_ = Async::Make<MediaItemWithOrder>(mediaItems_.front());

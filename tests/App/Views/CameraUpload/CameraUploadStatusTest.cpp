@@ -89,13 +89,19 @@ TEST_F(CameraUploadStatus, ShowsThePictureThatHasTheNameNow) {
     auto& pane = Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
     const auto last = [&] { return pane.MediaItemSubsetForUi()[7]; };
-    const QVariant before = last()->property("picture");
     ASSERT_EQ(last()->property("name"), "snow");
-    ASSERT_TRUE(QFile::remove(camera.Path("snow.jpg")));
+    QVariant before = last()->property("picture");
     camera.Add("snow.jpg", "another photo");
     Await(pane.RefreshStateAsync({}));
     EXPECT_EQ(last()->property("name"), "snow");
     EXPECT_NE(last()->property("picture"), before);
+
+    before = last()->property("picture");
+    ASSERT_TRUE(QFile::remove(camera.Path("snow.jpg")));
+    camera.Add("snow.jpg", "a third one");
+    program->clock.Turn(3s);
+    EXPECT_TRUE(Eventually([&] { return last()->property("picture") != before; }));
+    EXPECT_EQ(last()->property("name"), "snow");
 }
 
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
