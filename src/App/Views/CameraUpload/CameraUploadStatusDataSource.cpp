@@ -96,7 +96,7 @@ void CameraUploadStatusDataSource::OnPropertiesChanged() {
 
 void CameraUploadStatusDataSource::UpdateCommands() {
     upload_->SetHidden(isUploading_);
-    upload_->SetEnabled(!IsUpToDate());
+    upload_->SetEnabled(IsSignedIn() && !IsUpToDate());
     cancel_->SetHidden(!isUploading_);
     cancel_->SetEnabled(work_.has_value());
 }

@@ -104,6 +104,15 @@ TEST_F(CameraUploadStatus, ShowsThePictureThatHasTheNameNow) {
     EXPECT_EQ(last()->property("name"), "snow");
 }
 
+TEST_F(CameraUploadStatus, OffersNoUploadWhenNobodyIsSignedIn) {
+    auto& pane = Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    const auto upload = pane.Commands().front();
+    EXPECT_TRUE(upload->IsEnabled());
+    Manager().Session().SignOutMyTavu();
+    EXPECT_TRUE(Eventually([&] { return !upload->IsEnabled(); }));
+}
+
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
     Open();
     ASSERT_TRUE(Shows("Waiting for upload: 9"));
