@@ -224,6 +224,7 @@ Async::Task<> VideoPlayerFacet::StartAsync(ServerDecision serverDecision, std::s
     }
     if (!display_) display_.emplace();
     OpenPart(playback->startPosition);
+    if (const auto position = std::exchange(wantedPosition_, {})) SeekTo(*position);
     LogExceptionIfFaulted(PreparePostPlayAsync());
 }
 
@@ -526,10 +527,15 @@ void VideoPlayerFacet::Stop() {
     if (!IsOver()) LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Stopped));
 }
 
-void VideoPlayerFacet::StepForward() { SeekTo(position_ + MediaPlayback::StepForwardInterval); }
-void VideoPlayerFacet::StepBack() { SeekTo(std::max(position_ - MediaPlayback::StepBackInterval, 0ms)); }
+void VideoPlayerFacet::StepForward() {
+    if (playback_) SeekTo(position_ + MediaPlayback::StepForwardInterval);
+}
+void VideoPlayerFacet::StepBack() {
+    if (playback_) SeekTo(std::max(position_ - MediaPlayback::StepBackInterval, 0ms));
+}
 
 void VideoPlayerFacet::SeekTo(Time position) {
+    if (!playback_ && !IsOver()) wantedPosition_ = position;
     if (!CanSeek() || position >= Duration()) return;
     position_ = position;
     if (stallWatch_) stallWatch_->OnSkipStarted();

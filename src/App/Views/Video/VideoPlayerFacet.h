@@ -174,11 +174,12 @@ private:
 
     MediaStopReason stopReason_ = MediaStopReason::Unknown;
     QString restartReason_;
-    std::optional<bool> isPlayWanted_;  ///< none until the user says so
-    std::optional<VideoPlace> place_;   ///< where the item stopped
-    Time position_{};                   ///< the last known one in the part
-    Time failedAt_{};                   ///< in the item
-    int failures_ = 0;                  ///< since it last got past that
+    std::optional<bool> isPlayWanted_;    ///< none until the user says so
+    std::optional<VideoPlace> place_;     ///< where the item stopped
+    Time position_{};                     ///< the last known one in the part
+    std::optional<Time> wantedPosition_;  ///< said before there was anything to play
+    Time failedAt_{};                     ///< in the item
+    int failures_ = 0;                    ///< since it last got past that
     bool isMediaStarted_ = false;
     bool wasSuccessful_ = false;
     std::optional<Async::Latest> ping_;

@@ -246,6 +246,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     timeline_.reset();
     failures_ = 0;
     place_.reset();
+    wantedPosition_.reset();
     isPlayWanted_.reset();
     const Data data = GetData();
     const auto before = data->GetPlayQueue();

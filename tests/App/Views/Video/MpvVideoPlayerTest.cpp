@@ -83,13 +83,12 @@ TEST_F(MpvVideoPlayerTest, WaitsAtItsPositionAndPlaysFromThere) {
 
 TEST_F(MpvVideoPlayerTest, GoesWhereItWasSentWhileItOpened) {
     Cinema cinema;
-    std::optional<Async::Task<bool>> seek;
-    QObject::connect(cinema.player.get(), &VideoPlayer::opened, &cinema.window,
-                     [&] { seek = cinema.player->SeekAsync(100s); });
     cinema.player->Open({.address = server.Url(film), .startPosition = 754s});
+    EXPECT_TRUE(cinema.player->CanSeek());
+    const auto seek = cinema.player->SeekAsync(100s);
     ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
     EXPECT_EQ(cinema.player->Position(), 100s);
-    EXPECT_TRUE(Await(*seek));
+    EXPECT_TRUE(Await(seek));
     EXPECT_TRUE(cinema.Shows(100s));
 }
 

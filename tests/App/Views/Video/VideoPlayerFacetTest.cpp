@@ -245,6 +245,16 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_EQ(page.returns, 0);
 }
 
+TEST_F(VideoPlayerFacetTest, BeginsWhereAControllerSentItBeforeItOpened) {
+    Await(page.data->LoadStateAsync(Queue(Find("After the Salt")), {}));
+    page.data->OnLoadedState();
+    facet->OnLoadedState();
+    facet->SeekTo(10min);
+    ASSERT_TRUE(OpensAgain(1));
+    EXPECT_EQ(player->Position(), 10min);
+    EXPECT_EQ(facet->Position(), 10min);
+}
+
 TEST_F(VideoPlayerFacetTest, PlaysAnotherFilmWithoutTheMessageOfTheLast) {
     Open(Queue(Find("After the Salt")));
     const auto lost = facet->ChangeCurrentItemAsync(Queue(Find("Below Deck Nine")));

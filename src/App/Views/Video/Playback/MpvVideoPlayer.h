@@ -64,7 +64,7 @@ private:
         std::vector<std::optional<int>> audioTracks;  ///< libmpv's numbers for those of the source
 
         std::chrono::milliseconds position{}, toldPosition{}, duration{};
-        bool canSeek = false;
+        bool canSeek = true;  ///< until it is known
         bool isBuffering = false;
         double bufferingProgress = 0;
         int audioTrack = -1;
