@@ -38,11 +38,6 @@ QByteArray ToText(const Mpv::Options& options) {
     return text;
 }
 
-/// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
-bool IsList(const QUrl& address) {
-    return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
-}
-
 QVariant ToVariant(const mpv_node& node) {
     switch (node.format) {
         case MPV_FORMAT_STRING: return QString::fromUtf8(node.u.string);
@@ -119,6 +114,10 @@ void Mpv::TakeEvents() {
         if (event->event_id == MPV_EVENT_NONE) return emit toldAll();
         emit told(*event);
     }
+}
+
+bool Mpv::IsList(const QUrl& address) {
+    return !address.isLocalFile() && (address.path().endsWith(".m3u8") || address.path().endsWith(".mpd"));
 }
 
 /// Keeps a server, and a file that is only called a film, from leading the player to others.

@@ -54,6 +54,8 @@ public:
     /// `IsAlike` says.
     quint64 Append(const QUrl& address, const QByteArray& proxy);
     static bool IsAlike(const QUrl& address, const QUrl& other);
+    /// Names others, where the pieces of a film lie. A file only pretends to: nobody has fetched its pieces with it.
+    static bool IsList(const QUrl& address);
 
     // None of these waits. Numbers come back with the event that answers.
 

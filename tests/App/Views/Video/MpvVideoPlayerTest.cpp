@@ -16,6 +16,7 @@ namespace {
 
 const QByteArray film = "/library/parts/400/file.mkv";
 constexpr auto filmLength = 6720s;
+const char* const conversion = "/video/:/transcode/universal/start.m3u8?session=1&path=%2Flibrary%2Fmetadata%2F4";
 
 /// The real player in a window.
 struct Cinema {
@@ -199,17 +200,27 @@ TEST_F(MpvVideoPlayerTest, TakesALostConnectionForAFailure) {
 }
 
 TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
+    Cinema music;  // libmpv tells only its first player what its reader says
+    music.player->Open({.address = server.Url(film)});
+    ASSERT_TRUE(music.Told("started")) << music.events.join(' ').toStdString();
+
     server.Disturb("/video/:/transcode/universal/session/*/base/1.ts", [](HttpAnswer& answer) { answer.status = 503; });
     Cinema cinema;
-    cinema.player->Open(
-        {.address = server.Url("/video/:/transcode/universal/start.m3u8?session=1&path=%2Flibrary%2Fmetadata%2F4"),
-         .startPosition = StandIn::Studio::pieceDuration - 1s});
-    ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
-    cinema.player->Play();
+    const auto playFrom = [&](std::chrono::milliseconds position) {
+        cinema.events.clear();
+        cinema.player->Open({.address = server.Url(conversion), .startPosition = position});
+        ASSERT_TRUE(cinema.Told("started")) << cinema.events.join(' ').toStdString();
+        cinema.player->Play();
+    };
+    constexpr auto end = StandIn::Studio::pieceDuration;
+    playFrom(end - 1s);
     ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
     EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
               KnownMediaFoundationError::InternetConnectionAborted);
-    EXPECT_LE(cinema.player->Position(), StandIn::Studio::pieceDuration) << "it goes on there";
+    EXPECT_LE(cinema.player->Position(), end) << "it goes on there";
+    playFrom(cinema.player->Position());
+    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() > 2 * end || cinema.events.size() > 2; }));
+    EXPECT_EQ(cinema.events.size(), 2) << "the server does not have it";
 }
 
 TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {

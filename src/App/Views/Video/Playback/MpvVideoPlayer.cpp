@@ -313,13 +313,24 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
 
 void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
-    if (file_.hasGap && position - file_.position > shortestGap)
+    if (LeavesOutPieces(position))
         return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
     file_.position = position;
     if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
     file_.toldPosition = position;
     if (file_.size) mpv_->Ask("stream-pos");
     emit positionChanged();
+}
+
+/// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps, sometimes first back
+/// to where the last seek went. When it leaps at the same place after the film was reopened, the server has nothing
+/// else to play there.
+bool MpvVideoPlayer::LeavesOutPieces(std::chrono::milliseconds position) {
+    const auto silence = Async::Clock::Current().Uptime() - toldAt_;  // this thread may have been busy
+    const bool isLeap = std::chrono::abs(position - file_.position) > shortestGap + silence;
+    if (!isLeap || !Platform::Mpv::IsList(file_.source.address)) return false;
+    const auto former = std::exchange(gap_, file_.position);
+    return !former || std::chrono::abs(*former - file_.position) > shortestGap;
 }
 
 /// It begins to play, or goes on after a seek.
@@ -335,6 +346,7 @@ void MpvVideoPlayer::OnRestart() {
 }
 
 void MpvVideoPlayer::OnToldAll() {
+    toldAt_ = Async::Clock::Current().Uptime();
     if (const auto hasPicture = std::exchange(file_.hasPicture, {})) Start(*hasPicture);
     if (const auto end = std::exchange(file_.end, {})) End(*end);
 }
@@ -397,7 +409,6 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
 void MpvVideoPlayer::OnLog(const QByteArray& source, const QByteArray& line) {
     TavuTrace::Debug("[{0}] - {1}: {2}", mpvTag, source, line.trimmed());
     if (source == "vd") file_.hadDecodingTrouble = true;
-    if (line.contains("Failed to open segment")) file_.hasGap = true;
     // libmpv would read on from the old place up to the new one.
     if (seek_ && line.startsWith("Seek failed"))
         Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));

@@ -73,8 +73,6 @@ private:
         std::optional<bool> hasPicture;
         std::optional<mpv_event_end_file> end;
 
-        bool hasGap = false;  ///< pieces of it did not come, and are left out
-
         int rotation = 0;  ///< by how many degrees its pictures are to be turned
         bool hadDecodingTrouble = false;
         qint64 size = 0, bytesPlayed = 0;  ///< 0 when it has no size
@@ -106,6 +104,7 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void OnTracks(const QVariantList& tracks);
     void OnPosition(std::chrono::milliseconds position);
+    bool LeavesOutPieces(std::chrono::milliseconds position);
     void OnRestart();
     void OnToldAll();
     void Start(bool hasPicture);
@@ -126,8 +125,10 @@ private:
     bool isZoomed_ = false;
     File file_;
     std::optional<Seek> seek_;
-    Async::Latest waiting_{Token()};   ///< for its end
-    Async::Latest question_{Token()};  ///< to the server, what was wrong
+    std::optional<std::chrono::milliseconds> gap_;  ///< where pieces were left out last
+    std::chrono::milliseconds toldAt_{};            ///< the last news, by the clock's `Uptime`
+    Async::Latest waiting_{Token()};                ///< for its end
+    Async::Latest question_{Token()};               ///< to the server, what was wrong
 };
 
 }  // namespace Tavu
