@@ -35,6 +35,15 @@ constexpr int MostFailures = 2;
 /// A film that got so far past the place where it failed is well again.
 constexpr auto Recovery = 10s;
 
+/// How long, and how often, a server is asked again that fails.
+constexpr auto Patience = Timeouts::ClientDefault;
+constexpr auto PauseBetweenTries = 1s;
+
+bool IsConnectionLost(const MediaFoundationError& error) {
+    return error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
+           error.KnownError() == KnownMediaFoundationError::ServerNotFound;
+}
+
 /// What the next start has to avoid; none when there is no use in another one. A converted part that fails counts
 /// twice, since only one other way is left.
 std::optional<ForceMediaDecisions> GetRetry(const MediaFoundationError& error, bool isLate, bool wasPlayedAsItIs,
@@ -55,7 +64,7 @@ Async::Task<bool> IsThereSoonAsync(QString serverId, std::stop_token token) {
     const auto server = TavuServerManager::Current()->FindServer(serverId);
     if (!server || co_await server->IsReachableAsync(token)) co_return true;
     Async::Scope patience(token);
-    patience.EndAfter(Timeouts::ClientDefault);
+    patience.EndAfter(Patience);
     co_await ServerReturn::WaitAsync(server, patience.Token()).Ended();
     Async::ThrowIfCanceled(token);
     co_return server->IsAvailable();
@@ -395,6 +404,7 @@ Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
     GetData()->SetModelessMessage({});
     ++playback->current;
     position_ = position;
+    playedAt_ = Async::Clock::Current().Uptime();
     co_await StopTranscodeSessionAsync(over);  // the next part has the same one
     if (playback == playback_) OpenPart(position);
 }
@@ -405,7 +415,11 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     const Data data = GetData();
     const Playback playback = playback_;
     const PartPlaybackContext part = playback->Current();
-    ++failures_;
+    const Time now = Async::Clock::Current().Uptime();
+    if (isMediaStarted_) playedAt_ = now;
+    // The film played a moment ago, so nothing is wrong with its file.
+    const bool isServersFault = !isMediaStarted_ && IsConnectionLost(error) && now - playedAt_ < Patience;
+    failures_ = isServersFault ? 1 : failures_ + 1;
     failedAt_ = playback->ToPositionInItem(position_);
     TavuTrace::Error("[{0}] - Video playback failed: {1} (failure #{2}) - State: {3}", videoTag, error.Message(),
                      failures_, EnumName(player_->State()));
@@ -425,8 +439,12 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
         if (playback != playback_) co_return;
         if (!isThere) co_return DeclareFailure(error);
     }
+    if (isServersFault) {
+        co_await Async::Clock::Current().DelayAsync(PauseBetweenTries, part_->Token());
+        if (playback != playback_) co_return;
+    }
     // A connection that breaks says nothing against the file.
-    const bool isFileGood = isMediaStarted_ && !error.IsDecodeError();
+    const bool isFileGood = isServersFault || (isMediaStarted_ && !error.IsDecodeError());
     if (!isFileGood) data->forceMediaDecision = *force;
     Restart({}, part.playback->serverMediaDecision);
 }

@@ -179,6 +179,7 @@ private:
     Time position_{};                     ///< the last known one in the part
     std::optional<Time> wantedPosition_;  ///< said before there was anything to play
     Time failedAt_{};                     ///< in the item
+    Time playedAt_{};                     ///< the end of the part before, or the last loss, by the clock's `Uptime`
     int failures_ = 0;                    ///< since it last got past that
     bool isMediaStarted_ = false;
     bool wasSuccessful_ = false;

@@ -136,6 +136,7 @@ TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
     server.On("/refused", HttpAnswer{.status = 400});
     server.On("/broken", HttpAnswer{.status = 503});
     server.On("/garbage", HttpAnswer{.body = QByteArray(100'000, '?')});
+    server.Disturb("/video/:/transcode/universal/session/**", [](HttpAnswer& answer) { answer.status = 503; });
     server.On("/list", HttpAnswer{.body = "#EXTM3U\n#EXTINF:10,\n" + server.Url(film).toEncoded() + "\n"});
     server.On("/elsewhere", HttpAnswer::Redirect(server.Url(film).toEncoded()));
 
@@ -147,6 +148,7 @@ TEST_F(MpvVideoPlayerTest, SaysWhyAFileDoesNotPlay) {
     } files[] = {{"/nothing", FileNotFound},
                  {"/refused", BadRequest},
                  {"/broken", InternetConnectionAborted},
+                 {conversion, InternetConnectionAborted},
                  {"/garbage", UnsupportedByteStreamType},
                  {"/list", UnsupportedByteStreamType},
                  {"/elsewhere", UnsupportedByteStreamType}};

@@ -245,6 +245,25 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     EXPECT_EQ(page.returns, 0);
 }
 
+TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
+    Open(Queue(Find("Overwinter")));
+    player->Begin(58min);
+    player->End();
+    ASSERT_TRUE(OpensAgain(2));
+    const QString secondPart = player->Last().address.path();
+    server.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
+    player->Fail("MF_MEDIA_ENGINE_ERR_SRC_NOT_SUPPORTED : 0xC00D0035");
+    server.EndDisturbances();
+    for (const std::size_t count : {3, 4, 5}) {
+        ASSERT_TRUE(OpensAgain(count));
+        EXPECT_EQ(player->Last().address.path(), secondPart) << "nothing is wrong with the file";
+        clock.Turn(6s);
+        player->Fail("MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE");
+    }
+    ASSERT_TRUE(OpensAgain(6));
+    EXPECT_TRUE(player->Last().address.path().contains("/transcode/")) << "perhaps there is another way";
+}
+
 TEST_F(VideoPlayerFacetTest, BeginsWhereAControllerSentItBeforeItOpened) {
     Await(page.data->LoadStateAsync(Queue(Find("After the Salt")), {}));
     page.data->OnLoadedState();

@@ -373,8 +373,10 @@ void MpvVideoPlayer::End(const mpv_event_end_file& end) {
         case MPV_END_FILE_REASON_ERROR:
             if (end.error == MPV_ERROR_LOADING_FAILED)
                 return TavuNet::LogExceptionIfFaulted(TellWhyNotOpenedAsync(file_.source.address, question_.Begin()));
-            return Fail(MediaFoundationError(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnsupportedByteStreamType
-                                                                                   : TopoCodecNotFound));
+            if (end.error != MPV_ERROR_UNKNOWN_FORMAT) return Fail(MediaFoundationError(TopoCodecNotFound));
+            // The pieces of a list are what the server has made for us, so they did not arrive.
+            return Fail(MediaFoundationError(Platform::Mpv::IsList(file_.source.address) ? InternetConnectionAborted
+                                                                                         : UnsupportedByteStreamType));
         case MPV_END_FILE_REASON_REDIRECT: return Fail(MediaFoundationError(UnsupportedByteStreamType));  // a playlist
         default: return;
     }
