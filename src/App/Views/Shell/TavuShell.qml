@@ -20,14 +20,12 @@ FocusScope {
     readonly property real footHeight: heading.bottomRoom + (pageItem?.footHeight ?? 0)
     readonly property string pageState: dataSource.refresh.pageState
 
-    // What the user chose for the menu holds for all pages that want it folded, or for all others, until the window has
-    // another width.
+    // What the user chose for the menu holds for all pages that want it folded, or for all others, in a window of that
+    // width: full screen and back again changes nothing.
     readonly property bool wantsFolded: wishes?.menu === PageWishes.Folded
-    property bool isFoldedWhereWanted: true
-    property bool isFoldedElsewhere: !Theme.wide
-    readonly property bool isMenuFolded: wantsFolded ? isFoldedWhereWanted : isFoldedElsewhere
-    readonly property bool isWide: Theme.wide
-    onIsWideChanged: { isFoldedWhereWanted = true; isFoldedElsewhere = !isWide }
+    readonly property int menuCase: (wantsFolded ? 2 : 0) + (Theme.wide ? 1 : 0)
+    property var foldedCases: [true, false, true, true]        // the last two are those of pages that want it
+    readonly property bool isMenuFolded: foldedCases[menuCase]
 
     // The menu of a narrow window takes the keyboard, and gives it back. In any other it has a place of its own.
     readonly property bool isNarrow: Theme.narrow
@@ -67,10 +65,7 @@ FocusScope {
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
         if (!Theme.narrow) {
-            if (wantsFolded)
-                isFoldedWhereWanted = !isFoldedWhereWanted
-            else
-                isFoldedElsewhere = !isFoldedElsewhere
+            foldedCases = foldedCases.map((isFolded, index) => isFolded !== (index === menuCase))
             return
         }
         if (!isCovered) focusBefore = Window.activeFocusItem

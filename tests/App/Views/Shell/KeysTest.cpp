@@ -221,6 +221,19 @@ TEST_F(Keys, AreNotLostWithTheMenu) {
     EXPECT_EQ(Where(), "lantern") << "who types goes on";
 }
 
+TEST_F(Keys, LeaveTheMenuOpenThroughFullScreen) {
+    const auto resize = [&](int width) {
+        Window().resize(width, 800);
+        return Eventually([&] { return Window().contentItem()->width() == width; });
+    };
+    ASSERT_TRUE(resize(1000));
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Libraries"); })) << "it is folded";
+    Click(*Find("Menu"));
+    ASSERT_TRUE(Shows("Libraries"));
+    ASSERT_TRUE(resize(1920) && resize(1000));
+    EXPECT_TRUE(Shows("Libraries"));
+}
+
 TEST_F(Keys, LeadBackAndForward) {
     using Modifiers = Qt::KeyboardModifiers;
     const std::pair<Qt::Key, Modifiers> ways[] = {{Qt::Key_Escape, {}}, {Qt::Key_Backspace, {}},
