@@ -35,7 +35,14 @@ std::shared_ptr<PageDataSource> MusicPlayerPage::ProvideDataSource() { return pl
 /// The desktop's widget may have begun music here while the user controls another player.
 void MusicPlayerPage::OnNavigatedTo(NavigationMode mode) {
     SuspendResumePage::OnNavigatedTo(mode);
+    SetQueueInFront(false);
     if (auto* here = IMusicPlayer::Current(); IsRemoteControlPage() && here) here->Pause();
+}
+
+bool MusicPlayerPage::OnBackPress() {
+    if (!isQueueInFront_ || !DataSource().NowPlaying()) return SuspendResumePage::OnBackPress();
+    SetQueueInFront(false);
+    return true;
 }
 
 void MusicPlayerPage::RegisterPageScope(Async::Scope& scope) {

@@ -14,6 +14,7 @@ class MusicPlayerPage : public SuspendResumePage<MusicPlayerPageDataSource> {
     Q_OBJECT
     QML_ELEMENT
     QML_UNCREATABLE("A PageFrame makes pages")
+    Q_PROPERTY(bool isQueueInFront READ IsQueueInFront WRITE SetQueueInFront NOTIFY isQueueInFrontChanged)
 
 public:
     static constexpr auto Name = NavigationPage::MusicPlayerPage;
@@ -26,6 +27,13 @@ public:
     void OnNavigatedTo(NavigationMode mode) override;
     /// It is open already.
     Async::Task<> MusicAsync() override { co_return; }
+
+    /// Where only one of them finds room, the queue can take the place of the player. The way back leads there first.
+    bool IsQueueInFront() const { return isQueueInFront_; }
+    void SetQueueInFront(bool isInFront) {
+        SetProperty(isQueueInFront_, isInFront, &MusicPlayerPage::isQueueInFrontChanged);
+    }
+    bool OnBackPress() override;
 
     // The buttons. Those that other devices have, too, do the same.
 
@@ -48,6 +56,9 @@ public:
     /// The ways to tell others what plays, at the button at `place` in the window.
     Q_INVOKABLE void Share(const QRectF& place);
 
+signals:
+    void isQueueInFrontChanged();
+
 protected:
     std::shared_ptr<PageDataSource> ProvideDataSource() override;
     void RegisterPageScope(Async::Scope& scope) override;
@@ -58,6 +69,7 @@ private:
     void ShowArt();
 
     const std::shared_ptr<MusicPlayer> player_;
+    bool isQueueInFront_ = false;
 };
 
 }  // namespace Tavu

@@ -13,12 +13,16 @@ FocusScope {
     readonly property bool hasLyric: dataSource.isLyricShown && (track?.hasLyrics ?? false)
     // Only one of the two finds room.
     readonly property bool isTight: width < 860
-    property bool isQueueInFront: false                    // of the player, until the window has another width
-    onIsTightChanged: isQueueInFront = false
-    readonly property bool isQueueShown: (isTight ? isQueueInFront : dataSource.isPlaylistOpen) && !isEmpty
+    onIsTightChanged: page.isQueueInFront = false
+    readonly property bool isQueueShown: (isTight ? page.isQueueInFront : dataSource.isPlaylistOpen) && !isEmpty
     function showQueue(isOpen: bool) {
-        if (isTight) isQueueInFront = isOpen
+        if (isTight) page.isQueueInFront = isOpen
         else dataSource.isPlaylistOpen = isOpen
+    }
+    // The keyboard goes along from the button that opens it to the one that closes it, and back from wherever it is there.
+    onIsQueueShownChanged: {
+        if (isQueueShown && open.activeFocus) close.forceActiveFocus(Qt.TabFocusReason)
+        else if (!isQueueShown && queue.activeFocus) open.forceActiveFocus(Qt.TabFocusReason)
     }
     readonly property real footHeight: stage.visible ? height - stage.y - column.y - names.y : 0
 
@@ -93,7 +97,7 @@ FocusScope {
                     IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
                     IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }
                     IconButton { id: share; glyph: "share"; text: qsTr("Share"); onClicked: player.page.Share(share.mapToItem(null, 0, 0, share.width, share.height)) }
-                    IconButton { glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.showQueue(true) }
+                    IconButton { id: open; glyph: "list-ol"; text: qsTr("Play queue"); visible: !queue.visible; onClicked: player.showQueue(true) }
                 }
             }
             Item {
@@ -183,14 +187,13 @@ FocusScope {
         }
     }
 
-    Rectangle {
+    FocusScope {
         id: queue
         anchors { right: parent.right; top: parent.top; bottom: parent.bottom; margins: Theme.narrow ? Theme.s2 : Theme.s5; topMargin: Theme.s2 }
         width: player.isTight ? parent.width - 2 * anchors.margins : 392
-        radius: Theme.radiusLarge
-        color: Qt.rgba(0, 0, 0, 0.28)
         visible: player.isQueueShown
 
+        Rectangle { anchors.fill: parent; radius: Theme.radiusLarge; color: Qt.rgba(0, 0, 0, 0.28) }
         PlainText { anchors { left: parent.left; leftMargin: Theme.s5; verticalCenter: close.verticalCenter } text: qsTr("Play queue"); font: Theme.title; color: Theme.text; Accessible.role: Accessible.Heading }
         IconButton { id: close; anchors { right: parent.right; top: parent.top; margins: Theme.s3 } glyph: "list-ol"; text: qsTr("Play queue"); checked: true; onClicked: player.showQueue(false) }
         RowsView {

@@ -100,6 +100,40 @@ protected:
 
 }  // namespace
 
+TEST_F(PlayThereTest, MusicTakesTheKeyboardToItsQueueAndBack) {
+    program->clock.Stop();  // a player that answers late would be left
+    Await(Players().SubscribeAsync(player));
+    Play(AlbumOf("Night Bus"), 0);
+    ASSERT_TRUE(
+        Eventually([] { return PageAs<MusicPlayerPage>() && PageAs<MusicPlayerPage>()->DataSource().NowPlaying(); }));
+    const auto isAtButton = [&](bool ofOpenQueue) {
+        return Eventually([&] {
+            const QQuickItem& focused = *Window().activeFocusItem();
+            return focused.property("text") == "Play queue" && focused.property("checked") == ofOpenQueue &&
+                   focused.isVisible();
+        });
+    };
+    const auto resize = [&](int width) {
+        Window().resize(width, 800);
+        return Eventually([&] { return Window().contentItem()->width() == width; });
+    };
+    ASSERT_TRUE(resize(360));
+    Press("Play queue");
+    EXPECT_TRUE(isAtButton(true));
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_TRUE(isAtButton(false));
+    ASSERT_TRUE(PageAs<MusicPlayerPage>()) << "only the queue is closed";
+
+    ASSERT_TRUE(resize(1440));
+    EXPECT_TRUE(isAtButton(true)) << "it finds room beside the player";
+    for (const bool isOpen : {false, true}) {
+        QTest::keyClick(&Window(), Qt::Key_Return);
+        EXPECT_TRUE(isAtButton(isOpen));
+    }
+    QTest::keyClick(&Window(), Qt::Key_Escape);
+    EXPECT_FALSE(PageAs<MusicPlayerPage>());
+}
+
 TEST_F(PlayThereTest, MusicFollowsThePlayer) {
     program->clock.Stop();  // a player that answers late would be left
     Await(Players().SubscribeAsync(player));
