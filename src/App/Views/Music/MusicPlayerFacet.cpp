@@ -11,6 +11,7 @@
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
 #include <Foundation/MediaDecision/ServerMediaDecision.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/PlayQueues/PlayQueueEdits.h>
 #include <Foundation/PlayQueues/PlayQueueEntries.h>
 #include <Foundation/Preferences/Preferences.h>
 #include <Foundation/RemoteControl/PlayerSubscriptionManager.h>
@@ -503,31 +504,35 @@ Async::Task<bool> MusicPlayerFacet::TryShowTrackAsync(TrackIdentifier track, std
     bool isPartMissing = false, mayComeLater = false;
     const auto select = [this](const PlayQueue::Item& item) {
         Select(NumberedEpisodeDataSource::GetPlayQueueOrPlaylistItemId(*item));
+        ShowProgress();
     };
     PlayQueue::Item item = find();
     // The server may have more, before the first and behind the last.
     const auto& items = queue->GetContainer()->Children();
     const bool isAtEdge =
         item && (item == items.front() || item == items.back()) && queue->ItemCount() > std::ssize(items);
-    if (isAtEdge) select(item);
-    if ((!item || isAtEdge) && hasNumber && queue->IsOnServer()) {
+    const bool isPartWanted = !item || isAtEdge;
+    // What was to follow the next track may have been deleted from the library.
+    const bool isNext = item && IdOf(item) != IdOf(dataSource_->NowPlayingItem());
+    if (isAtEdge || isNext) select(item);
+    if ((isPartWanted || isNext) && hasNumber && queue->IsOnServer()) {
         TavuTrace::Debug("[{0}] - Shifting PlayQueue window to the current track.", musicTag);
-        dataSource_->SetPartMissing(true);  // the user can go on before the server has answered
+        dataSource_->SetPartMissing(isPartWanted);  // the user can go on before the server has answered
         try {
+            co_await ObtainEditTurnAsync(*queue, token);
             co_await queues_.CenterPlayQueueAsync(MediaType::Music, id, PlayQueueManager::Related::Include, token);
         } catch (const TavuException& failure) {
             TavuTrace::Error("[{0}] - {1} centering PQ: {2}", musicTag,
                              GetInnerExceptionChainText(std::current_exception()), failure.what());
-            isPartMissing = true;
+            isPartMissing = isPartWanted;
             const auto* refusal = dynamic_cast<const TavuHttpException*>(&failure);
-            mayComeLater = !refusal || refusal->statusCode != 404;  // else the server has lost the queue
+            mayComeLater = isPartWanted && (!refusal || refusal->statusCode != 404);  // else the queue is lost
         }
         item = find();
     }
     dataSource_->SetPartMissing(isPartMissing);
     if (!item) co_return !mayComeLater;
     select(item);
-    ShowProgress();
     ForgetDeleted();
     co_return !mayComeLater;
 }

@@ -278,6 +278,20 @@ TEST_F(MusicPlayerFacetTest, PlaysADeletedSongToItsEnd) {
     EXPECT_TRUE(Plays("Gold Dust Hour"));
 }
 
+TEST_F(MusicPlayerFacetTest, EndsWithTheLastSongThatSomebodyElseHasLeftInTheLibrary) {
+    const auto songs = GetAlbum()->Children();
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    for (std::size_t i = 3; i < songs.size(); ++i) Await(ItemOperationClient(songs[i]).DeleteAsync());
+    for (const char* next : {"Last Stop, Sea Road", "Gold Dust Hour"}) {
+        ASSERT_TRUE(player->CanSkipNext());
+        player->SkipNext();
+        ASSERT_TRUE(Plays(next));
+    }
+    EXPECT_TRUE(Eventually([&] { return !player->CanSkipNext(); }));
+    EXPECT_EQ(player->DataSource()->Items().Count(), 3);
+}
+
 TEST_F(MusicPlayerFacetTest, GoesOnBehindAnAlbumThatWasDeletedWhileItPaused) {
     const auto albums = PlaySinger(0);
     ASSERT_TRUE(Plays("Harbour Bells"));
