@@ -34,14 +34,18 @@ FileDialog {
         nameField.forceActiveFocus(Qt.PopupFocusReason)
         if (nameField.text === suggestedName) nameField.select(0, suggestedName.length - type.length - 1)
     }
-    function noteName() {
-        if (nameField.activeFocus) typedName = nameField.text
-        else if (!nameField.text) arrival.start()                      // another folder has emptied it
+    // Another folder empties the field, or writes the name of a folder there.
+    onCurrentFolderChanged: {
+        if (!nameField)
+            return
+        reading.enabled = true
+        arrival.restart()
     }
     Timer {
         id: arrival
         interval: 0
         onTriggered: {
+            dialog.nameField.clear()
             dialog.nameField.insert(0, dialog.typedName)
             dialog.nameField.editingFinished()
             dialog.takeKeyboard()
@@ -53,14 +57,17 @@ FileDialog {
     }
     Connections {
         target: dialog.nameField
-        function onTextChanged() { dialog.noteName() }
-        function onActiveFocusChanged() { dialog.noteName() }
+        function onTextEdited() { dialog.typedName = dialog.nameField.text }
+        function onActiveFocusChanged() { if (dialog.nameField.activeFocus) dialog.typedName = dialog.nameField.text || dialog.typedName }
     }
     Connections {
+        id: reading
         target: dialog.list
         function onCountChanged() {                                    // once it is read, it takes the keyboard
+            if (!dialog.list.count)
+                return
             enabled = false
-            dialog.takeKeyboard()
+            arrival.restart()
         }
     }
     Timer { interval: 0; running: true; onTriggered: dialog.adopt() }
