@@ -26,7 +26,7 @@ FocusScope {
     property int namedCommands: 2      // the first ones show their names
     property alias choices: pickers.data
 
-    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : 400) : Theme.narrow ? 112 : 256
+    property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : 400) : Theme.narrow ? 112 : 256       // if there is room
     readonly property PageCommands commands: page.wishes.commands
 
     // From below first to the choices.
@@ -35,7 +35,7 @@ FocusScope {
             nextItemInFocusChain(true).forceActiveFocus(Qt.TabFocusReason)
     }
 
-    Component.onCompleted: focus = !Theme.narrow       // the page begins at its first command, or else at the first tile
+    focus: true                        // the page begins at its first command or, where that is in the bar, at its top
     implicitHeight: Math.max(frame.y + frame.height, story.y + story.height)
     // From what one can do to the choices below it, before the keyboard leaves for the next row of the page.
     Keys.onPressed: event => event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && TwoDimensionalKeyboardNavigation.Move(head, event.key)
@@ -43,7 +43,7 @@ FocusScope {
     Item {
         id: frame
         anchors { left: parent.left; leftMargin: head.margin; top: parent.top; topMargin: Theme.s3 }
-        width: head.pictureWidth
+        width: Math.min(head.pictureWidth, Math.round((head.width - 2 * head.margin) * 0.4))
         height: Math.round(width / head.ratio)
 
         Picture { anchors.fill: parent; source: head.picture; glyph: head.glyph; radius: head.round ? width / 2 : Theme.radius }
@@ -64,7 +64,7 @@ FocusScope {
             anchors.left: parent.left
             width: Math.min(parent.width, 840)
             text: head.title
-            font: Theme.narrow ? Theme.headline : Theme.display
+            font: Theme.narrow || texts.width < 360 ? Theme.headline : Theme.display
             color: Theme.text
             wrapMode: Text.Wrap
             maximumLineCount: 2

@@ -254,6 +254,31 @@ TEST_F(DetailsTest, HasTheWholeStory) {
     TakePicture(Window(), "details-whole-story");
 }
 
+TEST_F(DetailsTest, BeginsWithTheWholeTitleInEveryWindow) {
+    const Item film = Find("/library/sections/1/all", "Eleven Lanterns");
+    const Item episode = Find("/library/sections/2/all?type=4", "The Other Platform");
+    const auto isInSight = [&](const QString& title) {
+        const auto texts = FindItems<QQuickItem>(*Window().contentItem());
+        const auto large = std::ranges::find_if(texts, [&](const QQuickItem* text) {
+            return text->property("text") == title && text->property("font").value<QFont>().pixelSize() >= 30;
+        });
+        return large != texts.end() && !(*large)->property("truncated").toBool() && (*large)->mapToScene({}).y() > 96;
+    };
+    QTest::keyClick(&Window(), Qt::Key_Down);  // people with a keyboard are led to what they can press
+    for (const QSize size : {QSize(360, 640), QSize(640, 480), QSize(1440, 900)}) {
+        Window().resize(size);
+        ASSERT_TRUE(Eventually([&] { return Window().contentItem()->size() == size; }));
+        Open<MoviePage>(film);
+        ASSERT_TRUE(Shows("Cast"));
+        QTest::qWait(400);  // nothing tells that nothing moves
+        EXPECT_TRUE(isInSight("Eleven Lanterns")) << size.width();
+        TakePicture(Window(), "details-film-" + QString::number(size.width()));
+        Open<EpisodePage>(episode);
+        EXPECT_TRUE(Eventually([&] { return isInSight("The Other Platform"); })) << size.width();
+        TakePicture(Window(), "details-episode-" + QString::number(size.width()));
+    }
+}
+
 TEST_F(DetailsTest, TurnsToTheNeighbours) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& season = Open<SeasonPage>(show.DataSource().Items()[3]->Item());
