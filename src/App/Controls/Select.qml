@@ -60,7 +60,9 @@ ComboBox {
         x: select.mirrored ? 0 : select.width - width
         y: select.height + Theme.s1
         width: Math.max(select.width, Math.min(widest + 64 + 2 * padding, select.Window.width - 2 * Theme.s3))
-        height: Math.min(contentItem.implicitHeight + 2 * padding, 320)
+        height: Math.min(contentItem.implicitHeight + 2 * padding, 320, select.Window.height - topMargin - bottomMargin)
+        topMargin: Theme.titleBar + Theme.s1
+        bottomMargin: Theme.s1
         padding: Theme.s2
         background: Card {}
         contentItem: ListView {
