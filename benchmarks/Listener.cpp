@@ -109,6 +109,7 @@ void Write(const QString& path, const QByteArray& content, qint64 size) {
 }  // namespace
 
 int main(int argc, char** argv) {
+    qputenv("QT_NO_THREADED_GLIB", "1");  // as Tavu does
     QCoreApplication application(argc, argv);
     Async::Home::Declare();
     const QTemporaryDir folder;

@@ -138,6 +138,8 @@ int main(int argc, char** argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORMTHEME")) qputenv("QT_QPA_PLATFORMTHEME", "xdgdesktopportal");
     // Else a file of 300 bytes that claims to be a huge picture makes libjpeg take all memory there is.
     if (!qEnvironmentVariableIsSet("JPEGMEM")) qputenv("JPEGMEM", "512m");
+    // Only the window's thread needs GLib's event loop, for the desktop's dialogs. Qt's own wakes a thread for less.
+    if (!qEnvironmentVariableIsSet("QT_NO_THREADED_GLIB")) qputenv("QT_NO_THREADED_GLIB", "1");
     CatchingApplication<QGuiApplication> application(argc, argv);
     application.setApplicationName("tavu");
     application.setApplicationDisplayName("Tavu");
