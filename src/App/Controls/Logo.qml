@@ -1,27 +1,12 @@
 import QtQuick
-import Tavu.App
 
-// The name of the application with its sign: a lamp over its reflection. Any height.
-Item {
-    id: logo
-
-    LayoutMirroring.enabled: false         // a sign is the same everywhere
-    LayoutMirroring.childrenInherit: true
-    implicitHeight: 64
-    implicitWidth: sign.width + word.width + height * 0.04
-
-    Image {
-        id: sign
-        width: logo.height
-        height: logo.height
-        source: "sign.svg"
-        sourceSize { width: width; height: height }
-    }
-    PlainText {
-        id: word
-        anchors { right: parent.right; verticalCenter: parent.verticalCenter }
-        text: "Tavu"
-        font: Theme.face(logo.height * 0.86 / Theme.textScale, Font.ExtraBold, -2)
-        color: Theme.text
-    }
+// The name of the application with its sign: a lamp over its reflection. Any height. Its letters are drawn, not written:
+// the first picture of a start need not wait for their font.
+Image {
+    height: 64
+    width: height * 188 / 64
+    source: "logo.svg"
+    sourceSize { width: width; height: height }
+    Accessible.role: Accessible.StaticText
+    Accessible.name: "Tavu"
 }
