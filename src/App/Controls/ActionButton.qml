@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // The button of the application: a pill with a text and, before it, a symbol.
@@ -74,7 +74,7 @@ Button {
                 id: words
                 width: Math.min(implicitWidth, content.width - content.signRoom)
                 visible: !button.round
-                text: button.text
+                text: button.round ? "" : button.text          // letters that nobody sees take time, too
                 font: button.font
                 color: button.foreground
                 elide: Text.ElideRight

@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // A menu at the button that opened it: choices out of a list, then commands, then actions, then what stands inside it,
@@ -23,11 +22,14 @@ Menu {
     signal commandChosen(Command command)
 
     dim: !(parent instanceof MenuItem)         // a menu in a menu leaves the presses beside it to the outer one
-    T.Overlay.modeless: PressBeside {}
+    Overlay.modeless: PressBeside {}
     Component.onDestruction: close()           // or what takes the presses would stay behind
 
+    implicitWidth: contentWidth + leftPadding + rightPadding
+    implicitHeight: contentHeight + topPadding + bottomPadding
     contentWidth: widest()
     margins: Theme.s2
+    overlap: 1
     padding: Theme.s2
     background: Card {}
     delegate: MenuLine {}

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // A small pill that opens a choice and says what is chosen; it carries the accent while that differs

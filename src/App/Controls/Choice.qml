@@ -1,11 +1,12 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // One of a few answers that are all on view.
 RadioButton {
     id: choice
 
+    implicitWidth: implicitContentWidth
     implicitHeight: 40
     spacing: Theme.s3
     padding: 0

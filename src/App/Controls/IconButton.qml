@@ -1,4 +1,4 @@
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // A symbol to press, as in the corner of a page.

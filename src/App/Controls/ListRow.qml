@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // A line of a menu or a list: symbol, text, and a tick when it is the chosen one.

@@ -5,7 +5,7 @@ import QtQuick
 Image {
     height: 64
     width: height * 188 / 64
-    source: "logo.svg"
+    source: Qt.resolvedUrl("logo.svg")
     sourceSize { width: width; height: height }
     Accessible.role: Accessible.StaticText
     Accessible.name: "Tavu"

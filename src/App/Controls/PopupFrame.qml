@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // A floating card with a heading, its content, and buttons at its foot. What finds no room scrolls above the buttons. In

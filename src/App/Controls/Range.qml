@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // A value on a line. Positions in time are in the accent, everything else in the text's colour.

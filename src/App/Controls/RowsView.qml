@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // Rows below each other, for a whole page: rows of tiles, grids, headings, buttons. Up and Down go from

@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // One value out of a list that opens below the control. `flat` is for where the value matters less.
@@ -56,7 +55,7 @@ ComboBox {
         Component.onDestruction: close()       // or what takes the presses would stay behind
         closePolicy: Popup.CloseOnEscape | Popup.CloseOnPressOutside
         dim: true
-        T.Overlay.modeless: PressBeside {}
+        Overlay.modeless: PressBeside {}
         x: select.mirrored ? 0 : select.width - width
         y: select.height + Theme.s1
         width: Math.max(select.width, Math.min(widest + 64 + 2 * padding, select.Window.width - 2 * Theme.s3))

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // Shows at the end edge of a view how far it is scrolled: thin while it moves or the pointer is near, and broad enough to
@@ -13,6 +13,7 @@ ScrollBar {
     readonly property alias isSeen: line.visible
     readonly property bool isWanted: size < 1 && (isUsed || near.hovered || lingering.running)
 
+    implicitWidth: implicitContentWidth + leftPadding + rightPadding
     policy: ScrollBar.AlwaysOn                 // whether it can be seen is said below
     minimumSize: height > 0 ? Math.min(1, Theme.s7 / height) : 0
     visible: size < 1

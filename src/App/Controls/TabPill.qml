@@ -1,13 +1,13 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // One of a few views of the same page.
 TabButton {
     id: tab
 
+    width: implicitContentWidth + leftPadding + rightPadding
     implicitHeight: 40
-    width: implicitWidth
     leftPadding: Theme.narrow ? 12 : 18
     rightPadding: leftPadding
     font: Theme.label

@@ -1,9 +1,9 @@
 import QtQuick
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // A line of text to fill in, with what is wrong with it below.
-T.TextField {
+TextField {
     id: box
 
     property string glyph

@@ -1,13 +1,12 @@
 import QtQuick
-import QtQuick.Controls.Basic
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // What can be done with the text of a field.
 ActionMenu {
     id: menu
 
-    required property T.TextField field
+    required property TextField field
     readonly property bool canCopy: field.selectedText !== "" && field.echoMode === TextInput.Normal
 
     Action { text: qsTr("Cut"); enabled: menu.canCopy && !menu.field.readOnly; onTriggered: menu.field.cut() }

@@ -1,11 +1,12 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // One of several answers that may all be true.
 CheckBox {
     id: box
 
+    implicitWidth: implicitContentWidth
     implicitHeight: 40
     spacing: Theme.s3
     padding: 0

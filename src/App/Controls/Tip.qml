@@ -1,10 +1,10 @@
 import QtQuick
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // A tool tip: says in words what a symbol means. It hangs below its control, or, where controls stand in a column, beside
 // it, and covers no neighbour. A StateLayer with a text makes one while the pointer rests there.
-T.ToolTip {
+ToolTip {
     id: tip
 
     required property Item control
@@ -18,7 +18,7 @@ T.ToolTip {
     horizontalPadding: 10
     verticalPadding: 6
     z: 3                                       // above dialogs, which have such buttons, too
-    closePolicy: T.Popup.NoAutoClose
+    closePolicy: Popup.NoAutoClose
     onIsPressedChanged: { delay.stop(); close() }
     onAboutToShow: {
         const [before, after, below] = [-width - Theme.s2, control.width + Theme.s2, control.height + Theme.s2]

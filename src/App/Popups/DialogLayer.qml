@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // The question that cannot wait, above everything. What does no harm has the focus.
@@ -29,13 +28,14 @@ Item {
             parent: stage
             anchors.centerIn: parent
             width: Math.min(480, stage.width - 2 * Theme.s4)
+            implicitHeight: contentHeight
             padding: 0
             z: 2                                   // above every other popup
             modal: true
             focus: true
             closePolicy: Popup.NoAutoClose
             background: null
-            T.Overlay.modal: Rectangle { color: Qt.rgba(0.02, 0.025, 0.035, 0.62) }
+            Overlay.modal: Rectangle { color: Qt.rgba(0.02, 0.025, 0.035, 0.62) }
 
             Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => stage.question?.title ?? "")
             onAboutToShow: focusBefore = stage.Window.activeFocusItem
@@ -46,7 +46,7 @@ Item {
             onFocusedChanged: {
                 const own = contentItem.parent
                 let part = focused
-                while (part && part !== own && part !== T.Overlay.overlay && !(part instanceof PageHost))
+                while (part && part !== own && part !== Overlay.overlay && !(part instanceof PageHost))
                     part = part.parent
                 if (!stage.question || !focused || part === own)
                     return

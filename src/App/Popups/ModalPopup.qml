@@ -1,7 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // Holds one thing that lies over the pages: a popup at its button or in the middle, or a panel at the end edge. In a
@@ -50,6 +49,8 @@ Popup {
     // The buttons have other places then.
     Connections { target: Theme; function onNarrowChanged(): void { popup.isAtButton = false } }
 
+    implicitWidth: contentWidth + leftPadding + rightPadding
+    implicitHeight: contentHeight + topPadding + bottomPadding
     x: place.x
     y: place.y
     width: place.width
@@ -62,7 +63,7 @@ Popup {
     background: null
     visible: dialog.isOpen
 
-    T.Overlay.modeless: Item {
+    Overlay.modeless: Item {
         Behavior on opacity { NumberAnimation { duration: Theme.quick } }
 
         // Panels leave the title bar as it is, and the window hides its pages under what covers them.
@@ -102,19 +103,19 @@ Popup {
     readonly property Item focused: parent?.Window.activeFocusItem ?? null
     onFocusedChanged: {
         const part = findFocusedPart()
-        if (!dialog.isOpen || !focus || !focused || part === T.Overlay.overlay)
+        if (!dialog.isOpen || !focus || !focused || part === Overlay.overlay)
             return
         if (part) focusBefore = focused
         Qt.callLater(takeKeyboard)
     }
     function findFocusedPart(): Item {
         let part = focused
-        while (part && part !== T.Overlay.overlay && !(part instanceof PageHost))
+        while (part && part !== Overlay.overlay && !(part instanceof PageHost))
             part = part.parent
         return part
     }
     // Another popup may have opened above this one by now.
-    function takeKeyboard() { if (findFocusedPart() !== T.Overlay.overlay) contentItem.forceActiveFocus(Qt.PopupFocusReason) }
+    function takeKeyboard() { if (findFocusedPart() !== Overlay.overlay) contentItem.forceActiveFocus(Qt.PopupFocusReason) }
 
     // What had it may be hidden, like a button that has done its work. The first one near that has it then.
     readonly property bool isFocusHidden: dialog.isOpen && focused !== null && !focused.visible
@@ -143,7 +144,7 @@ Popup {
     }
     onAboutToHide: {
         if (focus) InputMode.ReturnFocus(focusBefore)
-        else (focused as T.TextField)?.selectAll()         // what is typed next begins anew
+        else (focused as TextField)?.selectAll()         // what is typed next begins anew
     }
 
     // A screen reader calls it by its heading.

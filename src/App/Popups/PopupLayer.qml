@@ -1,6 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // Where popups and panels appear, each above the one that opened it.
@@ -21,7 +21,7 @@ Item {
 
             ModalPopup {
                 id: view
-                parent: (covers ? T.Overlay.overlay : stage) as Item
+                parent: (covers ? Overlay.overlay : stage) as Item
                 dialog: place.item
                 covered: stage.covered
                 onHomeRequested: stage.host.homeRequested()

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // The first page, over the window's art. For those who are new the logo moves up from where it stood, and makes room.

@@ -1,6 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // "Who's watching?" over the window's art. Whoever is chosen moves up from among the others and types his PIN.

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // The face of a user, with his name below. A lock says that he has a PIN, a shield that he manages the home.

@@ -1,6 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // The words of a song. Timed ones go with it, until the reader looks elsewhere; a press on a line goes there.

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // What plays, as its cover or its words, and what comes next. A narrow window has one of them at a time.

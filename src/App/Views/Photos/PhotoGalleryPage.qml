@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // Photos over the whole window, one at a time, and over them what can be done. A clip plays on a page of its own above that.

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import QtQuick.Dialogs
 import QtQuick.Layouts      // qmllint disable unused-imports
 import Tavu.App

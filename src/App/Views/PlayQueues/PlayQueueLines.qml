@@ -1,6 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // The lines of a play queue or playlist. A press goes on with one; the handle at its end, Ctrl and an arrow key, or its

@@ -1,6 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // The one window of the application. Its title bar is ours, so the desktop draws no frame around it.
@@ -81,9 +80,9 @@ ApplicationWindow {
     // Above everything that opens, dialogs too, so that news are seen, and the window can always be moved, resized and
     // closed.
     Item {
-        parent: T.Overlay.overlay.parent
+        parent: Overlay.overlay.parent
         anchors.fill: parent
-        z: T.Overlay.overlay.z + 1
+        z: Overlay.overlay.z + 1
 
         Loader {
             readonly property int news: window.toast.messages.count

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Templates as T
+import QtQuick.Templates
 import Tavu.App
 
 // What stays while pages come and go: the menu, the heading, and the art behind it all.
@@ -54,7 +54,7 @@ FocusScope {
     // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
     // Popups see to that themselves.
     readonly property Item focused: Window.activeFocusItem
-    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isWithin(focused, T.Overlay.overlay)
+    readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isWithin(focused, Overlay.overlay)
     function isWithin(part: Item, whole: Item): bool {
         while (part && part !== whole)
             part = part.parent

@@ -1,6 +1,6 @@
 pragma ComponentBehavior: Bound
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // What is new, by turns, in a corner of the desktop. A press opens Tavu, and the tile can be drawn to another place.

@@ -1,5 +1,5 @@
 import QtQuick
-import QtQuick.Controls.Basic
+import QtQuick.Templates
 import Tavu.App
 
 // What opens above a button of the player, in which it stands, and above the time. Arrow keys lead through it.
@@ -15,6 +15,8 @@ Popup {
     }
 
     Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => name)
+    implicitWidth: contentWidth + leftPadding + rightPadding
+    implicitHeight: contentHeight + topPadding + bottomPadding
     y: -height - 52
     margins: Theme.s3
     padding: Theme.s3
