@@ -104,10 +104,14 @@ Async::Task<> AppCore::LaunchAsync(QString arguments, std::stop_token token) {
     emit process_.events.applicationLaunched();
 }
 
-Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token) {
+Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_token token) {
     // The order counts.
     around_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
     co_await process_.RestoreAsync();
+    const auto server = serverManager_.PrimaryServer();
+    if (server && !serverManager_.MyTavuAccount().isLocked)  // it answers while the first pages are made
+        LogExceptionIfFaulted(
+            server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token));
     if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)
         co_await RestoreControlledPlayerAsync();
     behaviors_.Tell(&ApplicationBehavior::OnInitializingProcess);
