@@ -11,7 +11,6 @@
 
 #include <QFile>
 
-#include <algorithm>
 #include <cerrno>
 #include <csignal>
 #include <cstring>
@@ -108,8 +107,8 @@ Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QS
     }
 }
 
-Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path, std::shared_ptr<QFile> file,
-                                          qint64 begin, std::stop_token token) {
+Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, CameraAlbum album, QString path,
+                                          std::shared_ptr<QFile> file, qint64 begin, std::stop_token token) {
     const qint64 size = file->size();
     file->seek(begin);
     RequestOptions options{.body = file, .timeout = patience, .followRedirects = false};
@@ -138,6 +137,7 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path,
     if (response->IsSuccessStatusCode()) co_return CameraUploadResult::Success;
     TavuTrace::Error("[{0}] - {1} error uploading image to server ({2}): {3}", uploadTag,
                      StatusName(response->StatusCode()), path, response->StatusReason());
+    co_await LeavePathAsync(upload.file, album);
     if (response->StatusReason().isEmpty()) throw TavuHttpException(response->StatusCode());
     throw TavuHttpException(response->StatusCode(), response->StatusReason());
 }
@@ -154,21 +154,19 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         co_return CameraUploadResult::FileMissingOrCorrupt;
     }
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
-    bool hasChanged = false;
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
         upload.file.content = FileContent(*file);
-        const QString known = co_await FindPathAsync(upload.file, album);
-        if (!known.isEmpty()) upload.file.relativePath = known;
+        upload.file.relativePath = co_await FindPathAsync(upload.file, album);
+        if (upload.file.relativePath.isEmpty()) co_return CameraUploadResult::GeneralFailure;
         const QString path = PathOf(upload);
         TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
         const auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
-        const bool isOther = co_await TakePathAsync(upload.file, album, *there);
-        const qint64 begin = isOther || hasChanged ? 0 : std::max<qint64>(*there, 0);
-        const auto result =
-            begin == file->size() ? CameraUploadResult::Success : co_await SendAsync(upload, path, file, begin, token);
-        hasChanged = FileContent(*file) != upload.file.content;
-        if (hasChanged) continue;
+        const auto begin = co_await TakePathAsync(upload.file, album, *there);
+        if (!begin) co_return CameraUploadResult::GeneralFailure;
+        const auto result = *begin == file->size() ? CameraUploadResult::Success
+                                                   : co_await SendAsync(upload, album, path, file, *begin, token);
+        if (FileContent(*file) != upload.file.content) continue;
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;
     }

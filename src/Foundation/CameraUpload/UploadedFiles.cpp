@@ -6,8 +6,6 @@
 
 #include <QCryptographicHash>
 
-#include <algorithm>
-
 namespace Tavu {
 
 using Platform::SqliteDatabase;
@@ -56,7 +54,7 @@ void CreateTables(SqliteDatabase& database) {
     transaction.Commit();
 }
 
-/// On a full disk the upload goes on; the next one asks the server again.
+/// Answers with nothing when the disk is full, or another program keeps the database for itself.
 template <class Work>
 Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
     try {
@@ -97,7 +95,9 @@ QString MarkedPath(const StorageFileWithPath& file) {
 /// What was begun to be sent to a path, and has not arrived whole. A server tells files apart by their path and second.
 struct Part {
     QString content;
-    qint64 before = 0;  ///< so much of another content was there: when it still is, nobody knows whose that is
+    /// So much of another content was there: when it still is, nobody knows whose that is. Negative when the server did
+    /// not say.
+    qint64 before = 0;
 };
 std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, const QString& place, qint64 second) {
     auto part = Prepare(database,
@@ -139,8 +139,8 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) 
     });
 }
 
-Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere) {
-    return RunAsync([=](SqliteDatabase& database) {
+Async::Task<std::optional<qint64>> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere) {
+    return RunAsync([=](SqliteDatabase& database) -> std::optional<qint64> {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const QString place = PlaceOf(album, file.relativePath);
         const QString content = IdentityOf(file) + ' ' + QString::number(file.content.touched.count());
@@ -154,9 +154,9 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qin
             .Run();
         if (sizeThere >= 0 || !part)
             Prepare(database, "INSERT OR REPLACE INTO CameraUploadParts VALUES (?, ?, ?, ?, ?)", album.section, place,
-                    file.CreatedSecond(), content, goesOn ? 0 : std::max<qint64>(sizeThere, 0))
+                    file.CreatedSecond(), content, goesOn ? 0 : sizeThere)
                 .Run();
-        if (goesOn) return false;
+        if (goesOn) return sizeThere;
         // As much is there as before the last attempt, which brought nothing, or broke off at the same byte and might
         // do so for ever. Unless this one arrives, the file gets another path: no content belongs to this one any more.
         const bool isGivenUp = isSame && sizeThere > 0;
@@ -165,7 +165,15 @@ Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qin
                 "AND Place = ?",
                 qint64(isGivenUp), number, created, album.section, place)
             .Run();
-        return true;
+        return 0;
+    });
+}
+
+Async::Task<> LeavePathAsync(StorageFileWithPath file, CameraAlbum album) {
+    return RunAsync([=](SqliteDatabase& database) {
+        Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ? AND Before < 0",
+                album.section, PlaceOf(album, file.relativePath), file.CreatedSecond())
+            .Run();
     });
 }
 

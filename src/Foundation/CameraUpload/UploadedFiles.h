@@ -2,6 +2,7 @@
 
 #include "CameraRoll.h"
 
+#include <optional>
 #include <set>
 
 /// Which files of the camera folder are at home already, known to all processes of ours. They are known by their place
@@ -11,7 +12,7 @@ namespace Tavu {
 
 using UploadedFiles = std::set<FileOnDisk>;
 
-/// Empty where nobody can read it: the server knows its photos, too.
+/// Empty when nobody can read them. Then none is sent, either.
 Async::Task<UploadedFiles> GetUploadedFilesAsync();
 
 struct CameraAlbum {
@@ -25,8 +26,12 @@ struct CameraAlbum {
 /// thread with an event loop.
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album);
 /// The server is about to get it at its `relativePath`, and has `sizeThere` already, which is negative when it does not
-/// say. Whether all has to be sent, since that may be of another content. Any thread with an event loop.
-Async::Task<bool> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere);
+/// say. Where the upload goes on: at 0, unless that is known to be of the same content. None when nobody can remember.
+/// Any thread with an event loop.
+Async::Task<std::optional<qint64>> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere);
+/// The server refused it. When it did not say what it has at its `relativePath`, that may be of another content. Any
+/// thread with an event loop.
+Async::Task<> LeavePathAsync(StorageFileWithPath file, CameraAlbum album);
 /// The server has all of it at its `relativePath`. Any thread with an event loop.
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album);
 

@@ -154,15 +154,18 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
     const auto arrives = [&](Line next, int breaksOffAfter) {
         line = next;
         attic.EndDisturbances();
-        attic.CutBodies(uploads, breaksOffAfter);
+        if (line == BreaksOff) attic.CutBodies(uploads, breaksOffAfter);
         try {
             return Await(upload.RunAsync({})) == CameraUploadResult::Success;
         } catch (const TavuHttpException&) {
             return false;
         }
     };
-    constexpr int steps = 2 * 3;
-    for (int order = 0; order < steps * steps; ++order) {
+    const auto change = [](const char* statement) {
+        Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
+    };
+    constexpr int steps = 2 * 3, forgets = steps, cannotRemember = steps + 1;  // the last two happen to Tavu's data
+    for (int order = 0; order < (steps + 2) * steps; ++order) {
         const QString name = QStringLiteral("%1.jpg").arg(order);
         const std::filesystem::path path = camera.Path(name).toStdString();
         QByteArray content(3000, 'a');
@@ -170,13 +173,25 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
         const auto time = last_write_time(path);
         const QByteArray diskPath = path.c_str();
         upload.file = {diskPath, name, name, MetadataType::Photo, *FindOnDisk(diskPath)};
-        EXPECT_FALSE(arrives(BreaksOff, 1000));
+        EXPECT_FALSE(arrives(BreaksOff, 1500));
         for (const int step : {order / steps, order % steps}) {
+            if (step == forgets) {
+                change("DELETE FROM CameraUploadsSent");
+                change("DELETE FROM CameraUploadParts");
+                continue;
+            }
+            if (step == cannotRemember) {
+                change(
+                    "CREATE TEMP TRIGGER Lock BEFORE INSERT ON CameraUploadParts "
+                    "BEGIN SELECT RAISE(FAIL, 'locked'); END");
+                continue;
+            }
             content.fill(Edit(step % 2) == Undone ? 'a' : char(content.front() + 1));
             camera.Add(name, content);
             last_write_time(path, time);
-            arrives(Line(step / 2), 700);
+            arrives(Line(step / 2), 1600);
         }
+        change("DROP TRIGGER IF EXISTS Lock");
         for (int runs = 1; !arrives(BreaksOff, 1000); ++runs) ASSERT_LT(runs, 8) << order;
         bool isThere = false;
         for (const auto& [place, photo] : Photos()) {
@@ -376,8 +391,11 @@ TEST_F(CameraUploadTest, PassesOverAFileThatCannotBeReadToItsEnd) {
     if (!onDisk) GTEST_SKIP() << "this machine has none";
     camera.Add("sun.jpg", "sun");
     auto files = Waiting();
-    files.insert(files.begin(),
-                 {.diskPath = shorter, .path = shorter, .fileType = MetadataType::Photo, .onDisk = *onDisk});
+    files.insert(files.begin(), {.diskPath = shorter,
+                                 .path = shorter,
+                                 .relativePath = "online.jpg",
+                                 .fileType = MetadataType::Photo,
+                                 .onDisk = *onDisk});
     Await(UploadAsync(files));
     EXPECT_EQ(Sent(), QStringList("sun.jpg"));
 }
