@@ -115,9 +115,12 @@ const std::string isFile =
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     return RunAsync([](SqliteDatabase& database) {
         UploadedFiles files;
-        auto rows = database.Prepare("SELECT File, Created FROM CameraUploads ORDER BY File, Created");
+        auto rows = database.Prepare(
+            "SELECT File, Created, 0 FROM CameraUploads UNION SELECT File, Created, Size FROM CameraUploads "
+            "JOIN CameraUploadsSent USING (File, Created) WHERE IsWhole ORDER BY 1, 2, 3");
         while (rows.Next())
-            files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)));
+            files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)),
+                               rows.Integer(2));
         return files;
     });
 }
