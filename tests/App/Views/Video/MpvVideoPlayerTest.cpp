@@ -206,7 +206,10 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
     music.player->Open({.address = server.Url(film)});
     ASSERT_TRUE(music.Told("started")) << music.events.join(' ').toStdString();
 
-    server.Disturb("/video/:/transcode/universal/session/*/base/1.ts", [](HttpAnswer& answer) { answer.status = 503; });
+    const auto isLost = [](HttpAnswer& answer) { answer.status = 503; };
+    const QString pieces = "/video/:/transcode/universal/session/*/base/";
+    server.Disturb(pieces + "1.ts", isLost);
+    server.Disturb(pieces + "2.ts", isLost);
     Cinema cinema;
     const auto playFrom = [&](std::chrono::milliseconds position) {
         cinema.events.clear();
@@ -215,14 +218,39 @@ TEST_F(MpvVideoPlayerTest, LeavesNothingOutWhenAPieceIsMissing) {
         cinema.player->Play();
     };
     constexpr auto end = StandIn::Studio::pieceDuration;
-    playFrom(end - 1s);
-    ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
-    EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
-              KnownMediaFoundationError::InternetConnectionAborted);
-    EXPECT_LE(cinema.player->Position(), end) << "it goes on there";
-    playFrom(cinema.player->Position());
-    EXPECT_TRUE(Eventually([&] { return cinema.player->Position() > 2 * end || cinema.events.size() > 2; }));
+    std::chrono::milliseconds place = end - 1s;
+    for (int failures = 0; failures < 2; ++failures) {
+        playFrom(place);
+        ASSERT_TRUE(Eventually([&] { return cinema.events.size() > 2; }));
+        EXPECT_EQ(MediaFoundationError(cinema.events.last()).KnownError(),
+                  KnownMediaFoundationError::InternetConnectionAborted);
+        place = cinema.player->Position();
+        EXPECT_LE(place, end) << "it goes on there";
+        server.EndDisturbances();
+        server.Disturb(pieces + "1.ts", isLost);  // now there is more
+    }
+    playFrom(place);
+    const auto hasLeapt = [&] { return cinema.player->Position() >= 2 * end || cinema.events.size() > 2; };
+    EXPECT_TRUE(Eventually(hasLeapt));
     EXPECT_EQ(cinema.events.size(), 2) << "the server does not have it";
+
+    place = end - 4s;
+    EXPECT_TRUE(Await(cinema.player->SeekAsync(place)));
+    EXPECT_TRUE(Eventually([&] {
+        EXPECT_GE(cinema.player->Position(), place) << "nothing is played twice";
+        place = cinema.player->Position();
+        return hasLeapt();
+    }));
+    EXPECT_EQ(cinema.events.size(), 2) << "that is known";
+}
+
+TEST_F(MpvVideoPlayerTest, TakesMissingFirstPiecesForAFailure) {
+    server.Disturb("/video/:/transcode/universal/session/*/base/0.ts", [](HttpAnswer& answer) { answer.status = 503; });
+    Cinema cinema;
+    cinema.player->Open({.address = server.Url(conversion), .startPosition = 754s});
+    ASSERT_TRUE(Eventually([&] { return !cinema.events.isEmpty(); }));
+    EXPECT_EQ(MediaFoundationError(cinema.events.first()).KnownError(),
+              KnownMediaFoundationError::InternetConnectionAborted);
 }
 
 TEST_F(MpvVideoPlayerTest, TakesARefusedSeekForAFailure) {

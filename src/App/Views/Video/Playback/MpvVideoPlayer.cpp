@@ -86,8 +86,9 @@ Async::Task<> MpvVideoPlayer::StartAsync(Platform::Mpv::Options options) {
 
 void MpvVideoPlayer::Open(Source source) {
     Leave();
+    if (phase_ != Phase::Closed) gapEnds_.clear();  // else the same film goes on after a failure
     file_ = {.source = std::move(source)};
-    file_.position = file_.toldPosition = file_.source.startPosition;
+    file_.position = file_.toldPosition = file_.soughtPosition = file_.source.startPosition;
     isPaused_ = true;
     SetPhase(Phase::Opening);
     if (mpv_) Load();
@@ -123,7 +124,7 @@ Async::Task<bool> MpvVideoPlayer::SeekAsync(std::chrono::milliseconds position) 
     const Async::Completion<bool> end;
     if (phase_ == Phase::Opening || phase_ == Phase::Playing) {
         seek_ = {.isLong = isLong, .end = end};
-        file_.position = position;
+        file_.position = file_.soughtPosition = position;
         if (phase_ == Phase::Playing) BeginSeek();
     } else {
         end.Set(false);
@@ -248,6 +249,9 @@ void MpvVideoPlayer::OnHook(quint64 hook) {
 void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
     OnChange(property, value);
     if (property == "track-list") OnTracks(value.toList());
+    // From there libmpv counts, so the whole film would stand at wrong places.
+    if (property == "demuxer-start-time" && LeavesOutPieces({}, ToTime(value)))
+        return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
     if (property == "vo-configured") file_.hasPicture = value.toBool();
     if (property == "duration") {
         file_.isKnown = true;
@@ -271,6 +275,7 @@ void MpvVideoPlayer::OnTracks(const QVariantList& tracks) {
         file_.audioTracks.push_back(number == numbers.end() ? std::nullopt : std::optional(number->second));
     }
     SelectAudioTrack(file_.source.audioTrack);
+    mpv_->Ask("demuxer-start-time");
     mpv_->Ask("seekable");
     mpv_->Ask("file-size");
     mpv_->Ask("duration");
@@ -313,7 +318,8 @@ void MpvVideoPlayer::OnChange(const QByteArray& property, const QVariant& value)
 
 void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     if (phase_ != Phase::Playing || seek_) return;  // it may still be that of before
-    if (LeavesOutPieces(position))
+    if (position == file_.soughtPosition) return;   // libmpv also says that while it gets over a gap
+    if (LeavesOutPieces(file_.position, position))
         return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
     file_.position = position;
     if (std::chrono::abs(position - file_.toldPosition) < tellPositionEvery) return;
@@ -322,15 +328,16 @@ void MpvVideoPlayer::OnPosition(std::chrono::milliseconds position) {
     emit positionChanged();
 }
 
-/// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps, sometimes first back
-/// to where the last seek went. When it leaps at the same place after the film was reopened, the server has nothing
-/// else to play there.
-bool MpvVideoPlayer::LeavesOutPieces(std::chrono::milliseconds position) {
+/// libmpv skips the pieces of a list that it cannot get, and does not say so: the position leaps. When it leaps to the
+/// same place after the film was reopened, the server has nothing to play before that.
+bool MpvVideoPlayer::LeavesOutPieces(std::chrono::milliseconds begin, std::chrono::milliseconds end) {
     const auto silence = Async::Clock::Current().Uptime() - toldAt_;  // this thread may have been busy
-    const bool isLeap = std::chrono::abs(position - file_.position) > shortestGap + silence;
+    const bool isLeap = std::chrono::abs(end - begin) > shortestGap + silence;
     if (!isLeap || !Platform::Mpv::IsList(file_.source.address)) return false;
-    const auto former = std::exchange(gap_, file_.position);
-    return !former || std::chrono::abs(*former - file_.position) > shortestGap;
+    const bool isKnown =
+        std::ranges::any_of(gapEnds_, [=](auto known) { return std::chrono::abs(known - end) < shortestGap; });
+    if (!isKnown) gapEnds_.push_back(end);
+    return !isKnown;
 }
 
 /// It begins to play, or goes on after a seek.
@@ -354,7 +361,8 @@ void MpvVideoPlayer::OnToldAll() {
 void MpvVideoPlayer::Start(bool hasPicture) {
     using enum KnownMediaFoundationError;
     // Without a picture it would go on as sound alone.
-    if (!hasPicture) return Fail(MediaFoundationError(file_.hadDecodingTrouble ? MediaErrDecode : TopoCodecNotFound));
+    if (!hasPicture)
+        return Fail(file_.hadDecodingTrouble ? MediaFoundationError(MediaErrDecode) : WhyUnplayable(TopoCodecNotFound));
     if (seek_) BeginSeek();
     SetPhase(Phase::Playing);
     emit started();
@@ -373,13 +381,17 @@ void MpvVideoPlayer::End(const mpv_event_end_file& end) {
         case MPV_END_FILE_REASON_ERROR:
             if (end.error == MPV_ERROR_LOADING_FAILED)
                 return TavuNet::LogExceptionIfFaulted(TellWhyNotOpenedAsync(file_.source.address, question_.Begin()));
-            if (end.error != MPV_ERROR_UNKNOWN_FORMAT) return Fail(MediaFoundationError(TopoCodecNotFound));
-            // The pieces of a list are what the server has made for us, so they did not arrive.
-            return Fail(MediaFoundationError(Platform::Mpv::IsList(file_.source.address) ? InternetConnectionAborted
-                                                                                         : UnsupportedByteStreamType));
+            return Fail(
+                WhyUnplayable(end.error == MPV_ERROR_UNKNOWN_FORMAT ? UnsupportedByteStreamType : TopoCodecNotFound));
         case MPV_END_FILE_REASON_REDIRECT: return Fail(MediaFoundationError(UnsupportedByteStreamType));  // a playlist
         default: return;
     }
+}
+
+/// The pieces of a list are what the server has made for us, so they did not arrive.
+MediaFoundationError MpvVideoPlayer::WhyUnplayable(KnownMediaFoundationError ofFile) const {
+    const bool isList = Platform::Mpv::IsList(file_.source.address);
+    return MediaFoundationError(isList ? KnownMediaFoundationError::InternetConnectionAborted : ofFile);
 }
 
 /// Some files are shorter than they say; those were read to their last bytes.
@@ -396,7 +408,7 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
     if (address.isLocalFile()) co_return Fail(MediaFoundationError(FileNotFound));
     int status = 0;
     try {
-        const TavuNet::TavuHttpClient client{.sendTavuHeaders = false};
+        const TavuNet::TavuHttpClient client{.sendTavuHeaders = false, .followRedirects = false};
         status = (co_await client.SendAsync({.url = address, .rangeBegin = 0, .rangeEnd = 0}, token))->StatusCode();
     } catch (const TavuNet::TavuException&) {  // nobody answers
         Async::ThrowIfCanceled(token);
@@ -404,7 +416,7 @@ Async::Task<> MpvVideoPlayer::TellWhyNotOpenedAsync(QUrl address, std::stop_toke
     TavuTrace::Error("[{0}] - Could not open {1}: status {2}", mpvTag, address, status);
     if (status == 0) Fail(MediaFoundationError(ServerNotFound));
     else if (status == 404) Fail(MediaFoundationError(FileNotFound));
-    else if (status >= 500) Fail(MediaFoundationError(InternetConnectionAborted));
+    else if (status >= 500 || status < 300) Fail(MediaFoundationError(InternetConnectionAborted));  // or just was
     else Fail(MediaFoundationError(status >= 400 ? BadRequest : UnsupportedByteStreamType));
 }
 

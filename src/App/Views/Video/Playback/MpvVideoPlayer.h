@@ -64,7 +64,8 @@ private:
         std::vector<std::optional<int>> audioTracks;  ///< libmpv's numbers for those of the source
 
         std::chrono::milliseconds position{}, toldPosition{}, duration{};
-        bool canSeek = true;  ///< until it is known
+        std::chrono::milliseconds soughtPosition{};  ///< where it was sent last
+        bool canSeek = true;                         ///< until it is known
         bool isBuffering = false;
         double bufferingProgress = 0;
         int audioTrack = -1;
@@ -104,7 +105,8 @@ private:
     void OnChange(const QByteArray& property, const QVariant& value);
     void OnTracks(const QVariantList& tracks);
     void OnPosition(std::chrono::milliseconds position);
-    bool LeavesOutPieces(std::chrono::milliseconds position);
+    bool LeavesOutPieces(std::chrono::milliseconds begin, std::chrono::milliseconds end);
+    MediaFoundationError WhyUnplayable(KnownMediaFoundationError ofFile) const;
     void OnRestart();
     void OnToldAll();
     void Start(bool hasPicture);
@@ -125,10 +127,10 @@ private:
     bool isZoomed_ = false;
     File file_;
     std::optional<Seek> seek_;
-    std::optional<std::chrono::milliseconds> gap_;  ///< where pieces were left out last
-    std::chrono::milliseconds toldAt_{};            ///< the last news, by the clock's `Uptime`
-    Async::Latest waiting_{Token()};                ///< for its end
-    Async::Latest question_{Token()};               ///< to the server, what was wrong
+    std::vector<std::chrono::milliseconds> gapEnds_;  ///< where it went on behind missing pieces
+    std::chrono::milliseconds toldAt_{};              ///< the last news, by the clock's `Uptime`
+    Async::Latest waiting_{Token()};                  ///< for its end
+    Async::Latest question_{Token()};                 ///< to the server, what was wrong
 };
 
 }  // namespace Tavu
