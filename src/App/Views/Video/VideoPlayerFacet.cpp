@@ -30,33 +30,29 @@ using Force = TimelineSenderManager::Force;
 namespace {
 
 constexpr auto LongestStart = 15s;
-constexpr int MostFailures = 2;
-
-/// A film that got so far past the place where it failed is well again.
-constexpr auto Recovery = 10s;
+/// What may be missing at the end of a stream whose length nobody knows.
+constexpr auto LongestRest = 10s;
 
 /// How long, and how often, a server is asked again that fails.
 constexpr auto Patience = Timeouts::ClientDefault;
 constexpr auto PauseBetweenTries = 1s;
+/// A film that got no farther from where it failed has not played since: its file may be damaged there.
+constexpr auto ShortestPlay = 1s;
 
 bool IsConnectionLost(const MediaFoundationError& error) {
     return error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
            error.KnownError() == KnownMediaFoundationError::ServerNotFound;
 }
 
-/// What the next start has to avoid; none when there is no use in another one. A converted part that fails counts
-/// twice, since only one other way is left.
-std::optional<ForceMediaDecisions> GetRetry(const MediaFoundationError& error, bool isLate, bool wasPlayedAsItIs,
-                                            int& failures) {
+/// What the next start has to avoid, on top of what this one did. Nothing more when there is no use in another one.
+ForceMediaDecisions GetWaysToAvoid(const MediaFoundationError& error, bool isLate, bool wasPlayedAsItIs) {
+    using enum ForceMediaDecision;
+    if (error.IsDecodeError()) return NoDirectPlay | NoDirectStream;
     const bool isRetryable =
-        isLate || error.IsDecodeError() || error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
+        isLate || error.KnownError() == KnownMediaFoundationError::InternetConnectionAborted ||
         (error.IsSourceNotSupportedError() && error.KnownError() != KnownMediaFoundationError::FileNotFound);
-    if (!isRetryable || failures > MostFailures) return {};
-    ForceMediaDecisions force;
-    if (wasPlayedAsItIs || error.IsDecodeError()) force |= ForceMediaDecision::NoDirectPlay;
-    else ++failures;
-    if (failures > 1 || error.IsDecodeError()) force |= ForceMediaDecision::NoDirectStream;
-    return force;
+    if (!isRetryable) return {};
+    return wasPlayedAsItIs ? NoDirectPlay : NoDirectStream;
 }
 
 /// It may be away for a moment. False when nobody would wait any longer.
@@ -150,7 +146,7 @@ void VideoPlayerFacet::OnNavigatedFrom(NavigationMode, IPageBase&) {
     data->disconnect(this);
     metrics_.ReportSessionEnd(*data);
     auto& successes = Preferences::Current()->RateReminderSuccessfulPlaybackCount;
-    if (!wasSuccessful_ || failures_) successes.Set(0);
+    if (!wasSuccessful_) successes.Set(0);
     else if (wasCompleted) {
         successes.Set(successes() + 1);
         RateReminderHelper::ShowReminder();
@@ -368,7 +364,6 @@ void VideoPlayerFacet::OnPositionChanged() {
     const PartPlaybackContext& part = playback_->Current();
     position_ = part.streamOffset + player_->Position();
     const Time inItem = playback_->ToPositionInItem(position_);
-    if (std::chrono::abs(inItem - failedAt_) > Recovery) failures_ = 0;
     if (inItem > 0ms && stopReason_ <= MediaStopReason::NotStopped) {
         const Data data = GetData();
         data->initialPosition = inItem;
@@ -386,7 +381,7 @@ void VideoPlayerFacet::OnPositionChanged() {
 void VideoPlayerFacet::OnEnded() {
     TavuTrace::Debug("[{0}] - Media ended ({1})", videoTag, playback_->ToPositionInItem(position_).count());
     // A stream without a length ends when its connection does.
-    if (player_->Duration() == 0ms && position_ + Recovery < playback_->Current().duration) {
+    if (player_->Duration() == 0ms && position_ + LongestRest < playback_->Current().duration) {
         const MediaFoundationError error(KnownMediaFoundationError::InternetConnectionAborted);
         return LogExceptionIfFaulted(OnFailedAsync(error, false));
     }
@@ -404,7 +399,6 @@ Async::Task<> VideoPlayerFacet::GoToNextPartAsync(Time position) {
     GetData()->SetModelessMessage({});
     ++playback->current;
     position_ = position;
-    playedAt_ = Async::Clock::Current().Uptime();
     co_await StopTranscodeSessionAsync(over);  // the next part has the same one
     if (playback == playback_) OpenPart(position);
 }
@@ -416,13 +410,12 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     const Playback playback = playback_;
     const PartPlaybackContext part = playback->Current();
     const Time now = Async::Clock::Current().Uptime();
-    if (isMediaStarted_) playedAt_ = now;
-    // The film played a moment ago, so nothing is wrong with its file.
-    const bool isServersFault = !isMediaStarted_ && IsConnectionLost(error) && now - playedAt_ < Patience;
-    failures_ = isServersFault ? 1 : failures_ + 1;
-    failedAt_ = playback->ToPositionInItem(position_);
-    TavuTrace::Error("[{0}] - Video playback failed: {1} (failure #{2}) - State: {3}", videoTag, error.Message(),
-                     failures_, EnumName(player_->State()));
+    const Time place = playback->ToPositionInItem(position_);
+    if (!failure_ || std::chrono::abs(place - failure_->place) > ShortestPlay) failure_ = {place, now};
+    const bool isServersFault = IsConnectionLost(error) && now - failure_->since < Patience;
+    wasSuccessful_ = false;
+    TavuTrace::Error("[{0}] - Video playback failed: {1} - State: {2}", videoTag, error.Message(),
+                     EnumName(player_->State()));
     const auto server = part.client ? part.client->Server() : nullptr;
     if (server && server->IsVersionOrGreater(ServerKnowledge::StreamingDecisionVersion)) {
         // Maybe it was the server that ended it, and says why.
@@ -432,8 +425,12 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
         if (termination_) co_return co_await CloseVideoPlayerAsync(MediaStopReason::Terminated, start_.Begin());
     }
     ReportPlaybackFailure(*playback->choice.media, error.Message());
-    const auto force = GetRetry(error, isLate, part.Decision().directPlay, failures_);
-    if (!force || AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
+    if (AppLifetimeStatus::Current()->IsSuspending()) co_return DeclareFailure(error);
+    if (!isServersFault) {
+        const auto avoided = data->forceMediaDecision;
+        data->forceMediaDecision |= GetWaysToAvoid(error, isLate, part.Decision().directPlay);
+        if (data->forceMediaDecision == avoided) co_return DeclareFailure(error);
+    }
     if (server && !error.IsDecodeError()) {
         const bool isThere = co_await IsThereSoonAsync(server->id, part_->Token());
         if (playback != playback_) co_return;
@@ -443,9 +440,6 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
         co_await Async::Clock::Current().DelayAsync(PauseBetweenTries, part_->Token());
         if (playback != playback_) co_return;
     }
-    // A connection that breaks says nothing against the file.
-    const bool isFileGood = isServersFault || (isMediaStarted_ && !error.IsDecodeError());
-    if (!isFileGood) data->forceMediaDecision = *force;
     Restart({}, part.playback->serverMediaDecision);
 }
 
@@ -455,8 +449,8 @@ void VideoPlayerFacet::DeclareFailure(const MediaFoundationError& error) {
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Failure));
     data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(
         MessageType::Error, tr("The video failed to play\n\n%1").arg(error.Message())));
-    wasSuccessful_ = false;
-    failures_ = 0;
+    data->forceMediaDecision = {};  // whoever plays it again may have mended the server
+    failure_.reset();
     timeline_.reset();
     LogExceptionIfFaulted(TimelineSenderManager::Current()->TrySendTimelineAsync(Force::Yes, Token()));
     emit changed();

@@ -167,6 +167,12 @@ private:
     } skip_;
     std::optional<std::stop_callback<std::function<void()>>> suspension_;
     bool isSuspended_ = false;
+    /// The first of those at the place where it failed last.
+    struct Failure {
+        Time place{};  ///< in the item
+        Time since{};  ///< by the clock's `Uptime`
+    };
+    std::optional<Failure> failure_;
     std::optional<ServerTermination> termination_;
     ServerDecision decision_;  ///< the last one that came while something played
     Time decidedAt_{};         ///< by the clock's `Uptime`
@@ -178,9 +184,6 @@ private:
     std::optional<VideoPlace> place_;     ///< where the item stopped
     Time position_{};                     ///< the last known one in the part
     std::optional<Time> wantedPosition_;  ///< said before there was anything to play
-    Time failedAt_{};                     ///< in the item
-    Time playedAt_{};                     ///< the end of the part before, or the last loss, by the clock's `Uptime`
-    int failures_ = 0;                    ///< since it last got past that
     bool isMediaStarted_ = false;
     bool wasSuccessful_ = false;
     std::optional<Async::Latest> ping_;

@@ -244,7 +244,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
 Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter, std::stop_token token) {
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Skipped));
     timeline_.reset();
-    failures_ = 0;
+    failure_.reset();
     place_.reset();
     wantedPosition_.reset();
     isPlayWanted_.reset();

@@ -151,7 +151,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
         timeline.playQueueItemId = entry ? entry : queue->SelectedItemId();
         timeline.playQueueVersion = queue->Version();
     }
-    if (hasFailed || (failures_ && !isComing && !isOver && state == PlayerState::Closed)) {
+    if (hasFailed || (failure_ && !isComing && !isOver && state == PlayerState::Closed)) {
         const TavuError error = ToError(RemoteControlError::VideoPlaybackFailed);
         timeline.playState = TimelineState::Error;
         timeline.code = error.errorCode;

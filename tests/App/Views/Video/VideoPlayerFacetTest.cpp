@@ -264,6 +264,31 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
     EXPECT_TRUE(player->Last().address.path().contains("/transcode/")) << "perhaps there is another way";
 }
 
+TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
+    const QString lost = "MF_MEDIA_ENGINE_ERR_NETWORK : 0x80072EFE";
+    Open(Queue(Find("After the Salt")));
+    player->Begin(97min);
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    std::size_t count = 2;
+    for (const auto place : {30min + 0s, 30min + 5s, 30min + 9s}) {
+        ASSERT_TRUE(OpensAgain(count++));
+        player->Begin(97min);
+        player->PlayTo(place);
+        player->Fail(lost);
+    }
+    ASSERT_TRUE(OpensAgain(count++));
+    EXPECT_FALSE(page.data->forceMediaDecision);
+    player->Begin(97min);
+    player->PlayTo(40min);
+
+    clock.Turn(1min);
+    page.data->ChooseQuality(0);
+    ASSERT_TRUE(OpensAgain(count++));
+    player->Fail(lost);
+    ASSERT_TRUE(OpensAgain(count++));
+    EXPECT_TRUE(player->Last().address.path().startsWith("/library/parts/")) << "as the user wants it";
+}
+
 TEST_F(VideoPlayerFacetTest, BeginsWhereAControllerSentItBeforeItOpened) {
     Await(page.data->LoadStateAsync(Queue(Find("After the Salt")), {}));
     page.data->OnLoadedState();
