@@ -91,18 +91,30 @@ ApplicationWindow {
             visible: !window.isCovered
             onNewsChanged: if (news && !item) setSource("../../Popups/ToastLayer.qml", { toast: window.toast })
         }
-        TitleBar {
+        // Comes with the second picture, so that the first is there sooner. Qt would not make it then if it were bound.
+        Loader {
+            id: titleBar
             width: parent.width
-            name: window.title
-            hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
-            canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
-            hasFeedback: window.feedbackPage !== "" && !window.isCovered
-            isPageBlocked: window.dialogs.current !== null
-            isWelcome: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
-            Keys.onDownPressed: InputMode.EnterPart(host)
-            onMenuToggled: window.root.toggleMenu()
-            onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)
-            onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
+            active: false
+            // qmllint disable unqualified
+            sourceComponent: TitleBar {
+                name: window.title
+                hasMenu: !window.isCovered && !window.openPage && (window.root?.hasMenu ?? false)
+                canGoBack: window.openPage ? window.openPage.canGoBack : !window.isCovered && (window.root?.canGoBack ?? false)
+                hasFeedback: window.feedbackPage !== "" && !window.isCovered
+                isPageBlocked: window.dialogs.current !== null
+                isWelcome: window.isCovered || isPageBlocked || !(window.root?.isTitleBarAway ?? false)
+                Keys.onDownPressed: InputMode.EnterPart(host)
+                onMenuToggled: window.root.toggleMenu()
+                onFeedbackRequested: Qt.openUrlExternally(window.feedbackPage)
+                onBackRequested: if (window.openPage) window.openPage.OnBackPress(); else window.root.goBack()
+            }
+            // qmllint enable unqualified
+        }
+        Connections {
+            target: window
+            enabled: !titleBar.active
+            function onFrameSwapped(): void { titleBar.active = true }
         }
         WindowEdges { anchors.fill: parent; visible: window.visibility === Window.Windowed }
     }
