@@ -107,8 +107,8 @@ Async::Task<std::optional<qint64>> AskSizeThereAsync(CameraFileUpload upload, QS
     }
 }
 
-Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, CameraAlbum album, QString path,
-                                          std::shared_ptr<QFile> file, qint64 begin, std::stop_token token) {
+Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, QString path, std::shared_ptr<QFile> file,
+                                          qint64 begin, std::stop_token token) {
     const qint64 size = file->size();
     file->seek(begin);
     RequestOptions options{.body = file, .timeout = patience, .followRedirects = false};
@@ -137,7 +137,6 @@ Async::Task<CameraUploadResult> SendAsync(CameraFileUpload upload, CameraAlbum a
     if (response->IsSuccessStatusCode()) co_return CameraUploadResult::Success;
     TavuTrace::Error("[{0}] - {1} error uploading image to server ({2}): {3}", uploadTag,
                      StatusName(response->StatusCode()), path, response->StatusReason());
-    co_await LeavePathAsync(upload.file, album);
     if (response->StatusReason().isEmpty()) throw TavuHttpException(response->StatusCode());
     throw TavuHttpException(response->StatusCode(), response->StatusReason());
 }
@@ -165,7 +164,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         const auto begin = co_await TakePathAsync(upload.file, album, *there);
         if (!begin) co_return CameraUploadResult::GeneralFailure;
         const auto result = *begin == file->size() ? CameraUploadResult::Success
-                                                   : co_await SendAsync(upload, album, path, file, *begin, token);
+                                                   : co_await SendAsync(upload, path, file, *begin, token);
         if (FileContent(*file) != upload.file.content) continue;
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;

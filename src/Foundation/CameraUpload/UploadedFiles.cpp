@@ -95,9 +95,7 @@ QString MarkedPath(const StorageFileWithPath& file) {
 /// What was begun to be sent to a path, and has not arrived whole. A server tells files apart by their path and second.
 struct Part {
     QString content;
-    /// So much of another content was there: when it still is, nobody knows whose that is. Negative when the server did
-    /// not say.
-    qint64 before = 0;
+    qint64 before = 0;  ///< so much of another content was there: when it still is, nobody knows whose that is
 };
 std::optional<Part> FindPart(SqliteDatabase& database, const QString& section, const QString& place, qint64 second) {
     auto part = Prepare(database,
@@ -155,7 +153,7 @@ Async::Task<std::optional<qint64>> TakePathAsync(StorageFileWithPath file, Camer
         Prepare(database, "INSERT OR IGNORE INTO CameraUploadsSent VALUES (?, ?, 0, -1, 0, ?, ?, ?, ?)", number,
                 created, album.section, place, album.folder, file.relativePath)
             .Run();
-        if (sizeThere >= 0 || !part)
+        if (sizeThere >= 0)
             Prepare(database, "INSERT OR REPLACE INTO CameraUploadParts VALUES (?, ?, ?, ?, ?)", album.section, place,
                     file.CreatedSecond(), content, goesOn ? 0 : sizeThere)
                 .Run();
@@ -169,14 +167,6 @@ Async::Task<std::optional<qint64>> TakePathAsync(StorageFileWithPath file, Camer
                 qint64(isGivenUp), number, created, album.section, place)
             .Run();
         return 0;
-    });
-}
-
-Async::Task<> LeavePathAsync(StorageFileWithPath file, CameraAlbum album) {
-    return RunAsync([=](SqliteDatabase& database) {
-        Prepare(database, "DELETE FROM CameraUploadParts WHERE Section = ? AND Place = ? AND Second = ? AND Before < 0",
-                album.section, PlaceOf(album, file.relativePath), file.CreatedSecond())
-            .Run();
     });
 }
 

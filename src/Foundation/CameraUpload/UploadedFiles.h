@@ -29,9 +29,6 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album);
 /// say. Where the upload goes on: at 0, unless that is known to be of the same content. None when nobody can remember.
 /// Any thread with an event loop.
 Async::Task<std::optional<qint64>> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere);
-/// The server refused it. When it did not say what it has at its `relativePath`, that may be of another content. Any
-/// thread with an event loop.
-Async::Task<> LeavePathAsync(StorageFileWithPath file, CameraAlbum album);
 /// The server has all of it at its `relativePath`. Any thread with an event loop.
 Async::Task<> AddUploadedFileAsync(StorageFileWithPath file, CameraAlbum album);
 

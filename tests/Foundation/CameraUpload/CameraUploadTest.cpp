@@ -141,12 +141,12 @@ TEST_F(CameraUploadTest, MixesNothingWithWhatTheFileWasBefore) {
 }
 
 TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
-    enum Edit { Turned, Undone };                 // both leave it the time and the size that it had
-    enum Line { BreaksOff, TakesNothing, Away };  // where a proxy says that it knows no such page
+    enum Edit { Turned, Undone };                   // both leave it the time and the size that it had
+    enum Line { BreaksOff, TakesNothing, Silent };  // where nobody says either what is there already
     Line line = BreaksOff;
     attic.On(uploads, [&](const HttpRequest& request) -> HttpAnswer {
-        if (line == Away) return {.status = 404};
-        if (line == TakesNothing && !request.body.isEmpty()) return {.hangsUp = true};
+        if (line != BreaksOff && !request.body.isEmpty()) return {.hangsUp = true};
+        if (line == Silent) return {.status = 404};
         return attic.Uploads()->Take(request, [](const auto&) {});
     });
     const auto section = Await(FindCameraUploadTargetAsync({})).section;
