@@ -22,10 +22,11 @@ FocusScope {
     // Its digits may change without moving anything.
     component Clock: PlainText {
         id: clock
+        property string widestText: text
         width: Math.ceil(widest.advanceWidth)
         font: Theme.label
 
-        TextMetrics { id: widest; font: clock.font; text: clock.text.replace(/\d/g, "0") }
+        TextMetrics { id: widest; font: clock.font; text: clock.widestText.replace(/\d/g, "0") }
     }
 
     // While the user is here they stay.
@@ -82,7 +83,8 @@ FocusScope {
             width: parent.width
             height: 28
 
-            Clock { id: elapsed; anchors.verticalCenter: parent.verticalCenter; text: panel.controls.elapsed; color: Theme.text }
+            // They leave the line between them as long as it is, also when an hour is over.
+            Clock { id: elapsed; anchors.verticalCenter: parent.verticalCenter; text: panel.controls.elapsed; widestText: panel.controls.total; color: Theme.text }
             Item {
                 id: line
                 anchors { left: elapsed.right; leftMargin: Theme.s4; right: remaining.left; rightMargin: Theme.s4 }
@@ -131,7 +133,7 @@ FocusScope {
                     Clock { anchors.horizontalCenter: parent.horizontalCenter; text: panel.controls.elapsed; color: Theme.text }
                 }
             }
-            Clock { id: remaining; anchors { right: parent.right; verticalCenter: parent.verticalCenter } text: panel.controls.remaining; color: Theme.textSoft }
+            Clock { id: remaining; anchors { right: parent.right; verticalCenter: parent.verticalCenter } text: panel.controls.remaining; widestText: "\u2212" + panel.controls.total; horizontalAlignment: Text.AlignRight; color: Theme.textSoft }
         }
         Item {
             width: parent.width

@@ -10,6 +10,7 @@ VideoControls::VideoControls() {
     connect(this, &VideoControls::heldChanged, this, [this] { Interact(); });
 }
 
+QString VideoControls::Total() const { return ToRuntimeString(Duration()); }
 QString VideoControls::Elapsed() const { return ToRuntimeString(Position()); }
 
 QString VideoControls::Remaining() const {

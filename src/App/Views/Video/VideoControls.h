@@ -26,6 +26,7 @@ class VideoControls : public Tavu::BindableBase {
     Q_PROPERTY(bool hasPicture READ HasPicture CONSTANT)
     Q_PROPERTY(double duration READ GetDuration NOTIFY propertiesChanged)
     Q_PROPERTY(double position READ GetPosition NOTIFY positionChanged)
+    Q_PROPERTY(QString total READ Total NOTIFY propertiesChanged)
     Q_PROPERTY(QString elapsed READ Elapsed NOTIFY positionChanged)
     Q_PROPERTY(QString remaining READ Remaining NOTIFY positionChanged)
     Q_PROPERTY(bool isScrubbing READ IsScrubbing NOTIFY positionChanged)
@@ -53,6 +54,7 @@ public:
 
     /// While the user looks for a place, that one.
     Time Position() const { return scrubbed_.value_or(PlayedPosition()); }
+    QString Total() const;
     QString Elapsed() const;
     QString Remaining() const;
 

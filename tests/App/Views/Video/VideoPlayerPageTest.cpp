@@ -123,6 +123,11 @@ TEST_F(VideoPlayerPageTest, ObeysAFinger) {
     touch().release(0, at(**time, 0.5));
     EXPECT_TRUE(Eventually([&] { return std::chrono::abs(player->Position() - 27min) < 1min; }))
         << player->Position().count();
+
+    player->Begin(2h);
+    QTest::mouseClick(&Window(), Qt::LeftButton, {}, at(**time, 0.52));  // with less than an hour to go
+    EXPECT_TRUE(Eventually([&] { return player->Position() > 1h; }));
+    EXPECT_LT(std::chrono::abs(player->Position() - 2h * 0.52), 20s) << player->Position().count();
 }
 
 TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
