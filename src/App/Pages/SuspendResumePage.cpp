@@ -31,20 +31,6 @@ namespace {
 constexpr auto DataSourceKey = "DataSource";
 constexpr auto ParameterKey = "Parameter";
 
-/// Whether `failure` is of this type, or came of one that is.
-template <class Exception>
-bool IsOrComesOf(const std::exception_ptr& failure) {
-    try {
-        std::rethrow_exception(failure);
-    } catch (const Exception&) {
-        return true;
-    } catch (const std::nested_exception& outer) {
-        return outer.nested_ptr() && IsOrComesOf<Exception>(outer.nested_ptr());
-    } catch (...) {
-        return false;
-    }
-}
-
 /// The device on whose connection it happened; null when nobody noted it.
 std::shared_ptr<TavuNet::TavuDevice> GetDevice(const std::exception_ptr& failure) {
     const auto* manager = TavuServerManager::Current();
@@ -278,7 +264,7 @@ Async::Task<bool> SuspendResumePageBase::CanRetryAsync(std::exception_ptr failur
 /// After a request that got no answer: the server has one now.
 Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure) {
     const auto server = ServerBehind(parameter_);
-    if (!server || !IsInPage() || !IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_return false;
+    if (!server || !IsInPage() || !TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_return false;
     const ProgressBarScope busy(this);
     co_return co_await server->IsReachableAsync(PageScope().Token());
 }
@@ -286,7 +272,7 @@ Async::Task<bool> SuspendResumePageBase::IsThereAsync(std::exception_ptr failure
 /// Whether to try again.
 Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure) {
     if (!IsInPage() || TavuNet::IsOperationCanceledException(failure)) co_return false;
-    if (IsOrComesOf<FileStorageException>(failure)) {
+    if (TavuNet::IsOrComesOf<FileStorageException>(failure)) {
         enum class Outcome { Home };
         co_await Dialogs::AskAsync<Outcome>({.name = "MusicPlayerStateReadErrorDialog",
                                              .title = tr("Error reading stored playlist"),
@@ -298,7 +284,8 @@ Async::Task<bool> SuspendResumePageBase::RecoverAsync(std::exception_ptr failure
         co_return false;
     }
     const ServerReturn back(ServerBehind(parameter_));
-    if (IsOrComesOf<TavuNet::HttpRequestException>(failure)) co_await OnPrimaryServerConnectivityLostAsync().Ended();
+    if (TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure))
+        co_await OnPrimaryServerConnectivityLostAsync().Ended();
     if (back.HasHappened()) co_return IsInPage();
     co_return co_await AskToRetryAsync(tr("Connection error"), failure);
 }
@@ -311,7 +298,7 @@ Async::Task<bool> SuspendResumePageBase::AskToRetryAsync(QString title, std::exc
     const auto other = isHome ? std::pair(tr("Cancel"), Cancel) : std::pair(tr("Back"), Back);
     const auto server = ServerBehind(parameter_);
     ServerReturn back(server, PageScope().Token());
-    back.Ask(server, attempt == Attempt::First && IsOrComesOf<TavuNet::HttpRequestException>(failure));
+    back.Ask(server, attempt == Attempt::First && TavuNet::IsOrComesOf<TavuNet::HttpRequestException>(failure));
     const auto outcome = co_await Dialogs::AskAsync<PageLoadingErrorDialogOutcome>(
         {.name = isHome ? "MainPageConnectionErrorDialog" : "PageLoadingErrorDialog",
          .title = title,

@@ -33,9 +33,6 @@ constexpr auto LongestStart = 15s;
 /// What may be missing at the end of a stream whose length nobody knows.
 constexpr auto LongestRest = 10s;
 
-/// How long, and how often, a server is asked again that fails.
-constexpr auto Patience = Timeouts::ClientDefault;
-constexpr auto PauseBetweenTries = 1s;
 /// A film that got no farther from where it failed has not played since: its file may be damaged there.
 constexpr auto ShortestPlay = 1s;
 

@@ -80,6 +80,17 @@ Async::Task<TavuContainer::Items> GetPostPlaySuggestionsAsync(Item next, std::st
     }
 }
 
+/// It did not answer, or said that it fails.
+bool IsServersFault(const std::exception_ptr& failure) {
+    try {
+        std::rethrow_exception(failure);
+    } catch (const TavuHttpException& answer) {
+        return answer.statusCode >= 500;
+    } catch (...) {
+        return IsOrComesOf<HttpRequestException>(failure);
+    }
+}
+
 /// In this order: else people would resume in the credits.
 Async::Task<> SetWatchedAfterAsync(Async::Task<> lastTimeline, Item item) {
     co_await lastTimeline.Ended();
@@ -254,17 +265,24 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
     // Nobody chooses the languages of a trailer before the film.
     const bool isClip = data->GetItem() && data->GetItem()->Type() == TavuItemType::ClipItem;
     const auto mediaBefore = isSameQueue && !isClip ? data->GetMedia() : nullptr;
-    QString failure;
-    try {
-        co_await data->InitializeFromNavigationParameterAsync(parameter, token);
-        if (mediaBefore) co_await KeepLanguagesAsync(mediaBefore, token);
-    } catch (const std::exception& exception) {
-        if (IsOperationCanceledException(std::current_exception())) throw;
-        failure = exception.what();
+    const Time end = Async::Clock::Current().Uptime() + Patience;
+    while (true) {
+        std::exception_ptr failure;
+        try {
+            co_await data->InitializeFromNavigationParameterAsync(parameter, token);
+            if (mediaBefore) co_await KeepLanguagesAsync(mediaBefore, token);
+        } catch (...) {
+            failure = std::current_exception();
+            if (IsOperationCanceledException(failure)) throw;
+        }
+        if (!failure) co_return co_await StartAsync({}, token);
+        if (!IsServersFault(failure) || Async::Clock::Current().Uptime() > end) {
+            co_await ShowFailureAsync(tr("Unable to play media"), QString::fromStdString(GetMessage(failure)), token);
+            co_return Page()->GoBack();
+        }
+        data->SetModelessMessage(Async::Make<ModelessMessageDataSource>(MessageType::Information, tr("Opening…")));
+        co_await Async::Clock::Current().DelayAsync(PauseBetweenTries, token);
     }
-    if (failure.isNull()) co_return co_await StartAsync({}, token);
-    co_await ShowFailureAsync(tr("Unable to play media"), failure, token);
-    Page()->GoBack();
 }
 
 /// Of what played before in the same queue, whatever the server would choose.

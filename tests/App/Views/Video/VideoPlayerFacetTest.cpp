@@ -325,8 +325,13 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     EXPECT_TRUE(page.data->PostPlay()->HasCountdown());
     const QString third = page.data->PostPlay()->NextItem()->Item()->GetTitle();
     EXPECT_EQ(player->sources.size(), 1u);
+    server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 503; });
     facet->Play();
+    EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
+    EXPECT_FALSE(dialogs->Shown()) << "the server fails only for a moment";
+    server.EndDisturbances();
     ASSERT_TRUE(OpensAgain(2));
+    EXPECT_FALSE(page.data->ModelessMessage());
     EXPECT_EQ(page.data->Title(), third);
     EXPECT_EQ(player->Last().audioTrack, 1) << "in the same language";
     EXPECT_FALSE(page.data->IsPostPlayShowing());

@@ -2,6 +2,7 @@
 
 #include <Foundation/MediaDecision/MediaChoice.h>
 #include <Foundation/MediaDecision/PartPlaybackQuality.h>
+#include <Net/Services/Timeouts.h>
 
 #include <QUrl>
 
@@ -9,6 +10,10 @@ namespace Tavu {
 
 /// As the log calls whoever plays videos.
 inline constexpr auto videoTag = "VideoPlayerFacet";
+
+/// How long, and how often, a server is asked again that fails.
+inline constexpr std::chrono::milliseconds Patience = TavuNet::Timeouts::ClientDefault;
+inline constexpr std::chrono::milliseconds PauseBetweenTries{1000};
 
 /// A place in one version of an item. It counts from the beginning of a part, since servers may be wrong about how long
 /// the parts before it are.
