@@ -16,6 +16,7 @@
 #include <QDir>
 #include <QGuiApplication>
 #include <QImage>
+#include <QMimeDatabase>
 #include <QSaveFile>
 
 namespace Tavu {
@@ -34,6 +35,11 @@ QString ToFileName(QString text) {
         if (character == '/' || character.category() == QChar::Other_Control) character = '_';
     while (text.startsWith('.')) text.remove(0, 1);  // that would hide it
     return text;
+}
+
+QString GetEnding(const TavuItem& photo) {
+    const QString container = photo.Media().empty() ? QString() : ToFileName(photo.Media().front()->Get("container"));
+    return container.isEmpty() ? ".jpeg" : '.' + container.left(16);  // into which servers convert
 }
 
 QUrl GetPhotoAddress(const TavuItem& photo) {
@@ -122,11 +128,16 @@ Async::Task<> ShareAsync(PageBase* page, Photo photo, Way way) {
 }  // namespace
 
 QString SuggestFileName(const TavuItem& photo) {
-    const QString container = photo.Media().empty() ? QString() : ToFileName(photo.Media().front()->Get("container"));
-    const QString extension = container.isEmpty() ? ".jpeg" : '.' + container.left(16);  // into which servers convert
+    const QString extension = GetEnding(photo);
     QString name = ToFileName(photo.GetTitle());
     while ((name + extension).toUtf8().size() > longestFileName) name.chop(name.back().isLowSurrogate() ? 2 : 1);
     return (name.isEmpty() ? QObject::tr("Photo") : name) + extension;
+}
+
+QString AddEnding(const QString& name, const TavuItem& photo) {
+    const QString ending = GetEnding(photo);
+    const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+    return type.name().startsWith("image/") || name.endsWith(ending, Qt::CaseInsensitive) ? name : name + ending;
 }
 
 Async::Task<> SavePhotoAsync(Photo photo, QString path, std::stop_token token) {

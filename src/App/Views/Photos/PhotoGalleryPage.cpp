@@ -269,7 +269,11 @@ QUrl PhotoGalleryPage::BeginSaving() {
 }
 
 void PhotoGalleryPage::Save(const QUrl& file) { LogExceptionIfFaulted(SaveAsync(file.toLocalFile())); }
-void PhotoGalleryPage::AskAndSave(const QUrl& file) { LogExceptionIfFaulted(AskAndSaveAsync(file.toLocalFile())); }
+
+void PhotoGalleryPage::AskAndSave(const QUrl& folder, const QString& name) {
+    if (photoToSave_)
+        LogExceptionIfFaulted(AskAndSaveAsync(QDir(folder.toLocalFile()).filePath(AddEnding(name, *photoToSave_))));
+}
 
 Async::Task<> PhotoGalleryPage::AskAndSaveAsync(QString path) {
     const QFileInfo file(path);

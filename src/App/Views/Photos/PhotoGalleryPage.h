@@ -55,8 +55,8 @@ public:
     /// Where the user is asked to save the photo on show. That one is meant, whatever follows it while he thinks.
     Q_INVOKABLE QUrl BeginSaving();
     Q_INVOKABLE void Save(const QUrl& file);
-    /// The same when nobody has asked him yet whether it may replace another file.
-    Q_INVOKABLE void AskAndSave(const QUrl& file);
+    /// The same under a name that he typed, when nobody has asked him yet whether it may replace another file.
+    Q_INVOKABLE void AskAndSave(const QUrl& folder, const QString& name);
 
     // What controllers want. What is not for photos, or not for them alone, the base carries out.
 

@@ -15,26 +15,37 @@ FileDialog {
     readonly property string type: suggestedName.match(/[^.]*$/)[0]
 
     // Qt's own dialog replaces files without a question, and Return does nothing in its field for the name, or takes the
-    // first folder in the list for the name. After a name was typed, "selectedFile" is no address of a file.
+    // first folder in the list for the name. In the field it shows folders, too, and parts of them: so the name is kept here.
     property TextField nameField: null
     property ListView list: null
-    property string typedName
+    property string typedName: suggestedName
     readonly property OwnFileDialog own: OwnFileDialog { inWindow: dialog.gallery }
     function adopt() {
         nameField = own.find(part => part.objectName === "fileNameTextField") as TextField
         list = own.find(part => part.objectName === "fileDialogListView") as ListView
         own.paint()
         if (!nameField) return
-        nameField.Layout.columnSpan = 2                                // above the buttons, too, which need the width
-        nameField.Layout.rightMargin = 20
+        nameField.text = Qt.binding(() => typedName)
         takeKeyboard()
+        // The lines of the list are as wide as the filter, which leaves too little beside the buttons.
+        const filter = nameField.parent.children[3], buttons = nameField.parent.children[4]
+        nameField.Layout.columnSpan = filter.Layout.columnSpan = 2
+        nameField.Layout.rightMargin = filter.Layout.rightMargin = 20
+        buttons.Layout.row = 2
+        buttons.Layout.column = 0
+        buttons.Layout.columnSpan = 3
+        buttons.Layout.alignment = Qt.AlignRight
     }
     // What is typed replaces the suggestion, but not its ending.
     function takeKeyboard() {
         nameField.forceActiveFocus(Qt.PopupFocusReason)
-        if (nameField.text === suggestedName) nameField.select(0, suggestedName.length - type.length - 1)
+        if (typedName === suggestedName) nameField.select(0, suggestedName.length - type.length - 1)
     }
-    // Another folder empties the field, or writes the name of a folder there.
+    onSelectedFileChanged: {
+        const line = list?.currentItem
+        if (line && !line.fileIsDir && String(line.fileUrl) === String(selectedFile)) typedName = line.fileName
+    }
+    // Another folder takes the keyboard, and there is nothing to save until the field says so.
     onCurrentFolderChanged: {
         if (!nameField)
             return
@@ -45,20 +56,13 @@ FileDialog {
         id: arrival
         interval: 0
         onTriggered: {
-            dialog.nameField.clear()
-            dialog.nameField.insert(0, dialog.typedName)
             dialog.nameField.editingFinished()
             dialog.takeKeyboard()
         }
     }
-    function saveAsTyped() {
-        const name = typedName.includes(".") ? typedName : typedName + "." + type
-        page.AskAndSave(currentFolder + "/" + encodeURIComponent(name))
-    }
     Connections {
         target: dialog.nameField
         function onTextEdited() { dialog.typedName = dialog.nameField.text }
-        function onActiveFocusChanged() { if (dialog.nameField.activeFocus) dialog.typedName = dialog.nameField.text || dialog.typedName }
     }
     Connections {
         id: reading
@@ -79,20 +83,14 @@ FileDialog {
     defaultSuffix: type
     nameFilters: [qsTr("Image (%1)").arg("*." + type)]
     onAccepted: {
-        if (!nameField) page.Save(selectedFile)
-        else if (String(selectedFile).startsWith("file:")) page.AskAndSave(selectedFile)
-        else saveAsTyped()
+        if (nameField) page.AskAndSave(currentFolder, typedName || suggestedName)
+        else page.Save(selectedFile)
     }
 
     Shortcut {
         sequences: ["Return", "Enter"]
         context: Qt.ApplicationShortcut
         enabled: dialog.visible && (dialog.nameField?.activeFocus ?? false)
-        onActivated: {
-            if (!dialog.typedName)
-                return
-            dialog.saveAsTyped()
-            dialog.close()
-        }
+        onActivated: dialog.accept()
     }
 }

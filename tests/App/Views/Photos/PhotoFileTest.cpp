@@ -18,3 +18,10 @@ TEST(PhotoFileTest, NamesAFileWhateverTheServerSays) {
     EXPECT_EQ(suggest("...", {}), "Photo.jpeg");
     EXPECT_EQ(suggest(QString("🌊").repeated(100), "jpeg"), QString("🌊").repeated(62) + ".jpeg");
 }
+
+TEST(PhotoFileTest, KeepsOnlyTheEndingsOfPictures) {
+    const auto photo = ReadItem("<Photo type='photo'><Media container='jpeg'><Part/></Media></Photo>");
+    for (const char* name : {"my moon", "31.12.2026", "Dr. Moon", "../up"})
+        EXPECT_EQ(AddEnding(name, *photo), QString(name) + ".jpeg");
+    for (const char* name : {"moon.jpeg", "Moon.JPG", "31.12.png"}) EXPECT_EQ(AddEnding(name, *photo), name);
+}

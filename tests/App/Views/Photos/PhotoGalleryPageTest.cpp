@@ -260,7 +260,7 @@ TEST_F(PhotoGalleryPageTest, SavesAPhotoOrSaysWhyNot) {
     EXPECT_EQ(save("again.jpeg"), photo);
     Gallery()->BeginSaving();
     EXPECT_NE(save("next.jpeg"), photo);
-    Gallery()->AskAndSave(QUrl::fromLocalFile(folder.filePath("again.jpeg")));
+    Gallery()->AskAndSave(QUrl::fromLocalFile(folder.path()), "again");
     Press("Cancel");
     EXPECT_EQ(QImage(folder.filePath("again.jpeg")), photo) << "a file that the user has";
     Gallery()->Save(QUrl::fromLocalFile(folder.filePath("nowhere/photo.jpeg")));
