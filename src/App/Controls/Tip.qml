@@ -11,6 +11,8 @@ ToolTip {
     property bool isBeside: false
     readonly property bool isPressed: control?.pressed === true
 
+    function dismiss() { delay.stop(); close() }
+
     parent: control
     width: Math.min(implicitContentWidth + 2 * horizontalPadding, 320)
     height: implicitContentHeight + 2 * verticalPadding
@@ -19,7 +21,7 @@ ToolTip {
     verticalPadding: 6
     z: 3                                       // above dialogs, which have such buttons, too
     closePolicy: Popup.NoAutoClose
-    onIsPressedChanged: { delay.stop(); close() }
+    onIsPressedChanged: dismiss()
     onAboutToShow: {
         const [before, after, below] = [-width - Theme.s2, control.width + Theme.s2, control.height + Theme.s2]
         const isRoomBelow = control.mapToItem(null, 0, below).y + height <= control.Window.height
@@ -39,5 +41,7 @@ ToolTip {
     }
     enter: Transition { NumberAnimation { property: "opacity"; from: 0; to: 1; duration: Theme.quick } }
 
+    // The pointer may rest there for long, while people go on with the keys.
+    Connections { target: tip.control?.Window.window ?? null; function onActiveFocusItemChanged() { tip.dismiss() } }
     Timer { id: delay; interval: 700; running: true; onTriggered: tip.open() }
 }

@@ -93,17 +93,16 @@ TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
     const auto pointAt = [&](const char* text) {
         QTest::mouseMove(window.get(), place(*FindByText(content, text)).center().toPoint());
     };
+    const auto tipNow = [&](const char* text) -> QQuickItem* {
+        const auto texts = FindItems<QQuickItem>(*content);
+        const auto found = std::ranges::find_if(texts, [&](const auto* item) {
+            return item->property("text") == text && Tavu::IsInPopup(item) && item->inherits("QQuickText");
+        });
+        return found == texts.end() ? nullptr : *found;
+    };
     const auto findTip = [&](const char* text) {
-        QQuickItem* tip = nullptr;
-        EXPECT_TRUE(Eventually([&] {
-            const auto texts = FindItems<QQuickItem>(*content);
-            const auto found = std::ranges::find_if(texts, [&](const auto* item) {
-                return item->property("text") == text && Tavu::IsInPopup(item) && item->inherits("QQuickText");
-            });
-            tip = found == texts.end() ? nullptr : *found;
-            return tip != nullptr;
-        })) << text;
-        return tip;
+        EXPECT_TRUE(Eventually([&] { return tipNow(text); })) << text;
+        return tipNow(text);
     };
     pointAt("Search <b>");
     const auto* below = findTip("Search <b>");
@@ -116,6 +115,8 @@ TEST_F(Controls, AToolTipSaysWhatASymbolMeans) {
     ASSERT_TRUE(beside);
     EXPECT_GT(place(*beside).left(), place(*FindByText(content, "Films")).right());
     EXPECT_EQ(TakeLog(), "");
+    Press({Qt::Key_Tab});
+    EXPECT_TRUE(Eventually([&] { return !tipNow("Films"); })) << "people use the keyboard";
 }
 
 TEST_F(Controls, ArrowsMoveThroughTabs) {
