@@ -69,6 +69,7 @@ Menu {
     }
 
     contentItem: ListView {
+        focus: true                     // for the keys below, also while no line has it
         implicitHeight: contentHeight
         model: menu.contentModel
         currentIndex: menu.currentIndex

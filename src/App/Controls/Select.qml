@@ -69,6 +69,7 @@ ComboBox {
             implicitHeight: contentHeight
             model: select.popup.visible ? select.delegateModel : null
             currentIndex: select.highlightedIndex
+            highlightMoveDuration: 0
             boundsBehavior: Flickable.StopAtBounds
             ScrollBar.vertical: SlimScrollBar { inset: 0 }
         }

@@ -303,6 +303,16 @@ TEST_F(Controls, AMenuShowsAllItsEntries) {
     EXPECT_EQ(TakeLog(), "Large");
 }
 
+TEST_F(Controls, AMenuOpenedWithThePointerTakesAllKeys) {
+    Show(R"(
+        ActionButton { id: button; text: "Subtitles"; onClicked: menu.open() }
+        ActionMenu { id: menu; choices: ["None", "English", "Norsk"]; onChosen: choice => note(choice) }
+    )");
+    QTest::mouseClick(window.get(), Qt::LeftButton, {}, {20, 20});
+    Press({Qt::Key_End, Qt::Key_Return});
+    EXPECT_EQ(TakeLog(), "Norsk");
+}
+
 TEST_F(Controls, APressBesideAMenuOnlyClosesIt) {
     Show(R"(
         Row {
