@@ -52,6 +52,9 @@ Flickable {
         if (item instanceof TileView)
             return                                     // one of its tiles is about to have the keyboard
         const length = thing => isRow ? thing.width : thing.height
+        const top = item.mapToItem(contentItem, 0, 0)
+        if (goal() === first && (isRow ? top.x : top.y) + length(item) + Theme.s2 <= first + extent)
+            return                                     // what stands above it is in sight, too
         let shown = item
         let above = item
         for (; above && above !== contentItem; above = above.parent) {

@@ -79,8 +79,10 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
         const double ahead = Ahead(key, way);
         const double aside = std::abs(isSideways ? way.y() : way.x());
         if (ahead <= 0 || target.item == focused) continue;
-        // Another row of the same page is not beside this one.
+        // Another row of the same page is not beside this one, and what stands in this one is not above or below.
         if (isInside && isSideways && (there.bottom() <= here.top() || there.top() >= here.bottom())) continue;
+        const double aslant = std::abs(there.center().y() - here.center().y());
+        if (isInside && !isSideways && aslant < std::min(there.height(), here.height()) / 2) continue;
         if (!isInside && !there.intersects(inSight)) continue;
         const bool isStranger = target.item->parentItem() != focused->parentItem();
         const bool isFar = ahead >= 800 || aside >= 800;

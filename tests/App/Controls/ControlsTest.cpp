@@ -128,6 +128,53 @@ TEST_F(Controls, ArrowsMoveThroughTabs) {
     EXPECT_EQ(TakeLog(), "1 2 1");
 }
 
+TEST_F(Controls, APageBeginsAtItsTopWhileItsFirstCommandIsInSightThere) {
+    Show(R"(
+        KeyboardScroller {
+            id: scroller
+            anchors.fill: parent
+            contentHeight: column.height
+            onFocusedChanged: note(goal())
+
+            Column {
+                id: column
+                PlainText { text: "Night Train"; height: 300 }
+                Column {
+                    ActionButton { text: "Play" }
+                    ActionButton { text: "Watched" }
+                    Item { width: 1; height: 40 }
+                }
+                ActionButton { text: "Cast" }
+                Item { width: 1; height: 600 }
+            }
+        }
+    )");
+    TakeLog();
+    Press({Qt::Key_Tab});
+    EXPECT_EQ(TakeLog(), "0");
+    Press({Qt::Key_Tab, Qt::Key_Tab});
+    EXPECT_NE(TakeLog(), "0 0");
+}
+
+TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
+    Show(R"(
+        Column {
+            Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(this, event.key)
+            Row {
+                ActionButton { text: "Previous"; anchors.verticalCenter: parent.verticalCenter }
+                ActionButton { text: "Play"; implicitHeight: 64; focus: true }
+                ActionButton { text: "Next"; anchors.verticalCenter: parent.verticalCenter }
+            }
+            ActionButton { text: "Players" }
+        }
+    )");
+    const auto where = [&] { return window->activeFocusItem()->property("text").toString().toStdString(); };
+    Press({Qt::Key_Down});
+    EXPECT_EQ(where(), "Players");
+    Press({Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Up});
+    EXPECT_EQ(where(), "Next");
+}
+
 TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     Show(
         "Select { focus: true; model: ['Low', 'Middle', 'High', 'Original']; onCurrentIndexChanged: note(currentIndex)"
