@@ -185,7 +185,8 @@ bool TavuShell::OnKey(const QKeyEvent& event) {
             return true;
         case Qt::Key_F12:
         case Qt::Key_HomePage:
-            if (IsPageCovered()) return false;
+            if (FlyoutContainer::Shown()) return false;
+            CloseFlyouts();
             page->GoHome();
             return true;
         default: return false;

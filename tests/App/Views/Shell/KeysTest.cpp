@@ -120,11 +120,13 @@ TEST_F(Keys, AreNotNeededToCloseTheNarrowMenu) {
 TEST_F(Keys, FindTheNarrowMenuClosedAfterAnyChoice) {
     Window().resize(420, 800);
     ASSERT_TRUE(Eventually([&] { return Window().contentItem()->width() == 420; }));
-    Click(*Find("Menu"));
-    EXPECT_EQ(Press(Qt::Key_Down), "Home");
-    Press(Qt::Key_Return);
-    EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "people are there already";
-    EXPECT_TRUE(IsAtTile());
+    for (const Qt::Key key : {Qt::Key_Return, Qt::Key_F12}) {
+        Click(*Find("Menu"));
+        EXPECT_EQ(Press(Qt::Key_Down), "Home");
+        Press(key);
+        EXPECT_TRUE(Eventually([&] { return !IsShown("Movies"); })) << "people are there already";
+        EXPECT_TRUE(IsAtTile());
+    }
 }
 
 TEST_F(Keys, WalkThroughANarrowWindow) {
