@@ -29,6 +29,9 @@ FocusScope {
     property int pictureWidth: ratio > 1 ? (Theme.narrow ? 152 : 400) : Theme.narrow ? 112 : 256       // if there is room
     readonly property PageCommands commands: page.wishes.commands
 
+    // Arabic dates draw in the numbers that follow them.
+    function apart(fact: string): string { return "\u2068" + fact + "\u2069" }
+
     // From below first to the choices.
     function enter(x: real, fromBelow: bool) {
         if (!fromBelow || !TwoDimensionalKeyboardNavigation.Move(pickers, Qt.Key_Up))
@@ -76,7 +79,7 @@ FocusScope {
             width: parent.width
             spacing: Theme.s3
 
-            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).join("  ·  "); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
+            PlainText { width: Math.min(implicitWidth, parent.width); text: head.facts.filter(fact => fact).map(head.apart).join("  ·  "); font: Theme.body; color: Theme.textSoft; wrapMode: Text.Wrap; horizontalAlignment: Text.AlignLeft; visible: text }
             Ratings { ratings: head.ratings }
             Repeater {
                 model: head.badges.filter(badge => badge)

@@ -25,7 +25,7 @@ PopupFrame {
         onVisibleChanged: if (visible && !frame.Window.activeFocusItem?.visible) forceActiveFocus(Qt.PopupFocusReason)
         background: Rectangle { radius: Theme.radius; color: "transparent"; StateLayer { control: playing; gap: -3 } }
 
-        Picture { id: image; x: Theme.s2; y: Theme.s2; width: Math.round(72 * playing.ratio); height: 72; source: playing.picture; glyph: playing.glyph; radius: Theme.radiusSmall }
+        Picture { id: image; anchors { left: parent.left; top: parent.top; margins: Theme.s2 } width: Math.round(72 * playing.ratio); height: 72; source: playing.picture; glyph: playing.glyph; radius: Theme.radiusSmall }
         Column {
             anchors { left: image.right; leftMargin: Theme.s3; right: parent.right; rightMargin: Theme.s2; verticalCenter: parent.verticalCenter }
 
