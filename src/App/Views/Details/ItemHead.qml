@@ -70,7 +70,7 @@ FocusScope {
             font: Theme.narrow || texts.width < 360 ? Theme.headline : Theme.display
             color: Theme.text
             wrapMode: Text.Wrap
-            maximumLineCount: 2
+            maximumLineCount: Theme.narrow ? 3 : 2
             elide: Text.ElideRight
             horizontalAlignment: Text.AlignLeft
             Accessible.role: Accessible.Heading
@@ -156,7 +156,7 @@ FocusScope {
                 id: line
                 required property var modelData
                 width: parent.width
-                PlainText { id: label; width: 104; text: line.modelData[0]; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
+                PlainText { id: label; width: 104 * Theme.textScale; text: line.modelData[0]; font: Theme.caption; color: Theme.textSoft; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
                 PlainText { width: Math.min(parent.width, 680) - label.width; text: line.modelData[1]; font: Theme.caption; color: Theme.text; elide: Text.ElideRight; horizontalAlignment: Text.AlignLeft }
             }
         }

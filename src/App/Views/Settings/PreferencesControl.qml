@@ -13,7 +13,7 @@ SidePanel {
     Column {
         id: list
         anchors { left: parent.left; leftMargin: Theme.s3; top: parent.top; topMargin: Theme.s2 }
-        width: 208
+        width: 208 * Theme.textScale
         spacing: 2
         visible: !Theme.narrow
         Keys.onPressed: event => {

@@ -99,7 +99,7 @@ FocusScope {
     NavPane {
         id: menu
         anchors { left: parent.left; top: parent.top; bottom: parent.bottom }
-        width: Theme.narrow || !shell.hasMenu ? 0 : shell.isMenuFolded ? 76 : 232
+        width: Theme.narrow || !shell.hasMenu ? 0 : shell.isMenuFolded ? 76 : 232 * Theme.textScale
         visible: width > 0
         dataSource: shell.dataSource
         onSearchRequested: shell.takeSearchBox()
