@@ -72,12 +72,14 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
     std::vector<Target> targets;
     Collect(*area, targets);
     const Target* nearest = nullptr;
-    std::tuple<bool, bool, double, double, double> best;
+    std::tuple<bool, bool, double, double, double, double> best;
     for (const Target& target : targets) {
         const QRectF there = Place(*target.item);
         const QPointF way = there.topLeft() - here.topLeft();
         const double ahead = Ahead(key, way);
         const double aside = std::abs(isSideways ? way.y() : way.x());
+        // Something wide, such as a time line, is not aside of what stands above or below it.
+        const double beyond = isSideways ? aside : std::max({way.x(), here.left() - there.right(), 0.0});
         if (ahead <= 0 || target.item == focused) continue;
         // Another row of the same page is not beside this one, and what stands in this one is not above or below.
         if (isInside && isSideways && (there.bottom() <= here.top() || there.top() >= here.bottom())) continue;
@@ -86,7 +88,7 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
         if (!isInside && !there.intersects(inSight)) continue;
         const bool isStranger = target.item->parentItem() != focused->parentItem();
         const bool isFar = ahead >= 800 || aside >= 800;
-        const std::tuple distance(isStranger, isFar, Rank(aside), Rank(ahead), ahead);
+        const std::tuple distance(isStranger, isFar, Rank(beyond), Rank(ahead), Rank(aside), ahead);
         if (nearest && distance >= best) continue;
         nearest = &target;
         best = distance;

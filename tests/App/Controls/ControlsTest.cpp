@@ -160,19 +160,23 @@ TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
     Show(R"(
         Column {
             Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(this, event.key)
+            Row { leftPadding: 200; bottomPadding: 60; ActionButton { text: "Share" } }
+            Row { ActionButton { text: "Time"; width: 400 } }
             Row {
                 ActionButton { text: "Previous"; anchors.verticalCenter: parent.verticalCenter }
                 ActionButton { text: "Play"; implicitHeight: 64; focus: true }
                 ActionButton { text: "Next"; anchors.verticalCenter: parent.verticalCenter }
             }
-            ActionButton { text: "Players" }
+            Row { ActionButton { text: "Players" } }
         }
     )");
     const auto where = [&] { return window->activeFocusItem()->property("text").toString().toStdString(); };
     Press({Qt::Key_Down});
     EXPECT_EQ(where(), "Players");
-    Press({Qt::Key_Up, Qt::Key_Right, Qt::Key_Right, Qt::Key_Up});
+    Press({Qt::Key_Up, Qt::Key_Right, Qt::Key_Right});
     EXPECT_EQ(where(), "Next");
+    Press({Qt::Key_Up});
+    EXPECT_EQ(where(), "Time");
 }
 
 TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
