@@ -24,6 +24,7 @@ QtObject {
         pathBar = path
         dialog = path.dialog
         dialog.modal = true                                    // or a press beside it, which closes it, does more there
+        dialog.topMargin = Theme.titleBar                      // which lies above everything
         selectShownFolder()
     }
     property var pathBar: null
