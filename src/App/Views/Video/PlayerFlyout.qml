@@ -7,6 +7,7 @@ Popup {
     id: flyout
 
     required property string name              // for the screen reader
+    required property Item row                 // of the button, somewhere below the time
     default property alias content: body.data
 
     function toggle() {
@@ -17,7 +18,7 @@ Popup {
     Component.onCompleted: contentItem.parent.Accessible.name = Qt.binding(() => name)
     implicitWidth: contentWidth + leftPadding + rightPadding
     implicitHeight: contentHeight + topPadding + bottomPadding
-    y: -height - 52
+    y: -height - 44 - row.y
     margins: Theme.s3
     padding: Theme.s3
     focus: true

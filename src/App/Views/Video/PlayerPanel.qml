@@ -137,13 +137,17 @@ FocusScope {
         }
         Item {
             width: parent.width
-            height: Theme.narrow ? 64 + others.height : 64
+            height: others.y + others.height + (isStacked ? 0 : 8)
+
+            // There is no room for all buttons beside each other.
+            readonly property bool isStacked: transport.width + 2 * others.width > width
             Keys.onUpPressed: event => {
                 event.accepted = time.visible
                 if (time.visible) time.forceActiveFocus(Qt.OtherFocusReason)
             }
 
             Row {
+                id: transport
                 anchors.horizontalCenter: parent.horizontalCenter
                 height: 64
                 spacing: Theme.narrow ? Theme.s2 : Theme.s3
@@ -169,8 +173,8 @@ FocusScope {
             }
             Row {
                 id: others
-                x: Theme.narrow ? (parent.width - width) / 2 : parent.width - width + Theme.s3
-                y: Theme.narrow ? 64 : 8
+                x: parent.isStacked ? (parent.width - width) / 2 : parent.width - width + Theme.s3
+                y: parent.isStacked ? 64 : 8
 
                 Key {
                     glyph: "list-ol"
@@ -188,6 +192,7 @@ FocusScope {
                     PlayerFlyout {
                         id: volume
                         name: volumeButton.text
+                        row: others
 
                         Row {
                             spacing: Theme.s2
@@ -222,8 +227,9 @@ FocusScope {
                     PlayerFlyout {
                         id: choices
                         name: more.text
-                        
-                        PlayerChoices { width: implicitWidth; height: Math.min(implicitHeight, panel.height - 180); dataSource: panel.dataSource }
+                        row: others
+
+                        PlayerChoices { width: implicitWidth; height: Math.min(implicitHeight, panel.height - 172 - others.y); dataSource: panel.dataSource }
                     }
                 }
             }
