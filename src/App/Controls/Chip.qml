@@ -21,7 +21,7 @@ AbstractButton {
         radius: height / 2
         color: chip.checked ? Qt.alpha(Theme.accent, 0.16) : chip.flat ? "transparent" : Theme.glass
 
-        StateLayer { control: chip; radius: parent.radius; tint: chip.foreground }
+        StateLayer { control: chip; radius: parent.radius; tint: chip.foreground; gap: chip.flat ? -3 : 3 }
     }
 
     Row {

@@ -92,7 +92,7 @@ FocusScope {
                 }
                 Row {
                     id: aside
-                    anchors { right: parent.right; rightMargin: -Theme.s3; verticalCenter: parent.verticalCenter }
+                    anchors { right: parent.right; rightMargin: Theme.narrow ? -Theme.s2 : -Theme.s3; verticalCenter: parent.verticalCenter }     // room for the ring
 
                     IconButton { glyph: "camera-video"; text: qsTr("Music video"); visible: player.track?.hasMusicVideo ?? false; onClicked: player.page.PlayMusicVideo() }
                     IconButton { glyph: "chat-quote"; text: qsTr("Lyrics"); checked: player.dataSource.isLyricShown; visible: player.track?.hasLyrics ?? false; onClicked: player.dataSource.isLyricShown = !player.dataSource.isLyricShown }

@@ -14,7 +14,7 @@ Item {
 
     Item {
         id: header
-        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s1 : Theme.s5 }
+        anchors { left: parent.left; right: parent.right; top: parent.top; leftMargin: Theme.pageMargin; rightMargin: Theme.narrow ? Theme.s2 : Theme.s5 }
         height: visible ? Math.max(56, trail.height) : 0
         visible: (heading.wishes?.menu ?? PageWishes.Hidden) !== PageWishes.Hidden && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
         Keys.onDownPressed: heading.pageWanted()
