@@ -76,10 +76,11 @@ std::optional<FileOnDisk> FindOnDisk(const QByteArray& diskPath) {
         return {};
     }
     const auto& created = status.stx_mask & STATX_BTIME ? status.stx_btime : status.stx_mtime;
-    const std::chrono::milliseconds time(created.tv_sec * 1000 + created.tv_nsec / 1'000'000);
-    if (HasLastingNumbers(diskPath)) return FileOnDisk{qint64(status.stx_ino), time};
-    const QByteArray mark = QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1);
-    return FileOnDisk{qFromBigEndian<qint64>(mark.data()), time, qint64(status.stx_size)};
+    const qint64 number =
+        HasLastingNumbers(diskPath)
+            ? qint64(status.stx_ino)
+            : qFromBigEndian<qint64>(QCryptographicHash::hash(diskPath, QCryptographicHash::Sha1).data());
+    return FileOnDisk{number, std::chrono::milliseconds(created.tv_sec * 1000 + created.tv_nsec / 1'000'000)};
 }
 
 namespace {

@@ -19,7 +19,6 @@ class MediaFolder;
 struct FileOnDisk {
     qint64 number = 0;  ///< stands for the path on file systems that number their files anew each time
     std::chrono::milliseconds created{};  ///< on this disk, since 1970
-    qint64 size = 0;                      ///< beside a path, which another photo of that time may get; 0 elsewhere
 
     auto operator<=>(const FileOnDisk&) const = default;
 };

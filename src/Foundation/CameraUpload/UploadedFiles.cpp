@@ -113,12 +113,9 @@ const std::string isFile =
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
     return RunAsync([](SqliteDatabase& database) {
         UploadedFiles files;
-        auto rows = database.Prepare(
-            "SELECT File, Created, 0 FROM CameraUploads UNION SELECT File, Created, Size FROM CameraUploads "
-            "JOIN CameraUploadsSent USING (File, Created) WHERE IsWhole ORDER BY 1, 2, 3");
+        auto rows = database.Prepare("SELECT File, Created FROM CameraUploads ORDER BY File, Created");
         while (rows.Next())
-            files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)),
-                               rows.Integer(2));
+            files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)));
         return files;
     });
 }

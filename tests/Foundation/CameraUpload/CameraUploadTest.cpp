@@ -309,15 +309,6 @@ TEST_F(CameraUploadTest, TakesNoFileForAnotherThatHadItsName) {
     QStringList sent = Sent();
     sent.sort();
     EXPECT_EQ(sent, (QStringList{"a.jpg", "first.jpg"}));
-
-    // On some disks only its path tells a file from others of the same time.
-    StorageFileWithPath photo{.relativePath = "b.jpg", .onDisk = {1, 1h, 300}};
-    photo.content.size = 300;
-    Await(TakePathAsync(photo, {}, 0));
-    Await(AddUploadedFileAsync(photo, {}));
-    const auto uploaded = Await(GetUploadedFilesAsync());
-    EXPECT_TRUE(uploaded.contains({1, 1h, 300}));
-    EXPECT_FALSE(uploaded.contains({1, 1h, 400}));
 }
 
 TEST_F(CameraUploadTest, GivesNoTwoFilesTheSameName) {
