@@ -151,7 +151,6 @@ void TavuServerManager::TestAgain(const Connection& connection) {
 void TavuServerManager::AddConnection(const Connection& connection, const Device& device) {
     Edit edit(*this);
     device->AddOrReplaceConnection(connection);
-    if (device == primaryServer_ && !CanBePrimaryServer(*primaryServer_)) SelectBestPrimaryServer();
     edit.HasChanged();
 }
 

@@ -223,6 +223,11 @@ TEST_F(DeviceDiscoveryTest, FindsThePrimaryServerWhereItHasMoved) {
     Await(discovery->RefreshDeviceInfoAsync(DiscoverMyTavuDevices));
     const auto server = manager.PrimaryServer();
     ASSERT_TRUE(server && server->IsAvailable());
+    const auto cabin = std::make_shared<TavuServer>("cabin");
+    manager.MergeConnection(cabin, std::make_shared<TavuConnection>(attic.Url()));
+    cabin->ActiveConnection()->SetConnectionState(ConnectionState::Available);
+    QObject::connect(&manager, &TavuServerManager::primaryServerChanged,
+                     [] { ADD_FAILURE() << "a film that waits for its server would be closed"; });
 
     const auto lose = [&](auto& place) {
         place.Disturb("/**", [](HttpAnswer& answer) { answer.hangsUp = true; });
