@@ -3,6 +3,7 @@
 #include <App/Pictures/TranscodedImageSource.h>
 #include <App/Popups/Dialogs.h>
 #include <App/Views/Settings/PreferencesPageDataSource.h>
+#include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Display/DisplayActiveScope.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Lifetime/AppLifetimeStatus.h>
@@ -271,6 +272,8 @@ Async::Task<QString> CameraUploadStatusDataSource::TryFindTargetAsync(CameraUplo
     const DisplayActiveScope display;
     const auto server = TavuServerManager::Current()->FindServer(Preferences::Current()->CameraUploadServerUuid());
     if (!server || !server->IsAvailable()) co_return StatusText("UploadError_ServerUnavailable");
+    if (!AsOwner(TavuClient::FromDevice(server)))
+        co_return tr("The photos of this device belong to %1, who has to sign in to upload them.").arg(GetOwnerTitle());
     try {
         *target = co_await FindCameraUploadTargetAsync(token);
         co_return QString();

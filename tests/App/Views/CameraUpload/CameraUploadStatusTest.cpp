@@ -2,6 +2,7 @@
 #include <App/Views/CameraUpload/CameraUploadStatusDataSource.h>
 #include <App/Views/Status/StatusPage.h>
 #include <App/WindowTest.h>
+#include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Pages/PageNavigation.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
@@ -111,6 +112,16 @@ TEST_F(CameraUploadStatus, OffersNoUploadWhenNobodyIsSignedIn) {
     EXPECT_TRUE(upload->IsEnabled());
     Manager().Session().SignOutMyTavu();
     EXPECT_TRUE(Eventually([&] { return !upload->IsEnabled(); }));
+}
+
+TEST_F(CameraUploadStatus, SaysWhoHasToSignIn) {
+    AssignOwner({.accessToken = "tom-1", .id = 1002, .title = "Tom"});
+    Await(Preferences::Current()->CameraUploadEncryptedAccessToken.SetAsync({}));  // he has signed out
+    Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    Press("Upload now");
+    EXPECT_TRUE(Shows("The photos of this device belong to Tom, who has to sign in to upload them."));
+    EXPECT_TRUE(attic.Uploads()->Files().empty());
 }
 
 TEST_F(CameraUploadStatus, ShowsWhatCameWhileTheMachineSlept) {
