@@ -108,8 +108,11 @@ Async::Task<> AppCore::InitializeNewProcessAsync(QString arguments, std::stop_to
     // The order counts.
     around_.window.FollowArguments(arguments, Launch::First);  // which waits for the pages
     co_await process_.RestoreAsync();
+    // These answer while the first pages are made.
+    const auto& account = serverManager_.MyTavuAccount();
+    if (!account.IsSignedIn()) process_.accountFollower->LookForCredentials();
     const auto server = serverManager_.PrimaryServer();
-    if (server && !serverManager_.MyTavuAccount().isLocked)  // it answers while the first pages are made
+    if (server && !account.isLocked)
         LogExceptionIfFaulted(
             server->TryTestConnectionsAsync(TestForce::Always, TavuDevice::TestUntil::OneIsActive, token));
     if (around_.marker.Previous() != Platform::PreviousExecutionState::NotRunning)

@@ -1,7 +1,5 @@
 #include "AccountFollower.h"
 
-#include "Credentials.h"
-
 #include <Foundation/Requests/Timeouts.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Tools/Cancellation.h>
@@ -60,7 +58,8 @@ Async::Task<bool> AccountFollower::SignInFromCredentialsAsync() {
 }
 
 Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() {
-    const auto credentials = co_await Credentials::GetAsync();
+    if (!credentials_) LookForCredentials();
+    const auto credentials = co_await *std::exchange(credentials_, {});
     if (!credentials) {
         TavuNet::TavuTrace::Debug("[{0}] - No PasswordVault credentials found", "AccountFollower");
         co_return false;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "Credentials.h"
+
 #include <Async/Object.h>
 #include <Foundation/Events/EventManager.h>
 #include <Foundation/Preferences/Preferences.h>
@@ -24,6 +26,8 @@ public:
     /// still asked for. What goes wrong is logged. Whoever calls it while it runs waits for the same answer:
     /// true when this has signed somebody in.
     Async::Task<bool> SignInFromCredentialsAsync();
+    /// Asks the desktop already now for what the next call of that needs.
+    void LookForCredentials() { credentials_ = Credentials::GetAsync(); }
 
 private:
     Async::Task<bool> TrySignInFromPasswordVaultCredentialsAsync();
@@ -34,6 +38,7 @@ private:
     Preferences& preferences_;
     EventManager& events_;
     std::optional<Async::Task<bool>> silentSignIn_;
+    std::optional<Async::Task<std::optional<Credentials>>> credentials_;
 };
 
 }  // namespace Tavu
