@@ -12,6 +12,7 @@ TabButton {
     rightPadding: leftPadding
     font: Theme.label
     opacity: enabled ? 1 : Theme.disabledOpacity
+    activeFocusOnTab: checked              // keys lead to the tab on show, and from there to the others
 
     background: Rectangle {
         radius: height / 2

@@ -9,6 +9,7 @@ Item {
 
     required property SectionPage page
     required property SectionPageDataSource dataSource
+    readonly property bool isAtTabs: tabs.activeFocus
     readonly property bool hasTwoLines: tabs.visible && chips.visible && tabs.implicitWidth + row.width > width
 
     readonly property int line: Theme.control + Theme.s1       // with room for the ring of the keyboard

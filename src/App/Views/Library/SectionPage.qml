@@ -11,6 +11,10 @@ FocusScope {
     readonly property bool isBusy: page.wishes.progressBar.isBusy
     readonly property bool isBlank: dataSource.isInBrowseMode ? !wall.model?.count : !dataSource.hubs.count
 
+    // The side on show takes the keyboard, though not from the tab that an arrow key chose.
+    readonly property Item side: dataSource.isInBrowseMode ? wall : discover
+    onSideChanged: if (!bar.isAtTabs || !Theme.keyboardInUse) side.focus = true
+
     SectionBar {
         id: bar
         anchors { left: parent.left; right: parent.right; top: parent.top }
@@ -20,7 +24,6 @@ FocusScope {
     RowsView {
         id: discover
         anchors { left: parent.left; right: parent.right; top: bar.bottom; bottom: parent.bottom }
-        focus: visible
         visible: !section.dataSource.isInBrowseMode
         clip: true
         topPadding: Theme.s4
@@ -47,7 +50,6 @@ FocusScope {
         readonly property int lines: section.dataSource.tileLines
 
         anchors { fill: discover }
-        focus: visible
         visible: section.dataSource.isInBrowseMode
         enabled: !section.page.isZoomedOut
         opacity: enabled ? 1 : 0.12
