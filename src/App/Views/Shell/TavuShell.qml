@@ -81,10 +81,10 @@ FocusScope {
     }
     function goBack() { page.OnBackPress() }
 
-    // An arrow key that was not used leads on within this part of the window, or else to what is nearest in the next.
-    function walk(event: KeyEvent, part: Item, next: Item) {
-        const go = where => where !== null && TwoDimensionalKeyboardNavigation.Move(where, event.key)
-        event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && (go(part) || go(next))
+    // An arrow key that was not used leads on within the first of these parts of the window, or else to what is nearest
+    // in the next that has something there.
+    function walk(event: KeyEvent, parts: var) {
+        event.accepted = !(event.modifiers & ~Qt.KeypadModifier) && parts.some(part => TwoDimensionalKeyboardNavigation.Move(part, event.key))
     }
     function isSideways(event: KeyEvent): bool { return event.key === Qt.Key_Left || event.key === Qt.Key_Right }
 
@@ -106,7 +106,7 @@ FocusScope {
         onServersRequested: shell.page.ShowPrimaryServerList()
         onSettingsRequested: shell.page.ShowPreferences()
         onAccountRequested: shell.page.ShowAccount()
-        Keys.onPressed: event => shell.walk(event, menu, shell.isSideways(event) ? area : null)
+        Keys.onPressed: event => shell.walk(event, shell.isSideways(event) ? [menu, area, heading] : [menu])
     }
     PageHeading {
         id: heading
@@ -115,14 +115,14 @@ FocusScope {
         wishes: shell.wishes
         onSearchRequested: shell.takeSearchBox()
         onPageWanted: InputMode.EnterPart(host)
-        Keys.onPressed: event => { if (shell.isSideways(event)) shell.walk(event, heading, menu) }
+        Keys.onPressed: event => { if (shell.isSideways(event)) shell.walk(event, [heading, menu]) }
     }
     Item {
         id: area
         readonly property bool isUnderTitleBar: (shell.wishes?.titleBar ?? PageWishes.Above) !== PageWishes.Above
         anchors { fill: heading; topMargin: isUnderTitleBar ? -Theme.titleBar : heading.topRoom; bottomMargin: heading.bottomRoom }
         clip: true                             // rows scroll away under the edge of the menu
-        Keys.onPressed: event => shell.walk(event, area, shell.isSideways(event) ? menu : heading)
+        Keys.onPressed: event => shell.walk(event, [area, shell.isSideways(event) ? menu : heading])
 
         PageHost { id: host; anchors.fill: parent; frame: shell.page.innerFrame; focus: true; visible: !warning.visible }
         BusyLine {
@@ -163,6 +163,6 @@ FocusScope {
         onServersRequested: { shell.page.ShowPrimaryServerList(); shell.page.isMenuOpen = false }
         onSettingsRequested: { shell.page.ShowPreferences(); shell.page.isMenuOpen = false }
         onAccountRequested: { shell.page.ShowAccount(); shell.page.isMenuOpen = false }
-        Keys.onPressed: event => shell.walk(event, drawer, null)
+        Keys.onPressed: event => shell.walk(event, [drawer])
     }
 }

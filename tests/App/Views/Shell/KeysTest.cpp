@@ -198,6 +198,28 @@ TEST_F(Keys, LeadFromTheTabsToWhatPeopleSee) {
     }
 }
 
+TEST_F(Keys, StayOnTheTabThatTheyChose) {
+    WindowTest::Press("Movies");
+    ASSERT_TRUE(Shows("Discover"));
+    ASSERT_TRUE(Eventually([&] { return IsAtTile(); }));
+    EXPECT_EQ(Press(Qt::Key_Up), "Discover");
+    for (const auto& [key, tab] : {std::pair(Qt::Key_Right, "Browse"), std::pair(Qt::Key_Left, "Discover")}) {
+        Press(key);
+        QTest::qWait(500);  // the other side has come
+        EXPECT_EQ(Where(), tab);
+        Press(Qt::Key_Down);
+        EXPECT_TRUE(IsAtTile());
+        EXPECT_EQ(Press(Qt::Key_Up), tab) << "the one on show";
+    }
+}
+
+TEST_F(Keys, LeadToTheCommandsOfAnEmptyPage) {
+    Press(Qt::Key_S, Qt::ControlModifier | Qt::ShiftModifier);
+    ASSERT_TRUE(Shows("Select a library entry from the navigation menu to view content")) << "of this device";
+    Find("Home")->forceActiveFocus();
+    EXPECT_EQ(Press(Qt::Key_Right), "Now playing");
+}
+
 TEST_F(Keys, AreNotLostWithTheMenu) {
     const std::string first = Where();
     const auto resize = [&](QSize size) {
