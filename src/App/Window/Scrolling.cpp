@@ -103,7 +103,13 @@ bool BringFocusIntoSight(QObject& receiver, const QKeyEvent& event) {
 void FocusWherePeopleLook(QQuickItem& part) {
     QQuickItem* last = &part;
     while (last->isFocusScope() && last->scopedFocusItem()) last = last->scopedFocusItem();
-    if (!Ask("welcome", *last)) part.forceActiveFocus(Qt::OtherFocusReason);
+    if (Ask("welcome", *last)) return;
+    part.forceActiveFocus(Qt::OtherFocusReason);
+    // The top of a page shows no ring: on to its first control.
+    QQuickItem* top = part.window()->activeFocusItem();
+    if (!top || !top->isFocusScope() || top->activeFocusOnTab()) return;
+    QQuickItem* first = top->nextItemInFocusChain();
+    if (part.isAncestorOf(first)) first->forceActiveFocus(Qt::OtherFocusReason);
 }
 
 }  // namespace Tavu

@@ -342,6 +342,16 @@ TEST_F(DetailsTest, LeadsToTheLanguagesWithoutAMouse) {
     EXPECT_TRUE(isAt("objectName", "play"));
 }
 
+TEST_F(DetailsTest, LeadsFromThePathToTheFirstControl) {
+    Window().resize(360, 640);
+    const auto& data = Open<EpisodePage>(Find("/library/sections/2/all?type=4", "The Other Platform")).DataSource();
+    ASSERT_TRUE(Shows(data.Audio()->Description()));
+    QTest::keyClick(&Window(), Qt::Key_Up);
+    ASSERT_TRUE(Window().activeFocusItem()->activeFocusOnTab()) << "the path";
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), data.Audio()->Description());
+}
+
 TEST_F(DetailsTest, MarksASeasonOnceForTwoPresses) {
     auto& show = Open<ShowPage>(Find("/library/sections/2/all", "The Varne Inquiry"));
     auto& page = Open<SeasonPage>(show.DataSource().Items()[1]->Item());
