@@ -109,9 +109,11 @@ FocusScope {
                     Keys.onDownPressed: play.forceActiveFocus(Qt.OtherFocusReason)
                     onMoved: {
                         panel.controls.Scrub(value)
-                        if (!pressed) lastKey.restart()
+                        lastKey.stop()
                     }
-                    onPressedChanged: if (!pressed) panel.controls.EndScrubbing()
+                    // A key that is held is released before each repeat.
+                    Keys.onReleased: lastKey.restart()
+                    onPressedChanged: if (!pressed && !lastKey.running) panel.controls.EndScrubbing()
 
                     Timer { id: lastKey; interval: 500; onTriggered: panel.controls.EndScrubbing() }
                 }

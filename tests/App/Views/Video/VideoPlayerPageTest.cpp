@@ -88,10 +88,13 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     program->clock.Turn(1min);
     EXPECT_TRUE(IsShown("Play")) << "they stay while nothing plays";
     QTest::keyClick(&Window(), Qt::Key_Up);
+    int jumps = 0;
+    QObject::connect(player.get(), &VideoPlayer::seekCompleted, &Window(), [&] { ++jumps; });
     QTest::keyClick(&Window(), Qt::Key_Right);
     QTest::keyClick(&Window(), Qt::Key_Right);
     const auto wanted = player->Last().startPosition + 20s;
     EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; })) << "a moment after the last key";
+    EXPECT_EQ(jumps, 1);
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_TRUE(Eventually([] { return !PageNavigation::Current()->IsVideoPlayerPage(); }));
 }
