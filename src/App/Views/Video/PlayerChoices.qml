@@ -60,10 +60,9 @@ KeyboardScroller {
             rightPadding: Theme.s3
             text: {
                 const data = menu.dataSource
-                const lines = [data.playbackDescription, data.videoTranscodeDescription, data.audioTranscodeDescription, data.qualityLimitationReason]
-                return lines.filter(line => line).join("\n")
+                // The last two come a while after a choice. Their lines wait for them, so that nothing moves under the pointer.
+                return [data.playbackDescription].concat(data.qualityLimitationReason || [], data.videoTranscodeDescription, data.audioTranscodeDescription).join("\n")
             }
-            visible: text
             font: Theme.caption
             color: Theme.textSoft
             wrapMode: Text.Wrap

@@ -162,6 +162,26 @@ TEST_F(VideoPlayerPageTest, MenusKeepTheControls) {
     WaitForControlsToGo();
 }
 
+TEST_F(VideoPlayerPageTest, ChoicesStayUnderThePointer) {
+    server.On("/transcode/sessions/*",
+              HttpAnswer::Xml("<MediaContainer size=\"1\"><TranscodeSession videoCodec=\"h264\" "
+                              "audioCodec=\"aac\"/></MediaContainer>"));
+    Press("Quality, audio, subtitles");
+    ASSERT_TRUE(Shows("English (SRT)"));
+    const auto place = [&] {
+        Window().grabWindow();
+        return Find("English (SRT)")->mapToScene({});
+    };
+    const QPointF before = place();
+    const auto& data = Page().DataSource();
+    ASSERT_EQ(data.property("audioTranscodeDescription"), "");
+    Press("512kbps");
+    ASSERT_TRUE(Eventually([&] { return player->sources.size() == 2; }));
+    player->Begin(54min);
+    ASSERT_TRUE(Eventually([&] { return data.property("audioTranscodeDescription") != ""; }));
+    EXPECT_EQ(place(), before);
+}
+
 TEST_F(VideoPlayerPageTest, TheNextEpisodeBeginsUnlessTheUserMovesOn) {
     player->End();
     ASSERT_TRUE(Shows("Up next"));
