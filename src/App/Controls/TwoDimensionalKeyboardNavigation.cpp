@@ -77,8 +77,9 @@ bool TwoDimensionalKeyboardNavigation::Move(QQuickItem* area, int key) {
         const QRectF there = Place(*target.item);
         const QPointF way = there.topLeft() - here.topLeft();
         const double ahead = Ahead(key, way);
-        const double aside = std::abs(isSideways ? way.y() : way.x());
         // Something wide, such as a time line, is not aside of what stands above or below it.
+        const bool isAround = !isSideways && there.left() <= here.left() && there.right() >= here.right();
+        const double aside = isAround ? 0 : std::abs(isSideways ? way.y() : way.x());
         const double beyond = isSideways ? aside : std::max({way.x(), here.left() - there.right(), 0.0});
         if (ahead <= 0 || target.item == focused) continue;
         // Another row of the same page is not beside this one, and what stands in this one is not above or below.

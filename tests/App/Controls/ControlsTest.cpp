@@ -159,8 +159,9 @@ TEST_F(Controls, APageBeginsAtItsTopWhileItsFirstCommandIsInSightThere) {
 TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
     Show(R"(
         Column {
+            spacing: 20
             Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(this, event.key)
-            Row { leftPadding: 200; bottomPadding: 60; ActionButton { text: "Share" } }
+            Row { leftPadding: 200; ActionButton { text: "Share" } }
             Row { ActionButton { text: "Time"; width: 400 } }
             Row {
                 ActionButton { text: "Previous"; anchors.verticalCenter: parent.verticalCenter }
@@ -176,6 +177,10 @@ TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
     Press({Qt::Key_Up, Qt::Key_Right, Qt::Key_Right});
     EXPECT_EQ(where(), "Next");
     Press({Qt::Key_Up});
+    EXPECT_EQ(where(), "Time");
+    Press({Qt::Key_Up});
+    EXPECT_EQ(where(), "Share");
+    Press({Qt::Key_Down});
     EXPECT_EQ(where(), "Time");
 }
 
