@@ -19,16 +19,24 @@ Item {
         visible: (heading.wishes?.menu ?? PageWishes.Hidden) !== PageWishes.Hidden && (trail.places.length > 0 || bar.shown > 0 && !Theme.narrow)
         Keys.onDownPressed: heading.pageWanted()
 
-        Item {
+        // Of a way that is too long, the end is in view, until the keyboard goes back along it.
+        KeyboardScroller {
             id: space
-            anchors { fill: parent; rightMargin: Theme.narrow ? search.width : bar.width + Theme.s4 }
-            clip: trail.width > width
+            readonly property real edge: Theme.s2          // with room for the ring of the keyboard
+            anchors { fill: parent; leftMargin: -edge; rightMargin: Theme.narrow ? search.width : bar.width + Theme.s4 }
+            flickableDirection: Flickable.HorizontalFlick
+            contentWidth: Math.max(width, edge + trail.width)
+            interactive: contentWidth > width
+            clip: interactive
+            onLastChanged: {
+                jumpTo(LayoutMirroring.enabled ? first : last)
+                if (focused) reveal(focused)
+            }
 
-            // Of a way that is too long, the end is in view.
             Trail {
                 id: trail
-                anchors { left: parent.left; leftMargin: Math.min(0, space.width - width); verticalCenter: parent.verticalCenter }
-                room: space.width
+                anchors { left: parent.left; leftMargin: space.edge; verticalCenter: parent.verticalCenter }
+                room: space.width - space.edge
                 places: heading.wishes?.trail.titles ?? []
                 onChosen: place => heading.wishes.trail.GoTo(place)
             }

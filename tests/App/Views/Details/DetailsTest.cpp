@@ -348,6 +348,9 @@ TEST_F(DetailsTest, LeadsFromThePathToTheFirstControl) {
     ASSERT_TRUE(Shows(data.Audio()->Description()));
     QTest::keyClick(&Window(), Qt::Key_Up);
     ASSERT_TRUE(Window().activeFocusItem()->activeFocusOnTab()) << "the path";
+    QTest::keyClick(&Window(), Qt::Key_Left);
+    EXPECT_EQ(Window().activeFocusItem()->property("text"), "Shows");
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->mapToScene({}).x() > 0; })) << "in sight";
     QTest::keyClick(&Window(), Qt::Key_Down);
     EXPECT_EQ(Window().activeFocusItem()->property("text"), data.Audio()->Description());
 }
