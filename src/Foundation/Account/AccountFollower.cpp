@@ -32,7 +32,11 @@ void AccountFollower::OnAccountChanged(AccountChange change) {
             break;
         case AccountChange::SignedIn:
         case AccountChange::Created: emit events_.myTavuSignIn(true); break;
-        case AccountChange::SignedOut: emit events_.myTavuSignOut(); break;
+        case AccountChange::SignedOut:
+            ++signOuts_;
+            credentials_.reset();
+            emit events_.myTavuSignOut();
+            break;
         case AccountChange::Switched:
             if (preferences_.MyTavuAutomaticSignIn()) KeepPinHash();
             emit events_.myTavuAccountSwitched();
@@ -58,14 +62,16 @@ Async::Task<bool> AccountFollower::SignInFromCredentialsAsync() {
 }
 
 Async::Task<bool> AccountFollower::TrySignInFromPasswordVaultCredentialsAsync() {
+    const int signOuts = signOuts_;
     if (!credentials_) LookForCredentials();
     const auto credentials = co_await *std::exchange(credentials_, {});
     if (!credentials) {
         TavuNet::TavuTrace::Debug("[{0}] - No PasswordVault credentials found", "AccountFollower");
         co_return false;
     }
-    // The user may have been faster, or may be at it.
-    if (manager_.MyTavuAccount().IsSignedIn() || manager_.Session().IsChoosing()) co_return false;
+    // The user may have been faster, or may be at it, or wants to be signed out.
+    if (signOuts != signOuts_ || manager_.MyTavuAccount().IsSignedIn() || manager_.Session().IsChoosing())
+        co_return false;
     try {
         co_await manager_.Session().SignInMyTavuAsync(credentials->userName, credentials->password,
                                                       TavuNet::MyTavuSession::PinLock::Closed,

@@ -39,6 +39,7 @@ private:
     EventManager& events_;
     std::optional<Async::Task<bool>> silentSignIn_;
     std::optional<Async::Task<std::optional<Credentials>>> credentials_;
+    int signOuts_ = 0;  ///< a password from before the last one is of no use any more
 };
 
 }  // namespace Tavu

@@ -373,7 +373,9 @@ TEST_P(Password, SignsInByItselfButDoesNotReplaceThePin) {
     Type("4711");
     ASSERT_TRUE(Shows("Home"));
 
+    const auto signIn = program->process.accountFollower->SignInFromCredentialsAsync();  // by a page that refreshes
     Manager().Session().SignOutMyTavu();
+    EXPECT_FALSE(Await(signIn));
     EXPECT_FALSE(Await(Credentials::GetAsync()).has_value());
     Restart();
     ASSERT_TRUE(Shows("Home"));
