@@ -51,6 +51,7 @@ Async::Task<> SendAsync(QStringList arguments) {
     const Tavu::CameraFileUpload upload{.client = std::make_shared<TavuNet::TavuClient>(connection),
                                         .file = {.diskPath = path,
                                                  .path = arguments[2],
+                                                 .relativePath = "film.mp4",
                                                  .fileType = TavuNet::MetadataType::Clip,
                                                  .onDisk = Tavu::FindOnDisk(path).value()}};
     const auto result = co_await upload.RunAsync({});
