@@ -59,6 +59,7 @@ Async::Task<std::optional<Credentials>> Credentials::GetAsync() {
 }
 
 Async::Task<> Credentials::RemoveAsync() {
+    SetObsolete(true);  // at once: a service that hangs may keep the turn longer than this process lives
     const auto turn = co_await Turns().Obtain();
     try {
         co_await RemoveFromServiceAsync();
