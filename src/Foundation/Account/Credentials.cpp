@@ -36,6 +36,7 @@ Async::Task<> RemoveFromServiceAsync() {
 Async::Task<> Credentials::AddAsync(QString userName, QString password) {
     const auto turn = co_await Turns().Obtain();
     try {
+        SetObsolete(true);  // what is there may be somebody else's
         co_await Platform::SecretService::WriteAsync(resource, userName.toUtf8() + '\0' + password.toUtf8(), {});
         SetObsolete(false);
     } catch (const std::exception& failure) {
