@@ -4,7 +4,7 @@ import QtQuick
 // the first picture of a start need not wait for their font.
 Image {
     height: 64
-    width: height * 188 / 64
+    width: height * 200 / 64
     source: Qt.resolvedUrl("logo.svg")
     sourceSize { width: width; height: height }
     Accessible.role: Accessible.StaticText
