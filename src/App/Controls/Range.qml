@@ -13,6 +13,15 @@ Slider {
     padding: 0
     opacity: enabled ? 1 : Theme.disabledOpacity
 
+    // With Qt's own keys it stays pressed when the keyboard goes elsewhere before they are released.
+    function step(isUp: bool) {
+        if (isUp !== mirrored) increase()
+        else decrease()
+        moved()
+    }
+    Keys.onLeftPressed: step(false)
+    Keys.onRightPressed: step(true)
+
     background: Rectangle {
         y: (range.height - height) / 2
         width: range.width

@@ -109,13 +109,13 @@ FocusScope {
                     Keys.onDownPressed: play.forceActiveFocus(Qt.OtherFocusReason)
                     onMoved: {
                         panel.controls.Scrub(value)
-                        lastKey.stop()
+                        if (pressed) lastKey.stop()
+                        else lastKey.restart()
                     }
-                    // A key that is held is released before each repeat.
-                    Keys.onReleased: lastKey.restart()
-                    onPressedChanged: if (!pressed && !lastKey.running) panel.controls.EndScrubbing()
+                    onPressedChanged: if (!pressed) panel.controls.EndScrubbing()
 
-                    Timer { id: lastKey; interval: 500; onTriggered: panel.controls.EndScrubbing() }
+                    // A key that is held is repeated sooner.
+                    Timer { id: lastKey; interval: 700; onTriggered: panel.controls.EndScrubbing() }
                 }
                 Column {
                     x: Math.max(0, Math.min(line.width - width, time.visualPosition * line.width - width / 2))

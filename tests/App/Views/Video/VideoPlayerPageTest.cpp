@@ -91,7 +91,9 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
     int jumps = 0;
     QObject::connect(player.get(), &VideoPlayer::seekCompleted, &Window(), [&] { ++jumps; });
     QTest::keyClick(&Window(), Qt::Key_Right);
-    QTest::keyClick(&Window(), Qt::Key_Right);
+    QTest::keyPress(&Window(), Qt::Key_Right);
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    QTest::keyRelease(&Window(), Qt::Key_Right);
     const auto wanted = player->Last().startPosition + 20s;
     EXPECT_TRUE(Eventually([&] { return player->Position() == wanted; })) << "a moment after the last key";
     EXPECT_EQ(jumps, 1);
