@@ -35,11 +35,18 @@ FocusScope {
     onIsPointerOverChanged: controls.isPointerOver = isPointerOver
     onIsMenuOpenChanged: controls.isMenuOpen = isMenuOpen
 
+    // It is next to all buttons, wherever they stand.
+    function goToTime(event: var) {
+        event.accepted = time.visible
+        if (time.visible) time.forceActiveFocus(Qt.OtherFocusReason)
+    }
+
     Item {
         id: top
         readonly property int gap: Theme.narrow ? Theme.s3 : Theme.s5
         anchors { left: parent.left; right: parent.right; top: parent.top; margins: gap; topMargin: Theme.titleBar || gap }
         height: 72
+        Keys.onDownPressed: event => panel.goToTime(event)
 
         HoverHandler { id: overTop }
         // Otherwise the title bar has one.
@@ -143,10 +150,7 @@ FocusScope {
 
             // There is no room for all buttons beside each other.
             readonly property bool isStacked: transport.width + 2 * others.width > width
-            Keys.onUpPressed: event => {
-                event.accepted = time.visible
-                if (time.visible) time.forceActiveFocus(Qt.OtherFocusReason)
-            }
+            Keys.onUpPressed: event => panel.goToTime(event)
 
             Row {
                 id: transport

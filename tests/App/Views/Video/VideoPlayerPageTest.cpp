@@ -87,7 +87,7 @@ TEST_F(VideoPlayerPageTest, ControlsGoWithThePointerAndComeBackWithAKey) {
 
     program->clock.Turn(1min);
     EXPECT_TRUE(IsShown("Play")) << "they stay while nothing plays";
-    QTest::keyClick(&Window(), Qt::Key_Up);
+    for (const auto key : {Qt::Key_Up, Qt::Key_Up, Qt::Key_Down}) QTest::keyClick(&Window(), key);
     int jumps = 0;
     QObject::connect(player.get(), &VideoPlayer::seekCompleted, &Window(), [&] { ++jumps; });
     QTest::keyClick(&Window(), Qt::Key_Right);
