@@ -245,13 +245,17 @@ void MpvVideoPlayer::OnHook(quint64 hook) {
     mpv_->Ask("track-list");
 }
 
-/// To the questions of `OnHook`, `OnTracks` and `OnRestart`, in their order.
+/// To the questions of `OnHook`, `OnTracks`, `LeavesOutPieces` and `OnRestart`, in their order.
 void MpvVideoPlayer::OnAnswer(const QByteArray& property, const QVariant& value) {
     OnChange(property, value);
     if (property == "track-list") OnTracks(value.toList());
     // From there libmpv counts, so the whole film would stand at wrong places.
     if (property == "demuxer-start-time" && LeavesOutPieces({}, ToTime(value)))
         return Fail(MediaFoundationError(KnownMediaFoundationError::InternetConnectionAborted));
+    // Behind a gap the sound goes on at once, but the picture only with the second key frame. The first one comes a
+    // moment after the sound.
+    if (property == "audio-pts" && value.isValid() && !seek_ && file_.position - ToTime(value) > shortestGap)
+        TavuNet::LogExceptionIfFaulted(SeekAsync(ToTime(value) + 100ms));
     if (property == "vo-configured") file_.hasPicture = value.toBool();
     if (property == "duration") {
         file_.isKnown = true;
@@ -336,7 +340,8 @@ bool MpvVideoPlayer::LeavesOutPieces(std::chrono::milliseconds begin, std::chron
     if (!isLeap || !Platform::Mpv::IsList(file_.source.address)) return false;
     const bool isKnown =
         std::ranges::any_of(gapEnds_, [=](auto known) { return std::chrono::abs(known - end) < shortestGap; });
-    if (!isKnown) gapEnds_.push_back(end);
+    if (isKnown) mpv_->Ask("audio-pts");
+    else gapEnds_.push_back(end);
     return !isKnown;
 }
 
