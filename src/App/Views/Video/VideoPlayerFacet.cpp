@@ -593,6 +593,7 @@ void VideoPlayerFacet::ChangeQuality(VideoQualitySetting setting) {
     if (!data) return;
     const VideoQuality* quality = VideoQuality::Find(setting);
     data->userSelectedVideoQuality = *quality;
+    data->forceMediaDecision = {};  // what failed before may work now
     Preferences::Current()->SetVideoQuality(GetMediaLocation(*data->GetItem()), *quality);
     if (!data->IsPostPlayShowing()) Restart("quality", {});
 }

@@ -262,6 +262,12 @@ TEST_F(VideoPlayerFacetTest, AsksAgainWhenTheServerFailsForAMoment) {
     }
     ASSERT_TRUE(OpensAgain(6));
     EXPECT_TRUE(player->Last().address.path().contains("/transcode/")) << "perhaps there is another way";
+    player->Begin(58min);
+    page.data->ChooseQuality(page.data->Qualities()->Count() - 1);
+    ASSERT_TRUE(OpensAgain(7));
+    page.data->ChooseQuality(0);
+    ASSERT_TRUE(OpensAgain(8));
+    EXPECT_EQ(player->Last().address.path(), secondPart) << "the user knows better";
 }
 
 TEST_F(VideoPlayerFacetTest, PlaysInTheSameWayHoweverOftenItsServerFails) {
