@@ -409,7 +409,7 @@ Async::Task<> VideoPlayerFacet::OnFailedAsync(MediaFoundationError error, bool i
     const Time now = Async::Clock::Current().Uptime();
     const Time place = playback->ToPositionInItem(position_);
     if (!failure_ || std::chrono::abs(place - failure_->place) > ShortestPlay) failure_ = {place, now};
-    const bool isServersFault = IsConnectionLost(error) && now - failure_->since < Patience;
+    const bool isServersFault = failure_->isServersFault = IsConnectionLost(error) && now - failure_->since < Patience;
     wasSuccessful_ = false;
     TavuTrace::Error("[{0}] - Video playback failed: {1} - State: {2}", videoTag, error.Message(),
                      EnumName(player_->State()));

@@ -169,8 +169,9 @@ private:
     bool isSuspended_ = false;
     /// The first of those at the place where it failed last.
     struct Failure {
-        Time place{};  ///< in the item
-        Time since{};  ///< by the clock's `Uptime`
+        Time place{};                 ///< in the item
+        Time since{};                 ///< by the clock's `Uptime`
+        bool isServersFault = false;  ///< the last one
     };
     std::optional<Failure> failure_;
     std::optional<ServerTermination> termination_;

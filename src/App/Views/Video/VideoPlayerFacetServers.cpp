@@ -135,7 +135,7 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
     TimelineData timeline = TimelineData::FromItem(data->GetItem());
     timeline.type = data->ContextualMediaType();
     timeline.itemType = MediaType::Video;
-    timeline.playState = isOver ? TimelineState::Stopped : ToTimelineState(state);
+    timeline.playState = isOver ? TimelineState::Stopped : ToTimelineState(State());
     // Controllers would leave between two videos. Servers end what they did for the one before.
     if (isComing && timeline.playState != TimelineState::Playing)
         timeline.playState = State() == PlayerState::Paused ? TimelineState::Paused : TimelineState::Buffering;
@@ -151,7 +151,8 @@ std::optional<TimelineData> VideoPlayerFacet::GetMediaTimelineData(TimelineDataT
         timeline.playQueueItemId = entry ? entry : queue->SelectedItemId();
         timeline.playQueueVersion = queue->Version();
     }
-    if (hasFailed || (failure_ && !isComing && !isOver && state == PlayerState::Closed)) {
+    const bool isFilmBroken = failure_ && !failure_->isServersFault && state == PlayerState::Closed;
+    if (hasFailed || (isFilmBroken && !isComing && !isOver)) {
         const TavuError error = ToError(RemoteControlError::VideoPlaybackFailed);
         timeline.playState = TimelineState::Error;
         timeline.code = error.errorCode;

@@ -212,6 +212,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWhenItsServerWasAwayForAMoment) {
     ASSERT_TRUE(page.data->ModelessMessage());
     EXPECT_EQ(page.data->ModelessMessage()->Message(), "Buffering… 0 %");
     EXPECT_EQ(facet->State(), PlayerState::Buffering);
+    EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Server)->playState, TimelineState::Buffering);
     facet->TogglePlayPause();
     EXPECT_EQ(facet->State(), PlayerState::Paused);
     EXPECT_EQ(facet->GetMediaTimelineData(TimelineDataTarget::Controller)->playState, TimelineState::Paused);
