@@ -296,6 +296,7 @@ Async::Task<> VideoPlayerFacet::LearnHowItIsPlayedAsync(Playback playback, std::
 void VideoPlayerFacet::OnStarted() {
     CrashReportHelper::LeaveBreadCrumb(TavuEventLevel::Debug, "[{0}] - Media started", videoTag);
     isMediaStarted_ = true;
+    isPictureOld_ = false;
     wasSuccessful_ = true;
     const bool isLocked = TavuServerManager::Current()->MyTavuAccount().isLocked;
     IsPlayWanted() && !isLocked ? player_->Play() : player_->Pause();

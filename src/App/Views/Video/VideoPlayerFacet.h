@@ -36,6 +36,8 @@ public:
     PlayerState State() const;
     /// The first picture of the present part has been there.
     bool IsMediaStarted() const { return isMediaStarted_; }
+    /// The player still has the last picture of the item before.
+    bool IsPictureOld() const { return isPictureOld_; }
 
     // In the part that plays; zero while none does.
 
@@ -186,6 +188,7 @@ private:
     Time position_{};                     ///< the last known one in the part
     std::optional<Time> wantedPosition_;  ///< said before there was anything to play
     bool isMediaStarted_ = false;
+    bool isPictureOld_ = false;
     bool wasSuccessful_ = false;
     std::optional<Async::Latest> ping_;
     bool isBuffering_ = false;  ///< as far as the player has told

@@ -253,6 +253,7 @@ Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationPa
 }
 
 Async::Task<> VideoPlayerFacet::ChangeCurrentItemAsync(PlayQueuePageNavigationParams parameter, std::stop_token token) {
+    isPictureOld_ = true;
     LogExceptionIfFaulted(EndPlaybackAsync(MediaStopReason::Skipped));
     timeline_.reset();
     failure_.reset();

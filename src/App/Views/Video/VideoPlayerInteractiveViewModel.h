@@ -14,6 +14,7 @@ class VideoPlayerInteractiveViewModel : public Tavu::VideoControls {
     Q_PROPERTY(Tavu::VideoPlayer* player READ Player NOTIFY playerChanged)
     Q_PROPERTY(Tavu::VideoSubtitles* subtitles READ Subtitles NOTIFY playerChanged)
     Q_PROPERTY(bool hasPoster READ HasPoster NOTIFY propertiesChanged)
+    Q_PROPERTY(bool isPictureOld READ IsPictureOld NOTIFY propertiesChanged)
     Q_PROPERTY(bool isOpening READ IsOpening NOTIFY propertiesChanged)
     Q_PROPERTY(bool isInteractive READ IsInteractive NOTIFY isInteractiveChanged)
 
@@ -27,6 +28,7 @@ public:
     VideoSubtitles* Subtitles() const { return facet_->Subtitles(); }
     /// Until the first picture since the user came.
     bool HasPoster() const { return hasPoster_; }
+    bool IsPictureOld() const { return facet_->IsPictureOld(); }
     bool IsOpening() const { return Player() && Player()->State() == PlayerState::Opening; }
     bool IsSounding() const { return facet_->State() == PlayerState::Playing; }
     /// The controls can be seen. They always can unless something plays.

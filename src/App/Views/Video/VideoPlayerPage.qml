@@ -39,6 +39,7 @@ FocusScope {
         anchors.fill: parent
         player: player.controls.player
         isZoomed: player.controls.isZoomed
+        opacity: player.controls.isPictureOld ? 0 : 1
 
         TapHandler {
             onTapped: player.controls.Interact()

@@ -333,7 +333,9 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     const QString third = page.data->PostPlay()->NextItem()->Item()->GetTitle();
     EXPECT_EQ(player->sources.size(), 1u);
     server.Disturb("/library/**", [](HttpAnswer& answer) { answer.status = 503; });
+    EXPECT_FALSE(facet->IsPictureOld());
     facet->Play();
+    EXPECT_TRUE(facet->IsPictureOld()) << "under the title of the next one";
     EXPECT_TRUE(Eventually([&] { return page.data->ModelessMessage() != nullptr; }));
     EXPECT_FALSE(dialogs->Shown()) << "the server fails only for a moment";
     server.EndDisturbances();
@@ -344,6 +346,7 @@ TEST_F(VideoPlayerFacetTest, GoesOnWithTheNextEpisode) {
     EXPECT_FALSE(page.data->IsPostPlayShowing());
 
     player->Begin(48min);
+    EXPECT_FALSE(facet->IsPictureOld());
     facet->SkipPrevious();
     ASSERT_TRUE(OpensAgain(3));
     EXPECT_EQ(page.data->Title(), second);
