@@ -156,15 +156,13 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
         upload.file.content = FileContent(*file);
         upload.file.relativePath = co_await FindPathAsync(upload.file, album);
-        if (upload.file.relativePath.isEmpty()) co_return CameraUploadResult::GeneralFailure;
         const QString path = PathOf(upload);
         TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
         const auto there = co_await AskSizeThereAsync(upload, path, file->size(), token);
         if (!there) co_return CameraUploadResult::GeneralFailure;
-        const auto begin = co_await TakePathAsync(upload.file, album, *there);
-        if (!begin) co_return CameraUploadResult::GeneralFailure;
-        const auto result = *begin == file->size() ? CameraUploadResult::Success
-                                                   : co_await SendAsync(upload, path, file, *begin, token);
+        const qint64 begin = co_await TakePathAsync(upload.file, album, *there);
+        const auto result =
+            begin == file->size() ? CameraUploadResult::Success : co_await SendAsync(upload, path, file, begin, token);
         if (FileContent(*file) != upload.file.content) continue;
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;

@@ -24,8 +24,8 @@ struct CameraFileUpload {
     /// Hears, from 0 to 100, how much of the file is on the server.
     std::function<void(double percent)> progressed = {};
 
-    /// Fails with a `TavuHttpException` when the server refuses the file, and by cancellation. Everything else is in
-    /// the log.
+    /// Fails with a `TavuHttpException` when the server refuses the file, with a `Platform::SqliteException` when it
+    /// cannot be remembered, and by cancellation. Everything else is in the log.
     Async::Task<CameraUploadResult> RunAsync(std::stop_token token) const;
 };
 

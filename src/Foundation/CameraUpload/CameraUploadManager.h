@@ -18,7 +18,8 @@ public:
 
     /// Waits while another process of ours uploads, and does not send again what that one has sent. It remembers how
     /// far it came, file by file, and goes on there next time. Fails with a `TavuException` at the first file that the
-    /// server does not take, and by cancellation, also when the user changes what goes where.
+    /// server does not take, with a `Platform::SqliteException` at the first that cannot be remembered, and by
+    /// cancellation, also when the user changes what goes where.
     Async::Task<> UploadMediaListAsync(CameraUploadTarget target, std::vector<StorageFileWithPath> files,
                                        std::stop_token token);
 

@@ -54,7 +54,6 @@ void CreateTables(SqliteDatabase& database) {
     transaction.Commit();
 }
 
-/// Answers with nothing when the disk is full, or another program keeps the database for itself.
 template <class Work>
 Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
     try {
@@ -65,8 +64,8 @@ Async::Task<std::invoke_result_t<Work&, SqliteDatabase&>> RunAsync(Work work) {
     } catch (const Platform::SqliteException& failure) {
         TavuNet::TavuTrace::Error("[{0}] - {1} remembering uploads: {2}", "CameraUploadManager",
                                   TavuNet::GetInnerExceptionChainText(std::current_exception()), failure.what());
+        throw;
     }
-    co_return std::invoke_result_t<Work&, SqliteDatabase&>();
 }
 
 /// In the section: an album may lie in another one. Servers leave out folders without a name.
@@ -111,13 +110,17 @@ const std::string isFile =
 }  // namespace
 
 Async::Task<UploadedFiles> GetUploadedFilesAsync() {
-    return RunAsync([](SqliteDatabase& database) {
-        UploadedFiles files;
-        auto rows = database.Prepare("SELECT File, Created FROM CameraUploads ORDER BY File, Created");
-        while (rows.Next())
-            files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)));
-        return files;
-    });
+    try {
+        co_return co_await RunAsync([](SqliteDatabase& database) {
+            UploadedFiles files;
+            auto rows = database.Prepare("SELECT File, Created FROM CameraUploads ORDER BY File, Created");
+            while (rows.Next())
+                files.emplace_hint(files.end(), rows.Integer(0), std::chrono::milliseconds(rows.Integer(1)));
+            return files;
+        });
+    } catch (const Platform::SqliteException&) {
+        co_return {};
+    }
 }
 
 Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) {
@@ -137,8 +140,8 @@ Async::Task<QString> FindPathAsync(StorageFileWithPath file, CameraAlbum album) 
     });
 }
 
-Async::Task<std::optional<qint64>> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere) {
-    return RunAsync([=](SqliteDatabase& database) -> std::optional<qint64> {
+Async::Task<qint64> TakePathAsync(StorageFileWithPath file, CameraAlbum album, qint64 sizeThere) {
+    return RunAsync([=](SqliteDatabase& database) -> qint64 {
         const qint64 number = file.onDisk.number, created = file.onDisk.created.count();
         const QString place = PlaceOf(album, file.relativePath);
         const QString content = IdentityOf(file) + ' ' + QString::number(file.content.touched.count());

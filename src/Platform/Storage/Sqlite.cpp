@@ -19,7 +19,7 @@ void Check(int result, sqlite3* database) {
     const char* file = sqlite3_db_filename(database, nullptr);
     const int kind = result & 0xff;  // without the details
     throw SqliteException(std::string(file ? file : "") + ": " + sqlite3_errmsg(database),
-                          kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB);
+                          kind == SQLITE_CORRUPT || kind == SQLITE_NOTADB, kind == SQLITE_FULL);
 }
 
 /// Only the first process to open a new file changes it, and it is told of a lock instead of waiting for it.

@@ -11,8 +11,10 @@ struct sqlite3_stmt;
 namespace Platform {
 
 struct SqliteException : std::runtime_error {
-    SqliteException(const std::string& message, bool isDamaged) : std::runtime_error(message), isDamaged(isDamaged) {}
+    SqliteException(const std::string& message, bool isDamaged, bool isDiskFull)
+        : std::runtime_error(message), isDamaged(isDamaged), isDiskFull(isDiskFull) {}
     const bool isDamaged;  ///< the file is no database, or no longer
+    const bool isDiskFull;
 };
 
 /// A prepared statement. It is ready for its next run when it has no more rows, or failed.

@@ -158,8 +158,9 @@ TEST_F(CameraUploadTest, ArrivesUnmixedHoweverOftenItIsEditedAndInterrupted) {
         try {
             return Await(upload.RunAsync({})) == CameraUploadResult::Success;
         } catch (const TavuHttpException&) {
-            return false;
+        } catch (const Platform::SqliteException&) {
         }
+        return false;
     };
     const auto change = [](const char* statement) {
         Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));

@@ -18,6 +18,7 @@
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
 #include <Platform/Storage/Folders.h>
+#include <Platform/Storage/Sqlite.h>
 
 #include <QScopeGuard>
 
@@ -323,8 +324,14 @@ Async::Task<> CameraUploadPreferencesDataSource::ResetAsync(std::stop_token toke
                                       tr("Are you sure you want to reset your camera uploads back to the beginning?"));
     question.meaning = token;
     if (co_await Dialogs::AskAsync(question) != SimpleYesNoDialogOutcome::Yes) co_return;
-    co_await ForgetUploadedFilesAsync();
-    preferences_.CameraUploadLastDate.Set(-1);
+    try {
+        co_await ForgetUploadedFilesAsync();
+        preferences_.CameraUploadLastDate.Set(-1);
+        co_return;
+    } catch (const Platform::SqliteException&) {  // the log says why
+    }
+    co_await ShowSimpleDialogAsync(tr("Error"),
+                                   tr("The uploads could not be reset. Is there room on this device’s disk?"));
 }
 
 }  // namespace Tavu

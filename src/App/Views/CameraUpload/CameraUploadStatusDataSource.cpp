@@ -15,6 +15,7 @@
 #include <Net/Tools/Cancellation.h>
 #include <Net/Tracing/ExceptionText.h>
 #include <Net/Tracing/LogExceptionIfFaulted.h>
+#include <Platform/Storage/Sqlite.h>
 
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -260,6 +261,9 @@ Async::Task<QString> CameraUploadStatusDataSource::TryUploadAsync(std::stop_toke
         co_await manager_->UploadMediaListAsync(target, mediaItems_, token);
     } catch (const TavuHttpException& failure) {
         co_return StatusText("UploadError_ServerErrorFormat").arg(failure.what());
+    } catch (const Platform::SqliteException& failure) {
+        if (!failure.isDiskFull) throw;
+        co_return tr("This device’s disk is full. Nothing can be uploaded until there is room to remember it.");
     }
     if (left.isEmpty()) co_return QString();
     constexpr int mostNames = 3;

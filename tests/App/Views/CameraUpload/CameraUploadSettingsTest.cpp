@@ -4,6 +4,8 @@
 #include <App/Views/Settings/PreferencesPageDataSource.h>
 #include <App/Views/Shell/TavuShell.h>
 #include <App/WindowTest.h>
+#include <Foundation/CameraUpload/UploadedFiles.h>
+#include <Foundation/Sync/LocalDatabase.h>
 #include <Net/Account/MyTavuSession.h>
 #include <Net/Http/TavuClient.h>
 #include <StandIn/AccountService.h>
@@ -95,6 +97,31 @@ TEST_F(CameraUploadSettings, ChangeOnlyByTheUser) {
     EXPECT_TRUE(Shows("The photos of this device belong to Jane, who can change these settings."));
     EXPECT_FALSE(IsShown("Library"));
     EXPECT_EQ(Target(), chosen);
+}
+
+TEST_F(CameraUploadSettings, BeginAnewOrSayThatTheyCannot) {
+    auto& lastDate = program->process.preferences->CameraUploadLastDate;
+    program->process.preferences->CameraUploadIsEnabled.Set(true);
+    lastDate.Set(1000);
+    const auto change = [](const char* statement) {
+        Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(statement); }));
+    };
+    Await(AddUploadedFileAsync({}, {}));
+    change("CREATE TEMP TRIGGER Lock BEFORE DELETE ON CameraUploads BEGIN SELECT RAISE(FAIL, 'locked'); END");
+    Open();
+    const auto beginAnew = [this] {
+        Press("Begin anew");
+        ASSERT_TRUE(Shows("Yes"));
+        Press("Yes");
+    };
+    beginAnew();
+    EXPECT_TRUE(Shows("The uploads could not be reset. Is there room on this device’s disk?"));
+    EXPECT_EQ(lastDate(), 1000);
+    Press("OK");
+    change("DROP TRIGGER Lock");
+    beginAnew();
+    EXPECT_TRUE(Eventually([&] { return lastDate() == -1; }));
+    EXPECT_TRUE(Await(GetUploadedFilesAsync()).empty());
 }
 
 TEST_F(CameraUploadSettings, MakeALibrary) {

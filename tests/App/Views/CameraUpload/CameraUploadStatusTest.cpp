@@ -4,6 +4,7 @@
 #include <App/WindowTest.h>
 #include <Foundation/CameraUpload/CameraUploadOwner.h>
 #include <Foundation/Pages/PageNavigation.h>
+#include <Foundation/Sync/LocalDatabase.h>
 #include <Net/Account/MyTavuSession.h>
 #include <StandIn/AccountService.h>
 #include <StandIn/Uploads.h>
@@ -150,6 +151,23 @@ TEST_F(CameraUploadStatus, NamesWhatCouldNotBeRead) {
     EXPECT_TRUE(Shows("All photos and videos are uploaded"));
     EXPECT_FALSE(IsShown("Could not be read, or is still being written: aurora.jpg"));
     EXPECT_EQ(attic.Uploads()->Files().size(), 9u);
+}
+
+TEST_F(CameraUploadStatus, SaysThatTheDiskIsFull) {
+    const auto limit = [](const char* pages) {
+        Await(LocalDatabase::Current()->RunAsync([=](Platform::SqliteDatabase& database) { database.Run(pages); }));
+    };
+    limit("PRAGMA max_page_count = 1");
+    Open();
+    ASSERT_TRUE(Shows("Waiting for upload: 9"));
+    Press("Upload now");
+    const QString full = "This device’s disk is full. Nothing can be uploaded until there is room to remember it.";
+    EXPECT_TRUE(Shows(full));
+    EXPECT_TRUE(attic.Uploads()->Files().empty());
+    limit("PRAGMA max_page_count = 1000");
+    Press("Upload now");
+    EXPECT_TRUE(Shows("All photos and videos are uploaded"));
+    EXPECT_FALSE(IsShown(full));
 }
 
 TEST_F(CameraUploadStatus, SendsPhotosThatHaveOtherNamesNow) {
