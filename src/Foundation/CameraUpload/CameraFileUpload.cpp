@@ -17,6 +17,9 @@
 #include <limits>
 
 #include <fcntl.h>
+#include <sys/inotify.h>
+#include <sys/ioctl.h>
+#include <unistd.h>
 
 namespace Tavu {
 
@@ -30,23 +33,50 @@ constexpr auto uploadTag = "CameraUploadManager";
 /// A server that takes nothing and says nothing for so long has gone.
 constexpr auto patience = 12min;
 
-/// Whether a program has it open for writing, on disks that tell.
-bool IsBeingWritten(const QFile& file) {
+/// Whether a program has it open for writing. None on disks that do not tell.
+std::optional<bool> IsBeingWritten(const QFile& file) {
     const int handle = file.handle();
     // A lease for reading is refused then. Whoever wants to write while we have it is announced by a signal, and the
     // usual one would end this process.
     ::fcntl(handle, F_SETSIG, SIGURG);
-    const bool isRefused = ::fcntl(handle, F_SETLEASE, F_RDLCK) != 0 && errno == EAGAIN;
+    const int refusal = ::fcntl(handle, F_SETLEASE, F_RDLCK) == 0 ? 0 : errno;
     ::fcntl(handle, F_SETLEASE, F_UNLCK);
-    return isRefused;
+    return refusal == 0 || refusal == EAGAIN ? std::optional(refusal == EAGAIN) : std::nullopt;
 }
+
+/// Tells whether a file still has the content that it had when this was made. Another name or other rights make it look
+/// changed; but then nobody has had it open for writing.
+class ContentWatch {
+public:
+    explicit ContentWatch(const QFile& file) : file_(file) {}
+    ContentWatch(const ContentWatch&) = delete;
+    ~ContentWatch() { ::close(events_); }
+
+    const FileContent& Content() const { return content_; }
+    /// Also true when nobody knows.
+    bool HasChanged() const {
+        FileContent now(file_);
+        if (now == content_) return false;
+        now.touched = content_.touched;
+        int written = 0;
+        return now != content_ || !isWatching_ || IsBeingWritten(file_) != false ||
+               ::ioctl(events_, FIONREAD, &written) != 0 || written > 0;
+    }
+
+private:
+    const QFile& file_;
+    const int events_ = ::inotify_init1(IN_CLOEXEC);
+    const bool isWatching_ = ::inotify_add_watch(events_, ("/proc/self/fd/" + std::to_string(file_.handle())).c_str(),
+                                                 IN_MODIFY | IN_CLOSE_WRITE) >= 0;
+    const FileContent content_{file_};
+};
 
 /// Whoever copies a video here, or records it, may not be done yet. False when he goes on and on.
 Async::Task<bool> ComesToRestAsync(std::shared_ptr<QFile> file, std::stop_token token) {
     constexpr int attempts = 10;
     for (int i = 0; i < attempts; ++i) {
         const auto age = std::chrono::system_clock::now().time_since_epoch() - FileContent(*file).lastChange;
-        if ((age < 0s || age >= 2s) && !IsBeingWritten(*file)) co_return true;
+        if ((age < 0s || age >= 2s) && IsBeingWritten(*file) != true) co_return true;
         co_await Async::Delay(1s, token);
     }
     TavuTrace::Info("[{0}] - Somebody is still writing {1}", uploadTag, file->fileName());
@@ -154,7 +184,8 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
     }
     const CameraAlbum album{upload.client->DeviceId() + '/' + upload.sectionId, upload.folder};
     while (co_await ComesToRestAsync(file, token) && file->size() > 0) {
-        upload.file.content = FileContent(*file);
+        const ContentWatch watch(*file);
+        upload.file.content = watch.Content();
         upload.file.relativePath = co_await FindPathAsync(upload.file, album);
         const QString path = PathOf(upload);
         TavuTrace::Debug("[{0}] - Posting image {1} to {2}", uploadTag, upload.file.path, path);
@@ -163,7 +194,7 @@ Async::Task<CameraUploadResult> Run(CameraFileUpload upload, std::stop_token tok
         const qint64 begin = co_await TakePathAsync(upload.file, album, *there);
         const auto result =
             begin == file->size() ? CameraUploadResult::Success : co_await SendAsync(upload, path, file, begin, token);
-        if (FileContent(*file) != upload.file.content) continue;
+        if (watch.HasChanged()) continue;
         if (result == CameraUploadResult::Success) co_await AddUploadedFileAsync(upload.file, album);
         co_return result;
     }

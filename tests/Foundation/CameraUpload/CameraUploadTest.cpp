@@ -440,21 +440,38 @@ TEST_F(CameraUploadTest, ForgetsNoneThatCameByADetour) {
     EXPECT_TRUE(Waiting().empty());
 }
 
-TEST_F(CameraUploadTest, SendsAgainWhatChangesOnTheWay) {
-    camera.Add("boat.mp4", "the boat");
-    std::atomic count = 0;
-    attic.Disturb(uploads, [&](HttpAnswer& answer) {
-        if (++count == 2) answer.late = HttpAnswer::untilReleased;
-    });
-    const auto upload = UploadAsync(Waiting());
-    ASSERT_TRUE(Eventually([&] { return count == 2; }));
-    const std::filesystem::path path = camera.Path("boat.mp4").toStdString();
-    const auto time = last_write_time(path);
-    camera.Add("boat.mp4", "the pier");
-    last_write_time(path, time);  // as some editors do
-    attic.Release();
-    Await(upload);
-    EXPECT_EQ(attic.Uploads()->Files().front().content, "the pier");
+TEST_F(CameraUploadTest, SendsAgainWhatIsEditedOnTheWay) {
+    const std::filesystem::path path = camera.Path("boat.mp4").toStdString(), other = path.string() + "2.mp4";
+    const auto edit = [&](std::initializer_list<const char*> contents) {
+        const auto time = last_write_time(path);
+        for (const char* content : contents) camera.Add("boat.mp4", content);
+        last_write_time(path, time);  // as some editors do
+    };
+    const struct {
+        const char* name;
+        std::function<void()> change;
+        int timesSent;
+        QByteArray there;
+    } changes[] = {{"edited", [&] { edit({"the pier"}); }, 2, "the pier"},
+                   {"edited and undone", [&] { edit({"the pier", "the boat"}); }, 2, "the boat"},
+                   {"renamed", [&] { rename(path, other); }, 1, "the boat"},
+                   {"other rights", [&] { permissions(path, std::filesystem::perms::owner_read); }, 1, "the boat"}};
+    for (const auto& [name, change, timesSent, there] : changes) {
+        SCOPED_TRACE(name);
+        for (const auto& old : {path, other}) std::filesystem::remove(old);
+        camera.Add("boat.mp4", "the boat");
+        attic.ClearLog();
+        std::atomic count = 0;
+        attic.Disturb(uploads, [&](HttpAnswer&) {
+            if (++count == 2) change();  // the server has it, and was about to say so
+        });
+        EXPECT_EQ(Upload(), "");
+        attic.EndDisturbances();
+        EXPECT_EQ(Sent().size(), timesSent);
+        EXPECT_EQ(attic.Uploads()->Files().back().content, there);
+        UploadAll();
+        EXPECT_EQ(Sent().size(), timesSent) << "it is there";
+    }
 }
 
 TEST_F(CameraUploadTest, SendsNothingTwiceWhenTwoUpload) {
