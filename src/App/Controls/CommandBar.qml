@@ -24,8 +24,6 @@ Rectangle {
     readonly property bool isTight: names.some(name => name + Theme.s2 > share)
     readonly property real gap: (width - names.reduce((sum, name) => sum + name, 0)) / shown
 
-    property Item pressed              // last
-
     function toArray(list: var): var {
         const commands = []
         for (let i = 0; i < list.length; ++i)
@@ -40,7 +38,6 @@ Rectangle {
     }
     function trigger(command: Command, button: Item) {
         TavuMetricsBehavior.reportClick(command.name)
-        pressed = button
         command.triggered(button.mapToItem(null, 0, 0, button.width, button.height))
     }
 
@@ -82,8 +79,6 @@ Rectangle {
                 enabled: modelData !== null && (modelData.isEnabled || modelData.isHidden)
                 foreground: modelData?.isToggled || isMain ? Theme.accent : Theme.text
                 onClicked: bar.trigger(modelData, button)
-                // A second press was not meant for what has its place now.
-                onVisibleChanged: if (!visible && bar.pressed === button) InputMode.TakeSecondPress()
             }
         }
         BarButton {

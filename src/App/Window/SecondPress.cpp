@@ -29,8 +29,12 @@ QList<QQuickItem*> GetPopupItems(const QQuickWindow& window) {
 /// No panel beside which the user goes on typing.
 bool IsForItself(const QQuickItem* item) { return !item->parent()->property("keepFocus").toBool(); }
 
-/// Nor on its way out.
-bool IsOpen(const QQuickItem* item) { return item && item->parent()->property("opened").toBool(); }
+/// Neither hidden nor, as a popup may be, on its way out.
+bool IsThere(const QQuickItem* item) {
+    if (!item || !item->isVisible()) return false;
+    const QObject* popup = item->parent();
+    return !popup || !popup->inherits("QQuickPopup") || popup->property("opened").toBool();
+}
 
 }  // namespace
 
@@ -38,6 +42,9 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
     const auto* quickWindow = qobject_cast<const QQuickWindow*>(&window);
     if (!quickWindow) return false;  // an item of one, which has had its chance
     const bool isPress = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::TouchBegin;
+    const bool isRelease = event.type() == QEvent::MouseButtonRelease || event.type() == QEvent::TouchEnd;
+    if (isRelease && !isTaken_)
+        if (auto* item = qobject_cast<QQuickItem*>(event.exclusiveGrabber(event.points().front()))) addressed_ << item;
     if (!isPress) return isTaken_;
 
     const auto items = GetPopupItems(*quickWindow);
@@ -49,11 +56,11 @@ bool SecondPress::Takes(const QObject& window, const QPointerEvent& event) {
         before_ = items;
         addressed_.clear();
         for (QQuickItem* item : items)
-            if (IsOpen(item) && (IsForItself(item) || item->contains(item->mapFromGlobal(place_)))) addressed_ << item;
+            if (IsThere(item) && (IsForItself(item) || item->contains(item->mapFromGlobal(place_)))) addressed_ << item;
         isNextTaken_ = false;
     }
     const auto isNew = [&](const QQuickItem* item) { return IsForItself(item) && !before_.contains(item); };
-    const auto hasGone = [](const QPointer<QQuickItem>& item) { return !IsOpen(item); };
+    const auto hasGone = [](const QPointer<QQuickItem>& item) { return !IsThere(item); };
     isTaken_ =
         isRepeated && (isNextTaken_ || std::ranges::any_of(items, isNew) || std::ranges::any_of(addressed_, hasGone));
     return isTaken_;

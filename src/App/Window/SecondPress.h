@@ -12,7 +12,7 @@ namespace Tavu {
 
 /// Whoever clicks twice where one click is enough does not mean what the first one has opened: the second press would
 /// close it at once, or press a button in it that nobody has read yet. Nor does he mean what came to light when the
-/// first one chose something in a menu or panel, or closed it by falling beside it.
+/// first one chose something in a menu or panel, or closed it by falling beside it, or when what he pressed has gone.
 class SecondPress {
 public:
     /// Whether nobody else may hear of `event`, which a window was sent.
@@ -27,7 +27,7 @@ private:
     QPointF place_;
     qint64 time_ = 0;
     QList<QQuickItem*> before_;              ///< the popups before the first of these presses; maybe gone since
-    QList<QPointer<QQuickItem>> addressed_;  ///< those of them that it was for
+    QList<QPointer<QQuickItem>> addressed_;  ///< those of them that it was for, and what it pressed
     bool isNextTaken_ = false;
     bool isTaken_ = false;
 };

@@ -328,6 +328,22 @@ TEST_F(Popups, TakeBothPressesOfADoubleClickAlong) {
     EXPECT_EQ(field->property("selectedText"), "Harbour") << "it is still open";
 }
 
+TEST_F(Popups, AreNotNeededForADoubleClickToCountOnce) {
+    engine.singletonInstance<InputMode*>(qmlTypeId("Tavu.App", 1, 0, "InputMode"));
+    auto* next = window->findChild<QQuickItem*>("title");
+    const QPoint place = button->mapToScene({10, 10}).toPoint();
+    ClickAt(place);
+    EXPECT_EQ(button->property("clicks"), 1);
+    button->setVisible(false);
+    next->setPosition(next->parentItem()->mapFromScene(place - QPointF(10, 10)));
+    time += 100;
+    ClickAt(place);
+    EXPECT_EQ(next->property("clicks"), 0) << "it has only just come there";
+    time += 1000;
+    ClickAt(place);
+    EXPECT_EQ(next->property("clicks"), 1) << "that was meant";
+}
+
 TEST_F(Popups, LeaveTheWindowUsable) {
     const auto popup = Async::Make<Form>();
     const auto end = popup->ShowAsync({});
