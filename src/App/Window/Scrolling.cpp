@@ -104,12 +104,14 @@ void FocusWherePeopleLook(QQuickItem& part) {
     QQuickItem* last = &part;
     while (last->isFocusScope() && last->scopedFocusItem()) last = last->scopedFocusItem();
     if (Ask("welcome", *last)) return;
+    const QPointer<QQuickItem> before = part.window()->activeFocusItem();
     part.forceActiveFocus(Qt::OtherFocusReason);
-    // The top of a page shows no ring: on to its first control.
+    // The top of a page shows no ring: on to its first control, or back where there is none.
     QQuickItem* top = part.window()->activeFocusItem();
     if (!top || !top->isFocusScope() || top->activeFocusOnTab()) return;
     QQuickItem* first = top->nextItemInFocusChain();
-    if (part.isAncestorOf(first)) first->forceActiveFocus(Qt::OtherFocusReason);
+    QQuickItem* next = part.isAncestorOf(first) ? first : before.data();
+    if (next) next->forceActiveFocus(Qt::OtherFocusReason);
 }
 
 }  // namespace Tavu

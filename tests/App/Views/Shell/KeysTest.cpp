@@ -218,6 +218,7 @@ TEST_F(Keys, LeadToTheCommandsOfAnEmptyPage) {
     ASSERT_TRUE(Shows("Select a library entry from the navigation menu to view content")) << "of this device";
     Find("Home")->forceActiveFocus();
     EXPECT_EQ(Press(Qt::Key_Right), "Now playing");
+    EXPECT_EQ(Press(Qt::Key_Down), "Now playing") << "there is nothing else";
 }
 
 TEST_F(Keys, AreNotLostWithTheMenu) {
