@@ -25,7 +25,9 @@ FocusScope {
     readonly property bool wantsFolded: wishes?.menu === PageWishes.Folded
     readonly property int menuCase: (wantsFolded ? 2 : 0) + (Theme.wide ? 1 : 0)
     property var foldedCases: [true, false, true, true]        // the last two are those of pages that want it
-    readonly property bool isMenuFolded: foldedCases[menuCase]
+    property bool isMenuLent: false                            // to a search, until the user is back on a page
+    readonly property bool isMenuFolded: foldedCases[menuCase] && !isMenuLent
+    onPageItemChanged: isMenuLent = false
 
     // The menu of a narrow window takes the keyboard, and gives it back. In any other it has a place of its own.
     readonly property bool isNarrow: Theme.narrow
@@ -54,6 +56,8 @@ FocusScope {
     // What has the keyboard may be hidden, like the menu of a window that becomes narrow. Arrow keys find no way from there.
     // Popups see to that themselves.
     readonly property Item focused: Window.activeFocusItem
+    // Nothing moves away below a pointer that presses it.
+    onFocusedChanged: if (isMenuLent && Theme.keyboardInUse && isWithin(focused, area)) isMenuLent = false
     readonly property bool isFocusHidden: visible && focused !== null && !focused.visible && !isWithin(focused, Overlay.overlay)
     function isWithin(part: Item, whole: Item): bool {
         while (part && part !== whole)
@@ -65,7 +69,8 @@ FocusScope {
     function toggleMenu() {
         if (Theme.narrow ? !isCovered : isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
         if (!Theme.narrow) {
-            foldedCases = foldedCases.map((isFolded, index) => isFolded !== (index === menuCase))
+            if (!isMenuLent) foldedCases = foldedCases.map((isFolded, index) => isFolded !== (index === menuCase))
+            isMenuLent = false
             return
         }
         if (!isCovered) focusBefore = Window.activeFocusItem
@@ -74,10 +79,14 @@ FocusScope {
     }
     // Opens the menu for it.
     function takeSearchBox() {
-        if (Theme.narrow ? !isCovered : isMenuFolded)
-            toggleMenu()
-        if (Theme.narrow) drawer.takeSearchBox()
-        else menu.takeSearchBox()
+        if (Theme.narrow) {
+            if (!isCovered) toggleMenu()
+            drawer.takeSearchBox()
+            return
+        }
+        if (isMenuFolded) TavuMetricsBehavior.reportView("sidebar")
+        isMenuLent = foldedCases[menuCase]
+        menu.takeSearchBox()
     }
     function goBack() { page.OnBackPress() }
 
@@ -106,6 +115,10 @@ FocusScope {
         onServersRequested: shell.page.ShowPrimaryServerList()
         onSettingsRequested: shell.page.ShowPreferences()
         onAccountRequested: shell.page.ShowAccount()
+        Keys.onEscapePressed: event => {       // from the search box, which has all keys for itself
+            event.accepted = shell.isMenuLent
+            if (shell.isMenuLent) shell.start.forceActiveFocus(Qt.PopupFocusReason)
+        }
         Keys.onPressed: event => shell.walk(event, shell.isSideways(event) ? [menu, area, heading] : [menu])
     }
     PageHeading {

@@ -259,6 +259,26 @@ TEST_F(Keys, LeaveTheMenuOpenThroughFullScreen) {
     EXPECT_TRUE(Shows("Libraries"));
 }
 
+TEST_F(Keys, UnfoldTheMenuOnlyForASearch) {
+    Window().resize(1000, 800);
+    ASSERT_TRUE(Eventually([&] { return !IsShown("Libraries"); }));
+    Press(Qt::Key_F3);
+    ASSERT_TRUE(Shows("Libraries"));
+    Press(Qt::Key_Escape);
+    EXPECT_TRUE(!IsShown("Libraries") && IsAtTile());
+
+    Press(Qt::Key_F3);
+    Type("lantern");
+    ASSERT_TRUE(Shows("MOVIES"));
+    Press(Qt::Key_Down);
+    EXPECT_TRUE(IsShown("Libraries")) << "who comes back types on";
+    Press(Qt::Key_Return);
+    ASSERT_TRUE(Eventually([&] { return Where() == "Play"; }));
+    Press(Qt::Key_F12);
+    ASSERT_TRUE(IsAt("MainPage"));
+    EXPECT_FALSE(IsShown("Libraries"));
+}
+
 TEST_F(Keys, LeadBackAndForward) {
     using Modifiers = Qt::KeyboardModifiers;
     const std::pair<Qt::Key, Modifiers> ways[] = {{Qt::Key_Escape, {}}, {Qt::Key_Backspace, {}},
