@@ -72,6 +72,11 @@ QQuickItem* FindItem(QQuickItem& page, const BindableBase* object) {
     return nullptr;
 }
 
+/// Null for what is no button of a command.
+Command* CommandOf(const QQuickItem& item) {
+    return qobject_cast<Command*>(item.property("modelData").value<QObject*>());
+}
+
 void Focus(QQuickItem& item) {
     item.forceActiveFocus(Qt::OtherFocusReason);
     // A KeyboardScroller does this by itself for people with a keyboard.
@@ -147,6 +152,8 @@ void PageFocus::OnFocusChanged() {
     const QQuickItem* focused = host_.window()->activeFocusItem();
     if (IsLeftToUs()) Wait();
     else if (view_.isAncestorOf(focused)) back_.reset();
+    // What is around the page has it for a moment when the page goes.
+    if (focused && !IsInPopup(focused) && !focused->isAncestorOf(&host_)) command_ = CommandOf(*focused);
 }
 
 void PageFocus::SetSelectedItem(BindableBase* item) {
@@ -196,10 +203,14 @@ bool PageFocus::Restore() {
     const bool isThere = list ? list.Count() > 0 : focused && focused->isVisible() && focused->isEnabled();
     if (isThere || !std::exchange(isPlaced_, true)) Place(*back_);
     if (back_->focused && !isThere) return false;
+    const QPointer<Command> command = back_->command;
     back_.reset();
     if (list) focused = list.CurrentItem();
     if (!focused) return FocusFirstTile();
     focused->forceActiveFocus(Qt::OtherFocusReason);
+    if (!command) return true;
+    for (QQuickItem* item : GetItems(*host_.window()->contentItem()))
+        if (item->isVisible() && CommandOf(*item) == command) item->forceActiveFocus(Qt::OtherFocusReason);
     return true;
 }
 
@@ -264,6 +275,7 @@ QQuickItem* PageFocus::LastFocused() const {
 
 ScrollPositionBackState PageFocus::GetPosition() const {
     ScrollPositionBackState position;
+    position.command = command_;
     for (QQuickItem* item : GetItems(view_)) {
         const PageList list(item);
         if (list && list.CurrentIndex() >= 0) position.lists.push_back(ToPosition(list, view_));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <App/Controls/Command.h>
 #include <App/Pages/ItemPath.h>
 #include <App/Pages/PageDataSource.h>
 
@@ -27,6 +28,7 @@ struct ScrollPositionBackState {
     std::vector<Scroller> scrollers;
     std::vector<List> lists;
     std::optional<ItemPath> focused;  ///< had the keyboard: a list, or whatever else there is on a page
+    QPointer<Command> command;        ///< had it after that, in a bar beside the page
 };
 
 /// Gives the keyboard its place on a page: the first tile when the user comes for the first time, and where he was when
@@ -73,6 +75,7 @@ private:
     bool isPlaced_ = false;                        ///< it is scrolled as it was
     std::optional<Wish> wish_;                     ///< until it is fulfilled
     QPointer<QQuickItem> initial_;                 ///< what has the focus by the page's own wish
+    QPointer<Command> command_;                    ///< whose button has the keyboard, or had it before a popup
     QElapsedTimer waiting_;
     QMetaObject::Connection frames_;
 };

@@ -342,6 +342,18 @@ TEST_F(DetailsTest, LeadsToTheLanguagesWithoutAMouse) {
     EXPECT_TRUE(isAt("objectName", "play"));
 }
 
+TEST_F(DetailsTest, ComesBackToTheButtonThatLedAway) {
+    Window().resize(360, 640);
+    const auto& data = Open<MoviePage>(Find("/library/sections/1/all", "Dust Choir")).DataSource();
+    ASSERT_TRUE(Shows(data.Audio()->Description()));
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    Press("Play");
+    ASSERT_TRUE(Shows("Pause"));
+    PageNavigation::Current()->GoBack();
+    ASSERT_TRUE(Shows(data.Audio()->Description()));
+    EXPECT_TRUE(Eventually([&] { return Window().activeFocusItem()->objectName() == "play"; }));
+}
+
 TEST_F(DetailsTest, LeadsFromThePathToTheFirstControl) {
     Window().resize(360, 640);
     const auto& data = Open<EpisodePage>(Find("/library/sections/2/all?type=4", "The Other Platform")).DataSource();
