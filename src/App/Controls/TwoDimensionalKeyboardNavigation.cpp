@@ -2,6 +2,8 @@
 
 #include "TileView.h"
 
+#include <App/Window/Desktop.h>
+
 #include <QQuickWindow>
 
 #include <cmath>
@@ -30,7 +32,12 @@ void Collect(const QQuickItem& area, std::vector<Target>& targets) {
     }
 }
 
-QRectF Place(const QQuickItem& item) { return {item.mapToScene({0, 0}), item.size()}; }
+/// From right to left where people read that way.
+QRectF Place(const QQuickItem& item) {
+    QRectF place(item.mapToScene({0, 0}), item.size());
+    if (Desktop::IsRightToLeft()) place.moveRight(-place.left());
+    return place;
+}
 
 /// Where it will be when everything has come to rest: who presses keys fast is ahead of what slides into sight.
 QRectF PlaceInSight(const QQuickItem& item) {
@@ -48,8 +55,8 @@ QRectF PlaceInSight(const QQuickItem& item) {
 /// How far it is in the direction of an arrow key; 0 for other keys.
 double Ahead(int key, QPointF way) {
     switch (key) {
-        case Qt::Key_Left: return -way.x();
-        case Qt::Key_Right: return way.x();
+        case Qt::Key_Left: return -Ahead(Qt::Key_Right, way);
+        case Qt::Key_Right: return Desktop::IsRightToLeft() ? -way.x() : way.x();
         case Qt::Key_Up: return -way.y();
         case Qt::Key_Down: return way.y();
         default: return 0;

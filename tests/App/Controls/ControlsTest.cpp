@@ -184,6 +184,37 @@ TEST_F(Controls, ArrowsUpAndDownLeaveARowOfDifferentSizes) {
     EXPECT_EQ(where(), "Time");
 }
 
+TEST_F(Controls, ArrowsBeginWherePeopleRead) {
+    const auto direction = qScopeGuard([] { QGuiApplication::setLayoutDirection(Qt::LeftToRight); });
+    for (const auto way : {Qt::LeftToRight, Qt::RightToLeft}) {
+        QGuiApplication::setLayoutDirection(way);
+        Show(R"(
+            Column {
+                anchors { left: parent.left; right: parent.right }
+                LayoutMirroring.enabled: Qt.application.layoutDirection === Qt.RightToLeft
+                LayoutMirroring.childrenInherit: true
+                Keys.onPressed: event => event.accepted = TwoDimensionalKeyboardNavigation.Move(this, event.key)
+                Row {
+                    anchors.left: parent.left
+                    ActionButton { text: "Play"; width: 300; focus: true }
+                }
+                Row {
+                    anchors.left: parent.left
+                    ActionButton { text: "English" }
+                    ActionButton { text: "None" }
+                }
+            }
+        )");
+        const auto where = [&] { return window->activeFocusItem()->property("text").toString().toStdString(); };
+        Press({Qt::Key_Down});
+        EXPECT_EQ(where(), "English");
+        Press({way == Qt::LeftToRight ? Qt::Key_Right : Qt::Key_Left});
+        EXPECT_EQ(where(), "None");
+        Press({Qt::Key_Up});
+        EXPECT_EQ(where(), "Play");
+    }
+}
+
 TEST_F(Controls, AClosedListOfValuesLeavesTheArrowsToThePage) {
     Show(
         "Select { focus: true; model: ['Low', 'Middle', 'High', 'Original']; onCurrentIndexChanged: note(currentIndex)"
