@@ -16,10 +16,6 @@ SidePanel {
         width: 208 * Theme.textScale
         spacing: 2
         visible: !Theme.narrow
-        Keys.onPressed: event => {
-            if (event.key === (LayoutMirroring.enabled ? Qt.Key_Left : Qt.Key_Right))
-                (shown.item as PreferencesContent).enter(event)
-        }
 
         Repeater {
             model: panel.settings.sections
@@ -32,6 +28,12 @@ SidePanel {
                 text: item.header
                 chosen: panel.settings.selectedIndex === index
                 onClicked: panel.settings.selectedIndex = index
+                Keys.onPressed: event => {
+                    if (event.key !== (mirrored ? Qt.Key_Left : Qt.Key_Right))
+                        return
+                    panel.settings.selectedIndex = index;
+                    (shown.item as PreferencesContent).enter(event)
+                }
                 Component.onCompleted: if (chosen && visible) forceActiveFocus(Qt.PopupFocusReason)
             }
         }

@@ -245,6 +245,15 @@ TEST_F(Settings, GoOnWithTheKeyboardWherePeopleLook) {
     EXPECT_NEAR(content->property("contentY").toDouble(), end, 60);
 }
 
+TEST_F(Settings, LeadIntoTheSectionThatHasTheKeyboard) {
+    Open(Media);
+    QTest::keyClick(&Window(), Qt::Key_Down);
+    ASSERT_EQ(Window().activeFocusItem()->property("text"), "Interface");
+    QTest::keyClick(&Window(), Qt::Key_Right);
+    EXPECT_NE(Window().activeFocusItem()->property("text"), "Interface");
+    EXPECT_TRUE(Shows("Made for a remote control"));
+}
+
 TEST_F(Settings, KeepTheKeyboardWhenSomebodySignsOut) {
     Restrict(false);
     Open(MyTavu);
