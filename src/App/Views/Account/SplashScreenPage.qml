@@ -42,8 +42,8 @@ FocusScope {
         Column {
             id: welcome
             anchors.horizontalCenter: parent.horizontalCenter
-            y: Math.max(logo.height + Theme.s6, splash.middle - height / 2 + logo.height / 2 - Theme.s5)
-            spacing: Theme.s7
+            y: Math.max(logo.height + Theme.s6, splash.middle + (logo.height - height - Theme.s5) / 2)
+            spacing: Theme.s7 + Theme.s2
             visible: opacity > 0
             opacity: splash.isWelcome ? 1 : 0
 
@@ -55,7 +55,7 @@ FocusScope {
                 text: splash.isShare ? qsTr("Sign in to keep this video for later.")
                                      : qsTr("Your films, shows, music and photos from your own server, wherever you are.")
                 font: Theme.face(18, Font.Medium, 0)
-                color: Theme.text
+                color: Theme.textSoft
                 lineHeight: 1.4
                 wrapMode: Text.Wrap
                 horizontalAlignment: Text.AlignHCenter

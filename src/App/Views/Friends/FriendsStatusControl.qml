@@ -14,7 +14,7 @@ FocusScope {
         anchors.fill: parent
         focus: true
         clip: true
-        topPadding: Theme.s2
+        topPadding: Theme.s4
         margin: Theme.pageMargin - Theme.s2        // the faces stand below the heading
         itemWidth: 360
         rowSpacing: Theme.s3

@@ -54,7 +54,7 @@ FocusScope {
         enabled: !section.page.isZoomedOut
         opacity: enabled ? 1 : 0.12
         clip: true
-        topPadding: Theme.s3
+        topPadding: Theme.s4
         margin: Theme.pageMargin
         itemWidth: shape === SectionPageDataSource.Cover ? Theme.coverWidth : shape === SectionPageDataSource.Scene ? Theme.sceneWidth : Theme.posterWidth
         model: section.dataSource.items

@@ -40,7 +40,6 @@ SidePanel {
         focus: true
         clip: true
         margin: Theme.narrow ? Theme.s2 : Theme.s4
-        topPadding: Theme.s3
         bottomPadding: Theme.s3
         spacing: Theme.s3
 

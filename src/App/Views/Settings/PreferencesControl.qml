@@ -12,7 +12,7 @@ SidePanel {
 
     Column {
         id: list
-        anchors { left: parent.left; leftMargin: Theme.s3; top: parent.top; topMargin: Theme.s2 }
+        anchors { left: parent.left; leftMargin: Theme.s3; top: parent.top }
         width: 208 * Theme.textScale
         spacing: 2
         visible: !Theme.narrow
@@ -76,8 +76,8 @@ SidePanel {
         readonly property SettingsFlyoutDataSourceBase section: panel.settings.selected
         anchors {
             fill: parent
-            leftMargin: Theme.narrow ? 0 : list.width + 2 * Theme.s3
-            topMargin: Theme.narrow ? tabs.height : Theme.s2
+            leftMargin: Theme.narrow ? 0 : list.width + Theme.pageMargin
+            topMargin: Theme.narrow ? tabs.height : 0
         }
         onSectionChanged: setSource(section.view, { section: section })
     }

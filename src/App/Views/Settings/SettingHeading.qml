@@ -5,7 +5,7 @@ import Tavu.App
 PlainText {
     required property SettingLine line
 
-    topPadding: Theme.s4
+    topPadding: parent?.y > 0 ? Theme.s4 : 0
     text: line.title
     font: Theme.badge
     color: Theme.textFaint

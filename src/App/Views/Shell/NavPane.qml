@@ -104,6 +104,7 @@ Item {
             Column {
                 id: entries
                 width: parent.width
+                spacing: 2
 
                 Repeater {
                     model: pane.menu.sections
@@ -120,7 +121,7 @@ Item {
                             leftPadding: Theme.s4
                             rightPadding: Theme.s4
                             topPadding: Theme.s3
-                            bottomPadding: 4
+                            bottomPadding: 2
                             visible: text && !pane.compact
                             text: group.item.title
                             font: Theme.badge
@@ -163,7 +164,7 @@ Item {
                 id: account
                 readonly property UsersDataSource users: pane.dataSource.users
 
-                anchors { left: parent.left; right: pane.compact ? parent.right : settings.left; bottom: parent.bottom }
+                anchors { left: parent.left; right: pane.compact ? parent.right : settings.left; top: parent.top }
                 height: Theme.control
                 visible: foot.hasAccount
                 text: users.activeUser?.title ?? (users.isSignedIn ? "" : qsTr("Sign in"))
@@ -176,8 +177,8 @@ Item {
             }
             NavEntry {
                 id: settings
-                anchors { right: parent.right; top: parent.top }
-                width: pane.compact || !foot.hasAccount ? parent.width : implicitWidth
+                anchors { right: parent.right; bottom: parent.bottom }
+                width: pane.compact || !foot.hasAccount ? parent.width : Theme.control
                 compact: pane.compact || foot.hasAccount
                 glyph: "gear"
                 text: qsTr("Settings")
