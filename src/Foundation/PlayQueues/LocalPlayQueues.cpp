@@ -109,6 +109,25 @@ std::shared_ptr<TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginn
     return queue;
 }
 
+std::shared_ptr<TavuContainer> AdoptPlayQueue(const TavuContainer& queue) {
+    const auto adopted = std::make_shared<TavuContainer>(queue, queue.Children());
+    adopted->Delete("playQueueTotalCount");  // of a long one, only this part is left
+    adopted->isArtificial = true;
+    return adopted;
+}
+
+std::shared_ptr<TavuContainer> MoveInLocalPlayQueue(const TavuContainer& queue, int playQueueItemId,
+                                                    std::optional<int> afterItemId) {
+    auto items = queue.Children();
+    const auto entry = std::ranges::find(items, playQueueItemId, &TavuItem::PlayQueueItemId);
+    if (entry == items.end()) return std::make_shared<TavuContainer>(queue, std::move(items));
+    const auto item = *entry;
+    items.erase(entry);
+    const auto above = afterItemId ? std::ranges::find(items, afterItemId, &TavuItem::PlayQueueItemId) : items.end();
+    items.insert(above == items.end() ? items.begin() : above + 1, item);
+    return NextVersion(queue, std::move(items));
+}
+
 std::shared_ptr<TavuContainer> DeleteFromLocalPlayQueue(const TavuContainer& queue, int playQueueItemId) {
     auto items = queue.Children();
     const auto entry =

@@ -3,7 +3,8 @@
 #include <Async/Clock.h>
 #include <Net/Model/TavuContainer.h>
 
-/// Play queues that this device keeps itself, because the server is too old for them or the items are no server's.
+/// Play queues that this device keeps itself, because the server is too old for them or has lost them, or the items are
+/// no server's.
 /// Their containers have the attributes that a server would give them. As there, an edit makes a new container; the
 /// items stay the same objects.
 namespace Tavu {
@@ -37,6 +38,13 @@ struct LocalPlayQueueBeginning {
 /// to the first one.
 std::shared_ptr<TavuNet::TavuContainer> CompleteLocalPlayQueue(const LocalPlayQueueBeginning& beginning,
                                                                const TavuNet::TavuContainer& list);
+
+/// What is known of a queue that its server has lost.
+std::shared_ptr<TavuNet::TavuContainer> AdoptPlayQueue(const TavuNet::TavuContainer& queue);
+
+/// Behind another entry, or to the beginning.
+std::shared_ptr<TavuNet::TavuContainer> MoveInLocalPlayQueue(const TavuNet::TavuContainer& queue, int playQueueItemId,
+                                                             std::optional<int> afterItemId);
 
 /// Without the entry, which may be missing already. When it was selected, the one behind it is.
 std::shared_ptr<TavuNet::TavuContainer> DeleteFromLocalPlayQueue(const TavuNet::TavuContainer& queue,

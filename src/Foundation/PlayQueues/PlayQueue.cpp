@@ -22,8 +22,7 @@ QString PlayQueue::ServerId() const {
 }
 
 bool PlayQueue::IsSameAs(const PlayQueue& other) const {
-    return Id() && Id() == other.Id() && IsLocal() == other.IsLocal() && IsPlaylist() == other.IsPlaylist() &&
-           ServerId() == other.ServerId();
+    return Id() && Id() == other.Id() && IsPlaylist() == other.IsPlaylist() && ServerId() == other.ServerId();
 }
 
 void PlayQueue::SetSelectedItemId(std::optional<int> playQueueItemId) {

@@ -37,7 +37,7 @@ public:
 
     /// Of the queue; of the playlist, as long as no queue was made of it.
     std::optional<int> Id() const;
-    /// The same queue of the same server, maybe in another version.
+    /// The same queue of the same server, maybe in another version: one that the server has lost goes on here.
     bool IsSameAs(const PlayQueue& other) const;
     /// The identifier of that server; empty without one.
     QString ServerId() const;

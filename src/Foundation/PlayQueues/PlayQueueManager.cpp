@@ -177,7 +177,7 @@ bool IsPartOf(const PlayQueue& queue, const TavuContainer& answer) {
 
 /// Like the answer of a server where nobody has the number yet.
 TavuHttpException LostQueue() {
-    return TavuHttpException(404, PlayQueueManager::tr("The server did not send the Play Queue"));
+    return TavuHttpException(404, PlayQueueManager::tr("The server has lost this Play Queue. Please play it anew."));
 }
 
 bool CanBeEdited(const std::shared_ptr<PlayQueue>& queue) {
@@ -316,6 +316,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::ResetPlayQueueToBeginning
 }
 
 Async::Task<bool> PlayQueueManager::IsLostAsync(Queue queue, std::stop_token token) {
+    if (queue->IsLocal()) co_return PathParser(queue->OriginatingContainerAddress()).IsPlayQueuePath();
     if (!queue->IsOnServer()) co_return false;
     try {
         const auto latest = co_await PlayQueueClient(ClientOf(*queue))
@@ -333,15 +334,20 @@ void PlayQueueManager::NoteOnServer(const PlayQueue& queue) {
     lastSeen_[queue.ServerId() + queue.OriginatingContainerAddress()] = Async::Clock::Current().Now();
 }
 
-/// For each request that changes the queue. Fails when the server has lost it, so that nobody changes what somebody
-/// else plays under its number.
-Async::Task<PlayQueueClient> PlayQueueManager::ObtainEditorAsync(Queue queue) {
+/// Before each change. A queue that its server has lost goes on as one of this device, so that nobody changes what
+/// somebody else plays under its number. Fails for what another player plays.
+Async::Task<PlayQueueManager::Queue> PlayQueueManager::FindEditableAsync(Queue queue) {
+    if (queue->IsLocal()) co_return queue;
     const auto lastSeen = lastSeen_.value(queue->ServerId() + queue->OriginatingContainerAddress());
-    if (std::chrono::abs(Async::Clock::Current().Now() - lastSeen) > shortestRestart) {
-        if (co_await IsLostAsync(queue, Token())) throw LostQueue();
+    if (std::chrono::abs(Async::Clock::Current().Now() - lastSeen) <= shortestRestart) co_return queue;
+    if (!co_await IsLostAsync(queue, Token())) {
         NoteOnServer(*queue);
+        co_return queue;
     }
-    co_return PlayQueueClient(ClientOf(*queue));
+    if (this != ApplicationPlayQueueManager::Current()) throw LostQueue();
+    PlayQueue::Origin origin = queue->GetOrigin();
+    origin.isLocal = true;
+    co_return std::make_shared<PlayQueue>(AdoptPlayQueue(*queue->GetContainer()), queue->Type(), origin);
 }
 
 /// Where the user is in `queue`: at the selected entry or, when that was removed, at what comes after it. None when
@@ -385,7 +391,7 @@ PlayQueueManager::Queue PlayQueueManager::Replace(const PlayQueue& queue, Contai
     const auto replaced = std::make_shared<PlayQueue>(std::move(next), queue.Type(), std::move(origin));
     if (!replaced->Id()) throw TavuException(tr("The server did not send the Play Queue"));
     if (IsOfAnotherType(*replaced)) throw LostQueue();
-    NoteOnServer(queue);
+    if (!replaced->IsLocal()) NoteOnServer(queue);
     if (replaced->Version() && replaced->Version() < current->Version()) return current;
     SetCurrentPlayQueue(replaced);
     return replaced;
@@ -429,23 +435,31 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::AddAsync(Queue queue, QSt
     // Another server may have a queue with this number, too, and it is somebody else's.
     if (!queue || !queue->IsOnServer() || queue->IsShuffled() || serverId.isEmpty() || serverId != queue->ServerId())
         throw TavuException(tr("Cannot add to Up Next on current Play Queue"));
-    const auto client = co_await ObtainEditorAsync(queue);
-    const auto answer = co_await client.AddToPlayQueueAsync(*queue->Id(), queue->Type(), content, place, Token());
+    if ((co_await FindEditableAsync(queue))->IsLocal()) throw LostQueue();
+    const auto answer = co_await PlayQueueClient(ClientOf(*queue))
+                            .AddToPlayQueueAsync(*queue->Id(), queue->Type(), content, place, Token());
     co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer), {.hasBeenEdited = true});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::MovePlayQueueItemAsync(Queue queue, int playQueueItemId,
                                                                               std::optional<int> afterItemId) {
-    Invariant::Assert(!queue || queue->IsOnServer(), "only servers move entries");
-    if (!queue || !queue->IsOnServer()) co_return queue;
-    const auto client = co_await ObtainEditorAsync(queue);
-    const auto answer = co_await client.MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
+    if (!CanBeEdited(queue)) co_return queue;
+    queue = co_await FindEditableAsync(queue);
+    if (queue->IsLocal()) {
+        PlayQueue::Origin origin = queue->GetOrigin();
+        origin.hasBeenEdited = true;
+        co_return ReplaceEdited(*queue, MoveInLocalPlayQueue(*queue->GetContainer(), playQueueItemId, afterItemId),
+                                origin);
+    }
+    const auto answer = co_await PlayQueueClient(ClientOf(*queue))
+                            .MovePlayQueueItemAsync(*queue->Id(), playQueueItemId, afterItemId, Token());
     co_return ReplaceEdited(*queue, co_await ShowPlaceAsync(queue, answer),
                             {.hasBeenEdited = true, .sourcePlaylist = queue->GetOrigin().sourcePlaylist});
 }
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(Queue queue, int playQueueItemId) {
     if (!CanBeEdited(queue)) co_return queue;
+    queue = co_await FindEditableAsync(queue);
     PlayQueue::Origin origin = queue->GetOrigin();
     origin.hasBeenEdited = true;
     if (queue->IsLocal()) {
@@ -456,7 +470,7 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
         co_return ReplaceEdited(*queue, DeleteFromLocalPlayQueue(*queue->GetContainer(), playQueueItemId), origin);
     }
     origin.selectedAddresses.clear();
-    const auto client = co_await ObtainEditorAsync(queue);
+    const PlayQueueClient client(ClientOf(*queue));
     Container answer;
     try {
         answer = co_await client.DeletePlayQueueItemAsync(*queue->Id(), playQueueItemId, Token());
@@ -470,10 +484,11 @@ Async::Task<PlayQueueManager::Queue> PlayQueueManager::DeletePlayQueueItemAsync(
 
 Async::Task<PlayQueueManager::Queue> PlayQueueManager::ShufflePlayQueueAsync(Queue queue, bool shuffle) {
     if (!CanBeEdited(queue)) co_return queue;
+    queue = co_await FindEditableAsync(queue);
     if (queue->IsLocal())
         co_return ReplaceEdited(*queue, ShuffleLocalPlayQueue(*queue->GetContainer(), shuffle, Async::Clock::Current()),
                                 queue->GetOrigin());
-    const auto client = co_await ObtainEditorAsync(queue);
+    const PlayQueueClient client(ClientOf(*queue));
     const auto answer = co_await ShowPlaceAsync(
         queue, co_await client.ShufflePlayQueueAsync(*queue->Id(), shuffle, queue->Type(), Token()));
     answer->Set("playQueueShuffled", shuffle);  // not every server says so

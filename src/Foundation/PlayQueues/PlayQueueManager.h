@@ -113,7 +113,7 @@ private:
     Async::Task<Queue> AddAsync(Queue queue, QString serverId, TavuNet::PlayQueueClient::LibraryContent content,
                                 Place place);
     void NoteOnServer(const PlayQueue& queue);
-    Async::Task<TavuNet::PlayQueueClient> ObtainEditorAsync(Queue queue);
+    Async::Task<Queue> FindEditableAsync(Queue queue);
     std::optional<int> FindPlace(const PlayQueue& queue, std::optional<int> removedId) const;
     Async::Task<Container> ShowPlaceAsync(Queue queue, Container answer, std::optional<int> removedId = {});
     Queue Replace(const PlayQueue& queue, Container next, PlayQueue::Origin origin);

@@ -91,14 +91,17 @@ Async::Task<TavuClient::Container> GetItemsAsync(TavuClient::Container list, QSt
     co_return std::make_shared<TavuContainer>(*list, std::move(items));
 }
 
-/// The tracks at these addresses. Empty when `before` does not have all of them.
+/// The chosen tracks. Empty when `before` does not have all of them. Those that a server has queued have a number each.
 TavuAudioPlayerAgentPlaylist::Tracks ChooseTracks(const TavuAudioPlayerAgentPlaylist& before,
-                                                  const QStringList& addresses) {
-    std::map<QString, TavuAudioTrack> known;
-    for (const auto& track : before.Playlist()) known.emplace(track.item->Address(), track);
+                                                  const TavuAudioPlayerAgentPlaylistDefinition& wanted) {
+    std::map<std::pair<QString, std::optional<int>>, TavuAudioTrack> known;
+    for (const auto& track : before.Playlist()) known.emplace(std::pair(track.item->Address(), track.Id()), track);
     TavuAudioPlayerAgentPlaylist::Tracks tracks;
-    for (const QString& address : addresses) {
-        const auto track = known.find(address);
+    const QStringList entries = wanted.knownEntries.split(',');
+    for (qsizetype i = 0; i < wanted.multiSelectedItems.size(); ++i) {
+        const QString& address = wanted.multiSelectedItems[i];
+        auto track = known.find({address, entries.value(i).section(' ', 0, 0).toInt()});
+        if (track == known.end()) track = known.find({address, std::nullopt});
         if (track == known.end()) return {};
         tracks.push_back(track->second);
     }
@@ -306,9 +309,8 @@ Async::Task<AudioPlayerController::Playlist> AudioPlayerController::GetLocalPlay
                                                                                           TavuClient::Pointer client,
                                                                                           std::stop_token token) {
     // Who takes songs out of a list, or moves them, leaves those that are here.
-    if (definition.IsMultiSelectedPQ() && playlist_ && playlist_->Definition().isLocalPlayQueue &&
-        playlist_->Definition().serverId == definition.serverId)
-        if (Tracks tracks = ChooseTracks(*playlist_, definition.multiSelectedItems); !tracks.empty())
+    if (definition.IsMultiSelectedPQ() && playlist_ && playlist_->Definition().serverId == definition.serverId)
+        if (Tracks tracks = ChooseTracks(*playlist_, definition); !tracks.empty())
             co_return std::make_shared<const TavuAudioPlayerAgentPlaylist>(std::move(definition), std::move(tracks));
     TavuClient::Container container;
     if (!definition.originatingContainerAddress.isEmpty()) {

@@ -275,22 +275,39 @@ TEST(PlayQueueEntries, AreThoseOfOneQueue) {
         EXPECT_EQ(IsSameQueue(ToEntries(read(known)), read(answer)), isSame) << what;
 }
 
-TEST_F(PlayQueueManagerTest, ChangesNothingThatSomebodyElseBeganSinceTheServerLostItsQueues) {
+TEST_F(PlayQueueManagerTest, ChangesAQueueThatTheServerHasLostAndNotTheOneThatSomebodyElseHasBegun) {
     Open(server);
     Play(Season(1), 3);
     Restart();
     Await(queues->InitializeAsync());
-    const Queue queue = queues->GetPlayQueue(MediaType::Video);
+    Queue queue = queues->GetPlayQueue(MediaType::Video);
     const auto more = Season(2);
     GiveToSomebodyElse(*queue);
     const QStringList his = TitlesOnServer(queue);
-
-    EXPECT_THROW(Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1))), TavuHttpException);
-    EXPECT_THROW(Await(queues->MovePlayQueueItemAsync(queue, IdAt(queue, 1), {})), TavuHttpException);
     EXPECT_THROW(Await(queues->AddToPlayQueueAsync(queue, more, false, Place::Next)), TavuHttpException);
-    EXPECT_THROW(Await(queues->ShufflePlayQueueAsync(queue, true)), TavuHttpException);
-    EXPECT_EQ(TitlesOnServer(queue), his);
     EXPECT_EQ(queues->GetPlayQueue(MediaType::Video), queue);
+
+    const QString selected = Selected(queue);
+    QStringList titles = Titles(queue);
+    queue = Await(queues->DeletePlayQueueItemAsync(queue, IdAt(queue, 1)));
+    titles.removeAt(1);
+    EXPECT_EQ(Titles(queue), titles);
+    queue = Await(queues->ShufflePlayQueueAsync(queue, true));
+    queue = Await(queues->ShufflePlayQueueAsync(queue, false));
+    EXPECT_EQ(Titles(queue), titles);
+    queue = Await(queues->MovePlayQueueItemAsync(queue, IdAt(queue, 4), IdAt(queue, 0)));
+    titles.move(4, 1);
+    queue = Await(queues->MovePlayQueueItemAsync(queue, IdAt(queue, 2), {}));
+    titles.move(2, 0);
+    EXPECT_EQ(Titles(queue), titles);
+    EXPECT_EQ(Selected(queue), selected);
+    EXPECT_EQ(TitlesOnServer(queue), his);
+
+    EXPECT_TRUE(Eventually([&] {  // it is written in the background
+        Restart();
+        Await(queues->InitializeAsync());
+        return Titles(queues->GetPlayQueue(MediaType::Video)) == titles;
+    }));
 }
 
 TEST_F(PlayQueueManagerTest, ForgetsADeletedFilmThoughTheServerFailsThen) {

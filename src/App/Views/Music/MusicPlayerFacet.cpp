@@ -296,12 +296,10 @@ std::optional<MusicPlayerFacet::Definition> MusicPlayerFacet::CreateDefinition(T
                           .currentTrackId = IdOf(track),
                           .playProgress = position,
                           .playQueueId = queue->Id().value_or(0),
+                          .knownEntries = ToEntries(queue->GetContainer()->Children()),
                           .isLocalPlayQueue = queue->IsLocal(),
                           .originatingContainerAddress = queue->OriginatingContainerAddress()};
-    if (!queue->IsLocal()) {
-        definition.knownEntries = ToEntries(queue->GetContainer()->Children());
-        return definition;
-    }
+    if (!queue->IsLocal()) return definition;
     // Only this device knows what the user chose and took out, and which songs it has put together itself.
     const TavuContainer& container = *queue->GetContainer();
     const bool isSelection = container.isArtificial || !queue->GetOrigin().selectedAddresses.isEmpty();

@@ -65,7 +65,7 @@ ItemRow {
 
         width: Theme.control
         height: line.height
-        visible: line.list.canMove
+        visible: line.list.canEdit
         preventStealing: true
         cursorShape: Qt.SizeVerCursor
         Accessible.ignored: true                       // the menu of the line does the same

@@ -114,8 +114,8 @@ FocusScope {
         readonly property int last: box.list.items.count - 1
 
         Action { text: qsTr("Play"); icon.name: "play-fill"; onTriggered: box.list.Play(menu.item) }
-        Action { text: qsTr("Move up"); icon.name: "arrow-up"; enabled: box.list.canMove && menu.item?.number > 0; onTriggered: box.move(menu.item, -1) }
-        Action { text: qsTr("Move down"); icon.name: "arrow-down"; enabled: box.list.canMove && menu.item?.number < menu.last; onTriggered: box.move(menu.item, 1) }
+        Action { text: qsTr("Move up"); icon.name: "arrow-up"; enabled: box.list.canEdit && menu.item?.number > 0; onTriggered: box.move(menu.item, -1) }
+        Action { text: qsTr("Move down"); icon.name: "arrow-down"; enabled: box.list.canEdit && menu.item?.number < menu.last; onTriggered: box.move(menu.item, 1) }
         Action { text: qsTr("Remove"); icon.name: "trash"; enabled: box.list.canEdit; onTriggered: box.list.Delete(menu.item) }
 
         // What a song leads to. A Repeater would put it between the others.

@@ -197,7 +197,7 @@ Async::Task<> PlayQueuePageDataSource::EditAsync(Edit edit) {
 }
 
 void PlayQueuePageDataSource::Move(Row* row, int place) {
-    if (!CanMove()) return;
+    if (!CanEdit()) return;
     if (!row->previousNumber) {
         row->previousNumber = row->Number();
         ++unsettled_;

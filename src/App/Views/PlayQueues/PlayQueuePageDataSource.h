@@ -19,7 +19,6 @@ class PlayQueuePageDataSource : public TavuItemCollectionDataSource<NumberedEpis
     Q_PROPERTY(bool isPlaylist READ IsPlaylist NOTIFY propertiesChanged)
     Q_PROPERTY(bool isMusic READ IsMusic NOTIFY propertiesChanged)
     Q_PROPERTY(bool canEdit READ CanEdit NOTIFY propertiesChanged)
-    Q_PROPERTY(bool canMove READ CanMove NOTIFY propertiesChanged)
     Q_PROPERTY(bool canShuffle READ CanShuffle NOTIFY propertiesChanged)
     Q_PROPERTY(int currentRow READ CurrentRow NOTIFY propertiesChanged)
     Q_PROPERTY(bool isSounding READ IsSounding NOTIFY isSoundingChanged)
@@ -35,10 +34,8 @@ public:
     QString Title() const;
     bool IsPlaylist() const { return queue_ && queue_->IsPlaylist(); }
     bool IsMusic() const { return queue_ && queue_->Type() == TavuNet::MediaType::Music; }
-    /// Lines can be taken out.
+    /// Lines can be moved and taken out.
     bool CanEdit() const { return !Items().IsEmpty() && Items()[0]->canEdit; }
-    /// Only servers put a queue in another order.
-    bool CanMove() const { return CanEdit() && !queue_->IsLocal(); }
     /// What was added to be played next would lose its place.
     virtual bool CanShuffle() const { return !Items().IsEmpty() && !queue_->HasUpNext(); }
 

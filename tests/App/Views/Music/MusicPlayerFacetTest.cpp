@@ -660,6 +660,29 @@ TEST_F(MusicPlayerFacetTest, ShowsTheMusicWhoseQueueTheServerDoesNotGive) {
     EXPECT_TRUE(Plays("Tin Roof"));
 }
 
+TEST_F(MusicPlayerFacetTest, PlaysWhatIsLeftOfAListThatTheServerHasLost) {
+    Play(0);
+    ASSERT_TRUE(Plays("Night Bus"));
+    CloseWindow();
+    Await(TavuHttpClient().SendAsync({.url = server.Url("/instruct/lose-queues")}, {}));
+    OpenWindow();
+    Await(player->LoadStateAsync());
+    ASSERT_TRUE(Plays("Night Bus"));
+    MusicPlayerPageDataSource& data = *player->DataSource();
+    data.Delete(data.Items()[1].get());
+    data.Move(data.Items()[3].get(), 1);
+    data.Drop(data.Items()[1].get());
+    const QString next = data.Items()[1]->Item()->GetTitle(), last = data.Items()[2]->Item()->GetTitle();
+    ASSERT_TRUE(Eventually([&] {
+        const auto& left = queues->GetPlayQueue(MediaType::Music)->GetContainer()->Children();
+        return left.size() == 6 && left[1]->GetTitle() == next;
+    }));
+    player->SeekTo(data.NowPlayingItem()->Duration() - 1s);
+    EXPECT_TRUE(Plays(next));
+    player->SkipNext();
+    EXPECT_TRUE(Plays(last));
+}
+
 TEST_F(MusicPlayerFacetTest, BeginsAnAlbumWhereItShouldThoughItsQueueHasTheNumberOfTheLastOne) {
     Play(3);
     ASSERT_TRUE(Plays("Tin Roof"));
