@@ -73,6 +73,7 @@ TimelineSenderManager::TimelineSenderManager(std::shared_ptr<ControllerSubscript
                                              Async::Clock& clock)
     : subscriptions_(std::move(subscriptions)), lifetime_(lifetime), clock_(clock) {
     connect(&events, &EventManager::hasRemoteControllerChanged, this, &TimelineSenderManager::OnTargetsChanged);
+    connect(TavuServerManager::Current(), &TavuServerManager::userLeaving, this, &TimelineSenderManager::OnUserLeaving);
 }
 
 // Who is to know.
@@ -176,6 +177,31 @@ void TimelineSenderManager::TellControllers(Force force) {
     if (ShouldSendTimelineToController(timelines, force)) SendTimelineToControllers(subscriptions_->All(), timelines);
 }
 
+/// What he plays ends with him, and later nobody can say so in his name.
+void TimelineSenderManager::OnUserLeaving() {
+    const Contexts contexts = GetContexts();
+    contexts_.clear();
+    ++serverOperations_;  // what waits is older
+    OnTargetsChanged();
+    auto* generator = dynamic_cast<ITimelineDataGenerator*>(PageNavigation::Current());
+    if (contexts.empty() || !generator) return;
+    auto timeline = generator->GetTimelineData(TimelineDataTarget::Server).ToServerTimelineData();
+    if (!timeline) return;
+    timeline->playState = TimelineState::Stopped;
+    for (const auto& context : contexts)
+        if (context->ShouldSendTimeline() && ShouldSendTimelineToServer(*context, *timeline, Force::Yes))
+            LogExceptionIfFaulted(Tell(*context, *timeline));
+}
+
+Async::Task<TimelineSenderManager::Container> TimelineSenderManager::Tell(TimelineSendContext& context,
+                                                                          const TimelineData& timeline) {
+    TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);
+    context.lastTimeline_ = timeline;
+    context.lastSendTimeline_ = clock_.Uptime();
+    const auto client = context.Client();
+    return client->IsSelf() ? KeepAsync(context.item_, timeline) : SendToServerAsync(client, timeline, context.copy_);
+}
+
 Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServersAsync(TimelineData timeline,
                                                                                         Force force,
                                                                                         std::stop_token token) {
@@ -192,14 +218,10 @@ Async::Task<TimelineSenderManager::Container> TimelineSenderManager::SendToServe
     std::optional<Async::Task<Container>> answer;
     for (const auto& context : contexts) {
         if (!isNews(context)) continue;
-        const auto client = context->Client();
-        TavuTrace::Debug("[{0}] - Sending timeline to server", senderTag);
-        context->lastTimeline_ = timeline;
-        context->lastSendTimeline_ = clock_.Uptime();
-        const auto sent = client->IsSelf() ? KeepAsync(context->item_, timeline)
-                                           : SendToServerAsync(client, timeline, context->copy_);
+        const auto sent = Tell(*context, timeline);
         // Music behind another page says less of itself.
-        if (timeline.machineIdentifier.isEmpty() || client->DeviceId() == timeline.machineIdentifier) answer = sent;
+        if (timeline.machineIdentifier.isEmpty() || context->Client()->DeviceId() == timeline.machineIdentifier)
+            answer = sent;
         LogExceptionIfFaulted(sent);
     }
     co_return answer ? co_await *answer : nullptr;

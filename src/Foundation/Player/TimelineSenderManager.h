@@ -63,6 +63,8 @@ private:
     void OnTargetsChanged();
     Async::Task<> SendRegularlyAsync(std::chrono::milliseconds interval, std::stop_token token);
 
+    void OnUserLeaving();
+    Async::Task<Container> Tell(TimelineSendContext& context, const TavuNet::TimelineData& timeline);
     Async::Task<Container> SendToServersAsync(TavuNet::TimelineData timeline, Force force, std::stop_token token);
     bool ShouldSendTimelineToServer(const TimelineSendContext& context, const TavuNet::TimelineData& timeline,
                                     Force force) const;

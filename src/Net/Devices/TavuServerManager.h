@@ -159,6 +159,8 @@ signals:
 
     void primaryServerChanged(const std::shared_ptr<TavuNet::TavuServer>& previous,
                               TavuNet::PrimaryServerChangeReason reason);
+    /// Comes before the change: it is the last chance to say something in the name of who was here.
+    void userLeaving();
     void myTavuAccountChanged(TavuNet::AccountChange change);
     /// The account service refuses the access token of the signed-in user.
     void myTavuUnauthorizedError();

@@ -29,6 +29,7 @@ void TavuServerManager::SetAppLifetimeCancellationToken(std::stop_token token) {
 }
 
 void TavuServerManager::SetMyTavuAccount(const TavuNet::MyTavuAccount& account, AccountChange change) {
+    if (IsAnotherUser(change)) emit userLeaving();
     const bool isOther = account.id != myTavuAccount_.id;
     if (isOther || account.accessToken != myTavuAccount_.accessToken) accountToken_ = accountWork_.Begin();
 

@@ -82,6 +82,31 @@ TEST_F(TimelineSenderTest, TellsTheServerWhatPlays) {
     EXPECT_EQ(attic.Log().size(), 0u);
 }
 
+TEST_F(TimelineSenderTest, TellsTheServerInTheNameOfTheUserThatWhatHePlaysEndsWithHim) {
+    manager.SetMyTavuAccount({.accessToken = "jane-1", .id = 1001}, AccountChange::SignedIn);
+    const auto server = std::make_shared<TavuServer>("attic");
+    const auto connection = std::make_shared<TavuConnection>(attic.Url());
+    connection->type = TavuConnectionType::Local;
+    connection->ownership = ConnectionOwnership::Owned;
+    connection->accessToken = "jane-2";
+    server->AddOrReplaceConnection(connection);
+    const auto film =
+        ReadItem("<Video type='movie' key='/library/metadata/7'/>", {}, std::make_shared<TavuClient>(connection));
+    page->Play(film);
+    const auto context = player->Timelines().AddContext(film);
+    Heard(attic, 1);
+    page->timelines.video->position = 3s;
+    manager.SetMyTavuAccount({}, AccountChange::SignedOut);
+    const QString last = Heard(attic, 1).front().target;
+    EXPECT_TRUE(last.contains("key=%2Flibrary%2Fmetadata%2F7&") && last.contains("state=stopped&time=3000") &&
+                last.contains("jane-2"))
+        << last.toStdString();
+    page->Play(nullptr);
+    Await(player->Timelines().TrySendTimelineAsync(TimelineSenderManager::Force::Yes, {}));
+    Turn(1h);
+    EXPECT_EQ(attic.Log().size(), 0u) << "it would not know whose that is";
+}
+
 TEST_F(TimelineSenderTest, AsksServersAsOftenAsTheyLike) {
     const auto interval = [&](const Attic& server, bool isPaused = false) {
         const auto context = player->Timelines().AddContext(Film(server));

@@ -749,6 +749,9 @@ TEST_F(MusicPlayerFacetTest, GoesOnForTheSameUserAlone) {
     process.serverManager->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002}, AccountChange::Switched);
     life.OnCurrentUserChanged();
     Await(run);
+    const QByteArray last = server.Log("/:/timeline").back().target;
+    EXPECT_TRUE(last.contains("state=stopped") && last.contains("ratingKey="))
+        << last.toStdString() << ": the server does not know which song has ended";
 }
 
 TEST_F(MusicPlayerFacetTest, MayEndWhileItLooksForTheMusic) {

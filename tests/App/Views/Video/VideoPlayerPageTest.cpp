@@ -365,6 +365,16 @@ TEST_F(VideoPlayerPageTest, AControllerStaysFromOneVideoToTheNext) {
     EXPECT_TRUE(hears(Stopped)) << "or it would wait for ever";
 }
 
+TEST_F(VideoPlayerPageTest, EndsWithItsUser) {
+    server.ClearLog();
+    TavuNet::TavuServerManager::Current()->SetMyTavuAccount({.accessToken = "tom-1", .id = 1002},
+                                                            TavuNet::AccountChange::SignedIn);
+    EXPECT_TRUE(Eventually([] { return !dynamic_cast<VideoPlayerPage*>(PageNavigation::Current()); }));
+    const auto told = server.Log("/:/timeline");
+    ASSERT_EQ(told.size(), 1u);
+    EXPECT_TRUE(told.front().target.contains("ratingKey=91&") && told.front().target.contains("state=stopped"));
+}
+
 TEST_F(VideoPlayerPageTest, ObeysAController) {
     const auto type = [](TavuNet::MediaType type) { return std::optional(type); };
     Await(Page().PauseAsync(type(TavuNet::MediaType::Music)));
