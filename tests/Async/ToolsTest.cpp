@@ -5,6 +5,8 @@
 
 #include <Support/Await.h>
 
+#include <QScopeGuard>
+
 #include <semaphore>
 
 using namespace Async;
@@ -33,6 +35,22 @@ TEST(Together, TellsWhoWasFirstAndWaitsForAll) {
     EXPECT_FALSE(all.IsDone());
     slow.Set();
     EXPECT_THROW(Await(all), std::runtime_error);
+}
+
+TEST(Together, TellsOfAnAbsentServerOnce) {
+    int reports = 0;
+    unobservedFailure = [&](const std::exception_ptr&) { ++reports; };
+    const auto forget = qScopeGuard([] { unobservedFailure = nullptr; });
+    const auto ask = [](int number) -> Task<int> {
+        co_await Delay(1ms);
+        if (number > 1) throw std::runtime_error("refused");
+        co_return number;
+    };
+    EXPECT_THROW(Await(All(ask(1), ask(2), ask(3))), std::runtime_error);
+    EXPECT_EQ(reports, 0);
+    const auto first = ask(0), second = ask(1);
+    Await(All(first, second));
+    EXPECT_EQ(first.Get() + second.Get(), 1);
 }
 
 TEST(Scope, EndsWithWhatIsAroundItAndAfterItsTime) {

@@ -5,6 +5,7 @@
 #include <App/Model/Lists/SmartRefresh.h>
 #include <App/Pages/PageBase.h>
 #include <App/Popups/Dialogs.h>
+#include <Async/Together.h>
 #include <Foundation/Texts/Resources.h>
 #include <Net/Account/MyTavuFriendClient.h>
 #include <Net/Tools/Cancellation.h>
@@ -51,6 +52,7 @@ Async::Task<> FriendsPageDataSource::LoadFriendsAsync(std::stop_token run) {
         const auto received = client.GetFriendRequestsAsync(run);
         const auto friends = client.GetFriendsAsync(run);
         const auto sent = client.GetSentFriendRequestsAsync(run);
+        co_await Async::All(received, friends, sent);
         std::vector<std::pair<FriendType, FriendItemDataSource::Person>> people;
         for (const auto& person : co_await received) people.emplace_back(FriendType::IncomingRequest, person);
         for (const auto& person : co_await friends) people.emplace_back(FriendType::Friend, person);

@@ -94,8 +94,7 @@ Async::Task<> MediaFiltersDataSource::LoadFiltersAndSortsAsync(LibraryViewType v
     } else {
         const auto filters = LoadFiltersAsync(metadataType, run);
         const auto fields = LoadSortFieldsAsync(metadataType, run);
-        co_await filters.Ended();
-        co_await fields.Ended();
+        co_await Async::All(filters, fields);
         FilterStates newFilters = co_await filters;
         if (CanBeSynced(metadataType)) newFilters.push_back({.title = tr("Synced")});
         SetSortFields(co_await fields);
