@@ -2,6 +2,7 @@
 #include <Platform/Storage/Folders.h>
 #include <Support/Keyring.h>
 
+#include <QElapsedTimer>
 #include <QFileInfo>
 
 using Platform::DataProtection;
@@ -40,6 +41,26 @@ TEST(DataProtection, KeepsItsKeyInTheSecretServiceOfPlasmaToo) {
     const QByteArray box = Await(DataProtection::OpenAsync({})).Protect("secret");
     EXPECT_FALSE(QFile::exists(KeyFile()));
     EXPECT_EQ(Await(DataProtection::OpenAsync({})).Unprotect(box), "secret");
+}
+
+TEST(DataProtection, WaitsOnceForASecretServiceThatHangs) {
+    static const PrivateBus bus;
+    const Keyring keyring(Keyring::Unlocked);
+    const QByteArray box = Await(DataProtection::OpenAsync({})).Protect("secret");
+    keyring.Hang();
+    Await(DataProtection::OpenAsync({}));
+    QElapsedTimer time;
+    time.start();
+    EXPECT_THROW(static_cast<void>(Await(DataProtection::OpenAsync({})).Unprotect(box)), std::runtime_error);
+    EXPECT_LT(time.elapsed(), 1500);
+    keyring.GoOn();
+    EXPECT_TRUE(Eventually([&] {
+        try {
+            return Await(DataProtection::OpenAsync({})).Unprotect(box) == "secret";
+        } catch (const std::runtime_error&) {
+            return false;
+        }
+    })) << "it is asked again";
 }
 
 TEST(DataProtection, HasAKeyFileWithoutSecretService) {

@@ -9,6 +9,8 @@
 #include <QDBusConnectionInterface>
 #include <QDBusReply>
 
+#include <csignal>
+
 /// A Secret Service with a password of its own, on the test's bus.
 class Keyring {
 public:
@@ -33,6 +35,10 @@ public:
         daemon_.kill();
         daemon_.waitForFinished();
     }
+
+    /// Leaves questions without an answer.
+    void Hang() const { ::kill(pid_t(daemon_.processId()), SIGSTOP); }
+    void GoOn() const { ::kill(pid_t(daemon_.processId()), SIGCONT); }
 
 private:
     QProcess daemon_;

@@ -54,8 +54,11 @@ const SecretSchema* Schema() {
     return &schema;
 }
 
-/// Whoever asks a locked service for a secret makes it ask the user for his password.
+/// Whoever asks a locked service for a secret makes it ask the user for his password. One that hangs counts as locked
+/// until it has answered, so that the start waits for it once.
 Async::Task<bool> IsUnlockedAsync(std::stop_token token) {
+    static std::optional<QDBusPendingCall> unanswered;
+    if (unanswered && !unanswered->isFinished()) co_return false;
     const auto bus =
         co_await Async::RunInBackground([] { return QDBusConnection::sessionBus(); });  // waits for the bus
     if (!bus.isConnected()) co_return false;
@@ -64,8 +67,16 @@ Async::Task<bool> IsUnlockedAsync(std::stop_token token) {
                                        "org.freedesktop.DBus.Properties", "Get");
     question.setAutoStartService(false);  // that would be a locked one
     question << "org.freedesktop.Secret.Collection" << "Locked";
-    QDBusPendingCallWatcher answer(bus.asyncCall(question, 3000));
-    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, token);
+    const QDBusPendingCall call = bus.asyncCall(question, 60'000);
+    QDBusPendingCallWatcher answer(call);
+    Async::Scope patience(token);
+    patience.EndAfter(5s);
+    co_await Async::Emitted(&answer, &QDBusPendingCallWatcher::finished, patience.Token()).Ended();
+    Async::ThrowIfCanceled(token);
+    if (!call.isFinished()) {
+        unanswered = call;
+        co_return false;
+    }
     const QDBusReply<QDBusVariant> isLocked = answer.reply();
     co_return isLocked.isValid() && !isLocked.value().variant().toBool();
 }

@@ -397,10 +397,10 @@ TEST_P(Password, AsksWhoIsThereAlsoWithoutAPin) {
 TEST_P(Password, IsOfNoUseAfterASignOutThatCouldNotRemoveIt) {
     SignInAsTom();
     ASSERT_TRUE(Eventually([] { return Await(Credentials::GetAsync()).has_value(); }));
-    qputenv("KDE_SESSION_VERSION", "5");  // there the keyring counts as locked
+    keyring->Hang();
     Manager().Session().SignOutMyTavu();
     Await(Credentials::GetAsync());
-    qunsetenv("KDE_SESSION_VERSION");
+    keyring->GoOn();
     Restart();
     EXPECT_FALSE(Await(program->process.accountFollower->SignInFromCredentialsAsync()));
     EXPECT_FALSE(Account().IsSignedIn());
