@@ -15,6 +15,18 @@ namespace TavuNet {
 
 namespace {
 
+/// Anybody can announce an address in the name of a server, to get its token. While we know a secure way to it from
+/// elsewhere, nobody needs a plain one that the account service does not list.
+bool IsNeedlessAnnouncement(const TavuDevice& device, const TavuConnection& connection) {
+    const auto isSecureWay = [](const auto& way) {
+        return way->origin != ConnectionOrigin::Discovered && way->type != TavuConnectionType::Relay &&
+               IsHttpsScheme(way->address);
+    };
+    return dynamic_cast<const TavuServer*>(&device) && connection.origin == ConnectionOrigin::Discovered &&
+           connection.ownership == ConnectionOwnership::Unknown &&
+           std::ranges::any_of(device.Connections(), isSecureWay);
+}
+
 /// By the setting alone.
 bool IsPlainHttpAllowed(const TavuDevice& device, AutoDowngradeToInsecureConnection setting) {
     Invariant::Assert(setting != AutoDowngradeToInsecureConnection::Invalid, "the user's choice is known");
@@ -91,7 +103,7 @@ bool AllowDowngradeToInsecureConnection(const TavuDevice& device, AutoDowngradeT
 }
 
 bool AllowDowngradeToInsecureConnection(const TavuDevice& device, const TavuConnection& connection) {
-    return IsPlainHttpAllowed(device, allowInsecureConnections) ||
+    return (IsPlainHttpAllowed(device, allowInsecureConnections) && !IsNeedlessAnnouncement(device, connection)) ||
            (connection.origin == ConnectionOrigin::Manual && WasTypedInByHand(device));
 }
 

@@ -127,6 +127,20 @@ TEST_F(ConnectionTestsTest, BelieveNoOtherUserOfThisMachine) {
     EXPECT_EQ(test(*others), std::pair(Unavailable, std::set<QByteArray>()));
 }
 
+TEST_F(ConnectionTestsTest, SendNothingToWhoAnnouncesAServerThatHasASecureWay) {
+    const auto neighbour = Serve("127.0.0.1", false);
+    const auto announced = Add(Outside(*neighbour)), secure = Add(QUrl("https://127.0.0.9:1"));
+    secure->origin = ConnectionOrigin::MyTavu;
+    EXPECT_FALSE(TestAll());
+    EXPECT_TRUE(neighbour->Log().empty());
+
+    const auto named = std::make_shared<TavuConnection>(announced->address);
+    named->origin = ConnectionOrigin::MyTavu;
+    named->ownership = ConnectionOwnership::Owned;
+    manager.MergeConnection(std::make_shared<TavuServer>("attic"), named);
+    EXPECT_TRUE(TestAll()) << "the account service knows this address, too";
+}
+
 TEST_F(ConnectionTestsTest, IsContentWithTheFirstThatWorks) {
     const auto fast = Serve("127.0.0.2", false), slow = Serve("127.0.0.3", false);
     slow->Disturb("/", [](HttpAnswer& answer) { answer.late = HttpAnswer::untilReleased; });

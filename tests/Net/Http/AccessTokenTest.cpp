@@ -123,6 +123,23 @@ TEST(AccessToken, IsNotForWhoeverAnnouncesAServer) {
     EXPECT_FALSE(addressOver("bad.direct.example").contains("secret"));
 }
 
+TEST(AccessToken, IsNotForWhoeverAnnouncesAPlainAddressOfASecureServer) {
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+    const auto addressBeside = [](const char* named) {
+        const auto server = std::make_shared<TavuServer>("a1b2");
+        const auto listed = std::make_shared<TavuConnection>(QUrl(named));
+        listed->origin = ConnectionOrigin::MyTavu;
+        listed->accessToken = "secret";
+        server->AddOrReplaceConnection(listed);
+        const auto announced = std::make_shared<TavuConnection>(QUrl("http://10.0.0.66:32400"));
+        announced->origin = ConnectionOrigin::Discovered;
+        server->AddOrReplaceConnection(announced);
+        return TavuClient(announced).MakeAbsoluteUrl("/x");
+    };
+    EXPECT_FALSE(addressBeside("https://attic.example").contains("secret"));
+    EXPECT_TRUE(addressBeside("http://10.0.0.5:32400").contains("secret")) << "it has no https, and may have moved";
+}
+
 TEST(AccessToken, IsNotForWhateverAddressSomebodyNamesForADevice) {
     TavuServerManager manager;
     allowInsecureConnections = AutoDowngradeToInsecureConnection::Never;

@@ -38,7 +38,8 @@ bool GoesBefore(const std::shared_ptr<TavuServer>& a, const std::shared_ptr<Tavu
 }  // namespace
 
 bool IsClosedByUser(const TavuServer& server) {
-    if (server.IsAvailable() || server.isHttpsRequired) return false;
+    const bool isAllOpen = allowInsecureConnections == AutoDowngradeToInsecureConnection::Always;
+    if (server.IsAvailable() || server.isHttpsRequired || isAllOpen) return false;
     const auto mayWorkSecurely = [](const auto& way) { return IsSecure(*way) && IsAvailableOrUntested(way->State()); };
     const auto wasJustFound = [&](const auto& way) {
         const qint64 searches = TavuServerManager::Current()->ServerDiscoverySequenceNumber();

@@ -118,6 +118,10 @@ TEST(ServerViewModel, IsClosedWhenTheServerHasMovedToAnotherPlainAddress) {
     EXPECT_FALSE(IsClosedByUser(*server)) << "it is merely away";
     add("http://10.0.0.6:32400", ConnectionOrigin::Discovered);
     EXPECT_TRUE(IsClosedByUser(*server));
+
+    add("https://attic.example", ConnectionOrigin::MyTavu);
+    allowInsecureConnections = AutoDowngradeToInsecureConnection::Always;
+    EXPECT_FALSE(IsClosedByUser(*server)) << "the new one is refused because anybody can announce it";
 }
 
 TEST(ServerViewModel, SaysHowAServerOfOnesOwnIsReached) {
