@@ -83,7 +83,7 @@ CameraUploadSection CameraUploadSection::From(const TavuItem& item, Server serve
 Async::Task<CameraUploadSection> CreateLibrarySectionAsync(QString serverUuid, QString name, ExistingSection existing,
                                                            bool enablePhotoAutoTags, std::stop_token token) {
     const TavuException unavailable(QObject::tr("The server is unavailable"));
-    const auto server = TavuServerManager::Current()->FindServer(serverUuid);
+    const auto server = TavuServerManager::Current()->FindServer(serverUuid, SharedServers::LeftOut);
     if (!server || !server->IsAvailable() || name.isEmpty()) throw unavailable;
     const auto client = AsOwner(co_await TavuClient::FromServerAsync(serverUuid, Timeouts::CameraUpload, token));
     if (!client) throw unavailable;

@@ -23,7 +23,13 @@ namespace {
 constexpr std::size_t mostAddresses = 1000;
 constexpr int mostOfOneDevice = 50;
 
-/// Those that offer `provided`. A device that is listed several times is what the service saw last.
+/// Servers choose their identifiers themselves: the user's own counts before one of his home, and that before a
+/// friend's. Among equals the one that the service saw last counts.
+auto Rank(const TavuItem& element) {
+    return std::pair(GetConnectionOwnership(element), -element.Get<qint64>("lastSeenAt"));
+}
+
+/// Those that offer `provided`, each identifier once.
 std::vector<std::shared_ptr<TavuItem>> Select(const std::vector<std::shared_ptr<TavuItem>>& elements,
                                               TavuProvide provided) {
     std::vector<std::shared_ptr<TavuItem>> selected;
@@ -35,8 +41,7 @@ std::vector<std::shared_ptr<TavuItem>> Select(const std::vector<std::shared_ptr<
         if (known == places.constEnd()) {
             places.insert(id, selected.size());
             selected.push_back(element);
-        } else if (auto& same = selected[*known];
-                   element->Get<qint64>("lastSeenAt") > same->Get<qint64>("lastSeenAt")) {
+        } else if (auto& same = selected[*known]; Rank(*element) < Rank(*same)) {
             same = element;
         }
     }

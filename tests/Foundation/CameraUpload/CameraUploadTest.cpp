@@ -559,6 +559,16 @@ TEST_F(CameraUploadTest, FindsTheLibraryThatWasChosen) {
     EXPECT_THROW(target(), TavuException) << "no library without a name";
 }
 
+TEST_F(CameraUploadTest, SendsNothingToAFriendsServer) {
+    const auto server = process->serverManager->FindServer(attic.Identifier());
+    for (const auto& connection : server->Connections()) {
+        connection->origin = ConnectionOrigin::MyTavu;
+        connection->ownership = ConnectionOwnership::Shared;
+    }
+    EXPECT_NE(Upload(), "") << "it has the identifier of the one that was chosen";
+    EXPECT_TRUE(attic.Log("POST /**").empty());
+}
+
 TEST_F(CameraUploadTest, UploadsInTheNameOfItsOwner) {
     const auto find = [this](const StandIn::MediaServer& found, const QString& token) {
         const auto server = std::make_shared<TavuServer>(found.Identifier());

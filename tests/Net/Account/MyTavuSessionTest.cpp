@@ -101,6 +101,24 @@ TEST_F(MyTavuSessionTest, GivesTheUsersTokenToHisOwnServersOnly) {
     EXPECT_EQ(attic.Tokens(), Tokens()) << "the server is not the child's";
 }
 
+TEST_F(MyTavuSessionTest, TakesNoFriendsServerForTheUsersOwn) {
+    const QByteArray address = cabin.Url().toEncoded();
+    const QByteArray friends = "<Device name='Attic' clientIdentifier='" + attic.Identifier() +
+                               "' provides='server' lastSeenAt='9999999999' owned='0' home='0' accessToken='x'>"
+                               "<Connection protocol='http' address='127.0.0.4' port='1' uri='" +
+                               address + "'/></Device>";
+    service.Disturb("/tms/resources.xml", [&](HttpAnswer& answer) {
+        answer.body.insert(answer.body.indexOf("<Device"), friends)
+            .replace("</MediaContainer>", friends + "</MediaContainer>");
+    });
+    SignIn("jane", "harbour");
+    ASSERT_TRUE(Discover());
+    ASSERT_TRUE(Find(attic));
+    EXPECT_EQ(Find(attic)->Ownership(), ConnectionOwnership::Owned);
+    EXPECT_EQ(Find(attic)->Connections().size(), 1);
+    EXPECT_EQ(Find(attic)->ActiveConnection()->address, attic.Url());
+}
+
 TEST_F(MyTavuSessionTest, IsNotFloodedByAServerWithThousandsOfAddresses) {
     QByteArray ways;
     for (int number = 1000; number < 6000; ++number) {
