@@ -72,9 +72,11 @@ int GetWindowValue(const TavuHttpRequest& request, const char* name) {
                                                                 : value);
 }
 
-/// Beside photos and videos lies what nobody wanted to show.
+/// Beside photos and videos lies what nobody wanted to show; hidden ones are in no list either.
 bool IsInLibrary(const QString& file) {
-    const auto contains = [&file](const QString& folder) { return !folder.isEmpty() && file.startsWith(folder + '/'); };
+    const auto contains = [&file](const QString& folder) {
+        return !folder.isEmpty() && file.startsWith(folder + '/') && !file.mid(folder.size()).contains("/.");
+    };
     const std::string name = file.toStdString();
     return (IsCompatibleLocalPhoto(name) || IsCompatibleLocalVideo(name)) &&
            (contains(Platform::PicturesFolder()) || contains(Platform::VideosFolder()));  // the camera's is among them

@@ -204,12 +204,14 @@ TEST_F(LocalLibraryTest, ReadsNothingElse) {
     QFile::link(secret.fileName(), Path("Pictures/link.jpg"));
     QDir().mkpath(Path("Pictures2"));
     Photo("Pictures2/1.jpg");
+    Photo("Pictures/.hidden.jpg");
+    Photo("Pictures/.private/1.jpg");
     QFile::copy(Path("Pictures2/1.jpg"), Path("Pictures/notes.txt"));
     const QString port = QString::number(listener.Port());
-    for (const QString& file :
-         {Path("secret.jpg"), Path("Pictures/../secret.jpg"), Path("Pictures/link.jpg"), Path("Pictures2/1.jpg"),
-          Path("Pictures/notes.txt"), QStringLiteral("/etc/passwd"), QStringLiteral("secret.jpg"), Path("Pictures"),
-          Path("secret.jpg") + QChar(0) + Path("Pictures/1.jpg")}) {
+    for (const QString& file : {Path("secret.jpg"), Path("Pictures/../secret.jpg"), Path("Pictures/link.jpg"),
+                                Path("Pictures2/1.jpg"), Path("Pictures/.hidden.jpg"), Path("Pictures/.private/1.jpg"),
+                                Path("Pictures/notes.txt"), QStringLiteral("/etc/passwd"), QStringLiteral("secret.jpg"),
+                                Path("Pictures"), Path("secret.jpg") + QChar(0) + Path("Pictures/1.jpg")}) {
         const QString name = Escaped(file);
         for (const QString& path :
              {"/library/parts/" + name, "/library/parts/" + Escaped(name), "/library/metadata/localPhoto/" + name,
