@@ -10,10 +10,17 @@ using namespace TavuNet;
 
 namespace {
 
-/// Browsers say it of every request but those for what the user typed.
+/// Browsers say it of every request to a loopback address, but for those for what the user typed.
 bool IsFromWebPage(const TavuHttpRequest& request) {
     const QByteArray site = request.headers.Get("Sec-Fetch-Site");
     return request.headers.Has("Origin") || !(site.isEmpty() || site == "none");
+}
+
+/// Our own programs do. A web page could hide by another address of this machine, or by a name that leads here.
+bool IsToLoopbackAddress(const TavuHttpRequest& request) {
+    const QString host = QUrl("http://" + QString::fromLatin1(request.headers.Get("Host"))).host();
+    return request.info.localAddress.isLoopback() &&
+           (!request.headers.Has("Host") || host == "localhost" || QHostAddress(host).isLoopback());
 }
 
 /// Other people who use this machine are strangers, too: they may not read the user's folders.
@@ -26,7 +33,8 @@ bool IsFromProgramOfUser(const SocketInfo& connection) {
 }  // namespace
 
 bool MayUseLocalServer(const TavuHttpRequest& request, const Preferences& preferences) {
-    return preferences.ActAsSecondaryServer() || (IsFromProgramOfUser(request.info) && !IsFromWebPage(request));
+    return preferences.ActAsSecondaryServer() ||
+           (IsToLoopbackAddress(request) && IsFromProgramOfUser(request.info) && !IsFromWebPage(request));
 }
 
 }  // namespace Tavu

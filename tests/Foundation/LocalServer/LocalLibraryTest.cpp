@@ -1,4 +1,5 @@
 #include <Foundation/LocalServer/HttpSecondaryServerRequestHandler.h>
+#include <Foundation/LocalServer/LocalServerAccess.h>
 #include <Foundation/Process.h>
 #include <Net/Devices/Addresses.h>
 #include <Net/Http/TavuHttpClient.h>
@@ -243,6 +244,20 @@ TEST_F(LocalLibraryTest, ServesOnlyThisDeviceUntilTheUserWishes) {
     process.preferences->ShowLocalMedia.Set(false);
     for (const QString& path : {photo, QStringLiteral("/identity"), QStringLiteral("/library/sections")})
         EXPECT_EQ(Ask(path).status, 403) << path.toStdString();
+}
+
+TEST_F(LocalLibraryTest, IsClosedToPagesThatHideByAnotherAddressOfThisMachine) {
+    const auto mayAsk = [&](const char* address, const char* host) {
+        const QHostAddress machine(address);
+        return MayUseLocalServer(
+            {.headers = {{"Host", host}}, .info = {.remoteAddress = machine, .localAddress = machine}},
+            *process.preferences);
+    };
+    EXPECT_TRUE(mayAsk("127.0.0.1", "127.0.0.1:32468"));
+    EXPECT_TRUE(mayAsk("::1", "[::1]:32468"));
+    EXPECT_TRUE(mayAsk("127.0.0.1", "localhost:32468"));
+    EXPECT_FALSE(mayAsk("10.0.0.5", "10.0.0.5:32468")) << "browsers do not say there that a page asks";
+    EXPECT_FALSE(mayAsk("127.0.0.1", "page.example:32468"));
 }
 
 TEST_F(LocalLibraryTest, IsClosedToOtherPeopleAtThisMachine) {
