@@ -1,6 +1,9 @@
 #include "Document.h"
 
 #include <Platform/Process/Format.h>
+#include <Platform/Process/MemoryPressure.h>
+
+#include <QScopeGuard>
 
 #include <pugixml.hpp>
 
@@ -136,6 +139,11 @@ std::shared_ptr<const Document> Document::Read(QByteArray text, DocumentSender s
     const auto attributes = Count(text, [](char c) { return c == '='; });
     if (tags > MaximumTags || tags + attributes > MaximumParts) throw XmlException("The document has too many parts");
 
+    // The tree of a large document leaves hundreds of megabytes in small pieces. The thread would keep them.
+    constexpr qsizetype largeTree = 500'000;
+    const auto end = qScopeGuard([isLarge = tags + attributes > largeTree] {
+        if (isLarge) Platform::ReleaseFreeMemory();
+    });
     pugi::xml_document tree;
     constexpr unsigned flags = pugi::parse_cdata | pugi::parse_escapes | pugi::parse_wconv_attribute;
     const auto result = tree.load_buffer_inplace(text.data(), static_cast<std::size_t>(text.size()), flags);
