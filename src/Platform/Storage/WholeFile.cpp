@@ -10,6 +10,27 @@
 
 namespace Platform {
 
+namespace {
+
+/// Qt takes it for no error when the disk has room for a part of what is written at once.
+class CompleteFile : public QSaveFile {
+public:
+    using QSaveFile::QSaveFile;
+
+protected:
+    qint64 writeData(const char* data, qint64 size) override {
+        qint64 written = 0;
+        while (written < size) {
+            const qint64 part = QSaveFile::writeData(data + written, size - written);
+            if (part <= 0) return -1;
+            written += part;
+        }
+        return written;
+    }
+};
+
+}  // namespace
+
 void KeepName(const QString& path) {
     const int folder = ::open(QFile::encodeName(QFileInfo(path).path()), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (folder < 0) return;
@@ -17,10 +38,11 @@ void KeepName(const QString& path) {
     ::close(folder);
 }
 
-void WriteWholeFile(const QString& path, const std::function<void(QIODevice& file)>& write) {
+void WriteWholeFile(const QString& path, const std::function<void(QIODevice& file)>& write, Readers readers) {
     const auto fail = [&](const QString& reason) { throw std::runtime_error((path + ": " + reason).toStdString()); };
-    QSaveFile file(path);
-    if (!file.open(QIODevice::WriteOnly) || !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
+    CompleteFile file(path);
+    if (!file.open(QIODevice::WriteOnly)) fail(file.errorString());
+    if (readers == Readers::User && !file.setPermissions(QFile::ReadOwner | QFile::WriteOwner))
         fail(file.errorString());
     write(file);
     if (file.error() != QFileDevice::NoError) fail(file.errorString());  // the next steps forget that the disk is full
@@ -31,8 +53,8 @@ void WriteWholeFile(const QString& path, const std::function<void(QIODevice& fil
     KeepName(path);
 }
 
-void WriteWholeFile(const QString& path, const QByteArray& content) {
-    WriteWholeFile(path, [&](QIODevice& file) { file.write(content); });
+void WriteWholeFile(const QString& path, const QByteArray& content, Readers readers) {
+    WriteWholeFile(path, [&](QIODevice& file) { file.write(content); }, readers);
 }
 
 }  // namespace Platform
