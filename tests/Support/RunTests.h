@@ -10,6 +10,9 @@
 
 #include <cstdio>
 
+/// Qt and its libraries read memory without the sanitizer's eyes. What they read too late is wrong, at least.
+extern "C" const char* __asan_default_options() { return "max_free_fill_size=65536"; }
+
 /// A test may end the work of the main thread, as a program does at its end. The next begins anew.
 struct MainThread : testing::EmptyTestEventListener {
     void OnTestStart(const testing::TestInfo&) override {

@@ -123,8 +123,9 @@ QImage DrawVideo(const QByteArray& diskPath, int size) {
         throw std::runtime_error("The video has no pictures");
     const QImage picture(reinterpret_cast<const uchar*>(pixels.constData()), whole.width(), whole.height(), stride,
                          QImage::Format_RGB32);
-    return picture.scaled(whole.boundedTo(whole.scaled(size, size, Qt::KeepAspectRatio)), Qt::IgnoreAspectRatio,
-                          Qt::SmoothTransformation);
+    const QSize wanted = whole.boundedTo(whole.scaled(size, size, Qt::KeepAspectRatio));
+    // What has this size already would stay in `pixels`, which end here.
+    return picture.scaled(wanted, Qt::IgnoreAspectRatio, Qt::SmoothTransformation).copy();
 }
 
 }  // namespace

@@ -149,7 +149,10 @@ TEST_F(LocalLibraryTest, TurnsVideosIntoItems) {
     EXPECT_EQ(items[1]->Get("title"), "list") << "it leads the player to no other file";
     EXPECT_TRUE(items[1]->Media().front()->Parts().front()->Streams().empty());
 
-    EXPECT_EQ(QImage::fromData(Ask(items[0]->Get("thumb")).body).size(), QSize(64, 36));
+    const QImage thumbnail = QImage::fromData(Ask(items[0]->Get("thumb")).body);
+    EXPECT_EQ(thumbnail.size(), QSize(64, 36));
+    EXPECT_GT(thumbnail.pixelColor(60, 5).saturation() + thumbnail.pixelColor(20, 5).saturation(), 200)
+        << "the test picture, not what lay in its memory later";
     const auto end = Ask(part->Get("key"), {{"Range", "bytes=-10"}});
     EXPECT_EQ(end.status, 206);
     EXPECT_EQ(end.body.size(), 10);
